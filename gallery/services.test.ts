@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { readBannerData } from '../src/services/consent/Banner';
-import { fetchCulture, fetchPreferences, readConsentConfig } from '../src/services/consent/consentService';
+import { fetchPreferences, fetchTextsAndPurposes, readConsentConfig } from '../src/services/consent/consentService';
 import { storeTrackingAnswer } from '../src/services/consent/permissions';
 import { createPurposesWithChoices, listAllChoices } from '../src/services/consent/purposes';
 import { Incidents } from '../src/services/outside/incidents';
@@ -40,7 +40,7 @@ test('the app’s requests to the consent service match the manual, and it under
   const { device } = await testApp();
   const section = { read_preferences_domain: 'keeper.example', preference_center_id: '{id}' };
   const config = readConsentConfig(section, device.store);
-  const culture = await fetchCulture('en', config);
+  const culture = await fetchTextsAndPurposes('en', config);
   expect(readBannerData(culture)?.categories).toHaveLength(1);
   const choices = await fetchPreferences('alex', listAllChoices(culture), config);
   expect(createPurposesWithChoices(culture, choices)[0]?.channels).toMatchObject([

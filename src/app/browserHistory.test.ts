@@ -120,13 +120,13 @@ test('going back skips the entries of a web page in a frame', () => {
 const thanks = { path: '/thanks', address: '/thanks', parameters: {} };
 
 test.each<[what: string, next: (navigation: Navigation) => void]>([
-  ['is replaced', (navigation) => navigation.replaceFrom('/payment', thanks)],
+  ['is replaced', (navigation) => navigation.replacePagesFrom('/payment', thanks)],
   [
     'closes after the next one has opened',
     (navigation) => {
       const payment = navigation.current?.id ?? '';
       navigation.push(thanks);
-      navigation.close(payment);
+      navigation.closePageOrOverlay(payment);
     },
   ],
 ])('the entries of a web page in a frame disappear when its page %s', (_, next) => {
@@ -217,7 +217,7 @@ test('a reload opens the same pages with the same themes', () => {
   navigation.push({ path: '/pay', address: '/pay', parameters: { id: '7' } });
   const theme = { name: 'night', mode: undefined };
   // The page's response names the theme.
-  navigation.update(navigation.current?.id ?? '', { theme });
+  navigation.updatePage(navigation.current?.id ?? '', { theme });
   const later = new Navigation();
   expect(new BrowserHistory(later, browser).restorePagesAfterReload()).toBe(true);
   expect(later.pages).toMatchObject([{ path: '/home' }, { path: '/pay', parameters: { id: '7' }, theme }]);

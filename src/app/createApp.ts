@@ -117,7 +117,7 @@ export function createApp(connection: Connection): App {
       },
       onCachedPageShownAgain: (cacheKey) => void device.fileCache.read(cacheKey).catch(report),
       showAlert(alert, scope) {
-        const here = (navigation.find(id) ? undefined : pages.topPage?.scope) ?? scope;
+        const here = (navigation.findPage(id) ? undefined : pages.topPage?.scope) ?? scope;
         retryUntilLoaded(() => import('../services/messages/alertSheet'))
           .then(({ showAlert }) => showAlert(alert, here))
           .catch(report);

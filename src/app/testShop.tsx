@@ -161,7 +161,7 @@ async function renderShop(app: Awaited<ReturnType<typeof testApp>>, request: Net
     go,
     back() {
       const [below] = app.navigation.pages;
-      if (below) app.navigation.update(below.id, { valid: false });
+      if (below) app.navigation.updatePage(below.id, { valid: false });
       app.navigation.closeTop();
       pages.endTransition();
     },

@@ -70,7 +70,7 @@ async function applyTheme({ result, call, page }: CallResult, { navigation }: Ap
   const isNewPage = render && !call.loadMore && outcome === 'done' && !offline;
   if (!hasTheme && !isNewPage) return;
   const theme = hasTheme ? { name: themeName, mode: themeMode } : undefined;
-  if (!deepEqual(theme, navigation.find(page)?.theme)) navigation.update(page, { theme });
+  if (!deepEqual(theme, navigation.findPage(page)?.theme)) navigation.updatePage(page, { theme });
 }
 
 async function cleanStack({ result }: CallResult, { navigation }: AppServices): Promise<void> {
@@ -84,7 +84,7 @@ async function invalidateStack({ result, page }: CallResult, app: AppServices): 
   if (!result.invalidateStack) return;
   navigation.markPagesOutdated({ keepTop: result.goTo === undefined });
   // The shopper has gone back before the response came, so the page that they see now must reload.
-  const isBack = page !== '' && !navigation.find(page);
+  const isBack = page !== '' && !navigation.findPage(page);
   if (isBack && result.goTo === undefined && !result.refreshPreviousPage) reloadCurrentPage(app);
 }
 
@@ -224,11 +224,11 @@ async function openNamedPages({ result, call, page }: CallResult, app: AppServic
   const { goTo = '' } = result;
   if (roles[call.role].staysOnPage && hasShopperMovedOn(call, page, navigation)) {
     // The redirect has to wait. The page loads again, and redirects, when the shopper returns to it.
-    if (loadsPage(call) && goTo) navigation.update(page, { valid: false });
+    if (loadsPage(call) && goTo) navigation.updatePage(page, { valid: false });
     return;
   }
   // A page that names itself must not open a second time.
-  const loadingAddress = loadsPage(call) ? navigation.find(page)?.address : undefined;
+  const loadingAddress = loadsPage(call) ? navigation.findPage(page)?.address : undefined;
   for (const url of [goTo, pageAfterOutcome(result, call), call.parameters.openPageFinish ?? '']) {
     if (url.trim() !== '' && url !== loadingAddress) await openPageOrSite({ url }, app);
   }
@@ -259,10 +259,10 @@ function closePageOrReloadPrevious({ result, call, page }: CallResult, app: AppS
   if (refreshPreviousPage) {
     const { pages } = navigation;
     const previous = pages[pages.findIndex(({ id }) => id === page) - 1];
-    if (previous) navigation.update(previous.id, { valid: false });
+    if (previous) navigation.updatePage(previous.id, { valid: false });
     else if (!loadsPage(call)) reloadCurrentPage(app);
   }
-  if (refreshPreviousPage || closePage || wasRedirect) navigation.close(page);
+  if (refreshPreviousPage || closePage || wasRedirect) navigation.closePageOrOverlay(page);
 }
 
 /**
@@ -276,5 +276,5 @@ function closeLayerOrReloadBelow({ result, call, page }: CallResult, app: AppSer
   if (refreshPreviousPage || closePage || (reload && call.role === 'order')) call.layer?.close();
   if (!refreshPreviousPage) return;
   if (navigation.current?.id === page) reloadCurrentPage(app);
-  else navigation.update(page, { valid: false });
+  else navigation.updatePage(page, { valid: false });
 }

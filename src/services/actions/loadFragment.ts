@@ -15,7 +15,7 @@ export async function loadFragment(request: ActionRequest, app: AppServices): Pr
   const result = await requestFragment(request, app);
   const isChange = request.role !== undefined && roles[request.role].changeBy !== undefined;
   if (isChange || !hasNothingToShow(result)) return result;
-  return withErrorPage(app, app.navigation.find(request.page)?.path ?? '', result);
+  return withErrorPage(app, app.navigation.findPage(request.page)?.path ?? '', result);
 }
 
 async function requestFragment(request: ActionRequest, app: AppServices): Promise<ActionResult> {

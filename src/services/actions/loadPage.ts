@@ -68,7 +68,7 @@ export async function loadPage(path: string, parameters: Texts, app: AppServices
  */
 export async function reloadPageOrPageBelow(id: string | undefined, app: AppServices): Promise<ActionResult> {
   const { navigation, device } = app;
-  const page = navigation.find(id) ?? navigation.current;
+  const page = navigation.findPage(id) ?? navigation.current;
   if (id && page && page.id !== id) {
     reloadCurrentPage(app);
     return emptyResult;
@@ -79,14 +79,14 @@ export async function reloadPageOrPageBelow(id: string | undefined, app: AppServ
   // link, its page still opens afterwards.
   if (hasLostRoutes) return keepPostponedLinkDuring(app, () => signOut(app));
 
-  if (page) navigation.update(page.id, { valid: true });
+  if (page) navigation.updatePage(page.id, { valid: true });
   const route = await findRouteOrRefresh(page?.path ?? '/', app);
   const parameters = { ...page?.parameters, forceUpdate: 'true', reload: 'true' };
   const result = route?.url
     ? await callBackend({ url: route.url, parameters, from: page?.path }, app)
     : await resultForMissingRoute(route, app);
   // An outdated page is reloaded when the network is back.
-  if (page && isUnansweredOrUnreadable(result)) navigation.update(page.id, { valid: false });
+  if (page && isUnansweredOrUnreadable(result)) navigation.updatePage(page.id, { valid: false });
   return withNotFoundPage(result, app);
 }
 
@@ -107,18 +107,18 @@ export async function fetchOrReload(request: ActionRequest, app: AppServices): P
 /** Changes the parameters of the page, and reloads the page with them. */
 export async function updatePageParameters(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const { navigation } = app;
-  const ownPage = navigation.find(request.page);
+  const ownPage = navigation.findPage(request.page);
   // A filter may wait in the queue until the shopper has left its page. It must not change any other page.
   const isLateFilter = request.role === 'filter' && request.page !== undefined && !ownPage;
   const page = ownPage ?? navigation.current;
   if (!page || isLateFilter || request.isFollowed) return emptyResult;
 
   const { url, type, contextId, ...parameters } = omitSecrets(request);
-  navigation.update(page.id, { parameters });
+  navigation.updatePage(page.id, { parameters });
   const result = await fetchOrReload({ ...request, page: request.page ?? page.id }, app);
   const showsOldContent = isRefused(result) && !result.render;
-  const wasChangedAgain = navigation.find(page.id)?.parameters !== parameters;
-  if (showsOldContent && !wasChangedAgain) navigation.update(page.id, { parameters: page.parameters });
+  const wasChangedAgain = navigation.findPage(page.id)?.parameters !== parameters;
+  if (showsOldContent && !wasChangedAgain) navigation.updatePage(page.id, { parameters: page.parameters });
   return result;
 }
 

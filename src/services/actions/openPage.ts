@@ -40,7 +40,7 @@ async function openPage(url: string, request: ActionRequest, app: AppServices): 
   const parameters = Object.fromEntries(Object.entries(allParameters).filter(([key]) => !appParameterNames.has(key)));
   const { current } = navigation;
   if (isLink && current?.path === path) {
-    navigation.update(current.id, { address, parameters });
+    navigation.updatePage(current.id, { address, parameters });
     return reloadPageOrPageBelow(current.id, app);
   }
   const isTapOnCurrentTab = isMainPage(path, app) && current?.id === request.page && current?.address === address;
@@ -67,7 +67,7 @@ function addToNavigation(
   } else if (clearStack || isMainPage(path, app)) {
     navigation.replaceAll({ ...page, introAnimation });
   } else if (replaceRoute && navigation.pages.some((open) => open.path === path)) {
-    navigation.replaceFrom(routeToReplace, page);
+    navigation.replacePagesFrom(routeToReplace, page);
   } else {
     navigation.push(page);
   }

@@ -54,7 +54,7 @@ async function showConsentBanner(path: string, app: AppServices): Promise<void> 
   // `runNextExecution` is set when a shopper signs out. They are not asked again before the next sign-in.
   const isDue = path === home || (path === entrance && store.read('runNextExecution') !== 'true');
   if (!isDue || path === offline || !isBannerDue(app)) return;
-  await (await import('../consent/consent')).showBannerIfDue(app);
+  await (await import('../consent/consent')).showConsentBannerIfDue(app);
 }
 
 /** Asks shoppers once, after they have signed in, how the shop may contact them. */
@@ -71,7 +71,7 @@ async function showPreferences(path: string, app: AppServices): Promise<void> {
     const isDue = async () => !wasAsked() && app.session.isSignedIn();
     await askWhenIdle({ id: 'preferences', isDue, show }, app);
   } else {
-    await consent.showPreferences(app, false);
+    await consent.showContactPreferences(app, false);
   }
   // If the shopper has signed out in the meantime, the question wasn't answered.
   if (await app.session.isSignedIn()) store.write(preferencesKey, 'true');

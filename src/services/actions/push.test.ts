@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { OutsideServices } from '../outside/outsideServices';
 import { testApp } from '../testing';
 import { runPageChecks } from './pageChecks';
-import { registerForPushUnlessRefused, renewPushRegistration } from './push';
+import { registerForPushUnlessRefused, renewOrPausePush } from './push';
 
 /** Creates an app whose shopper has not been asked for push messages yet. */
 async function appWithPush(pages = ['/home', '/offer']) {
@@ -71,14 +71,14 @@ test('stops push messages after a sign-out, and starts them again after the next
   await app.run('action:register_for_push');
   await app.run('action:logout');
   expect(app.push.unsubscribe).toHaveBeenCalledOnce();
-  await renewPushRegistration(app);
+  await renewOrPausePush(app);
   expect(app.push.subscribe).toHaveBeenCalledOnce();
   vi.spyOn(app.session, 'isSignedIn').mockResolvedValue(true);
-  await renewPushRegistration(app);
+  await renewOrPausePush(app);
   expect(app.push.subscribe).toHaveBeenCalledTimes(2);
   // Push messages also end when the shopper withdraws the consent.
   app.engagement.mayIdentify.mockResolvedValue(false);
-  await renewPushRegistration(app);
+  await renewOrPausePush(app);
   expect(app.push.unsubscribe).toHaveBeenCalledTimes(2);
 });
 

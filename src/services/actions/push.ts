@@ -30,7 +30,7 @@ export async function registerForPushUnlessRefused(app: AppServices): Promise<vo
  * Updates the registration for push messages. Since the last start, the browser may have changed the phone's push
  * address, the shop its key, or the shopper the permission.
  */
-export async function renewPushRegistration(app: AppServices): Promise<void> {
+export async function renewOrPausePush(app: AppServices): Promise<void> {
   const { device, session } = app;
   const state = device.store.read(pushKey);
   const isWanted = state === 'on' || (state === 'paused' && (await session.isSignedIn()));

@@ -5,7 +5,12 @@ import { appAction } from '../actions/appAction';
 import { registerForPush } from '../actions/push';
 import type { AppServices } from '../appServices';
 import { waitForNextPage } from '../consent/askWhenIdle';
-import { consentToAllOrNothing, showBanner, showBannerIfDue, showPreferences } from '../consent/consent';
+import {
+  allowOrForbidAllContact,
+  showConsentBanner,
+  showConsentBannerIfDue,
+  showContactPreferences,
+} from '../consent/consent';
 import { readTrackingAnswer, storeTrackingAnswer } from '../consent/permissions';
 import { showTrackingQuestion } from '../consent/trackingQuestion';
 
@@ -37,7 +42,7 @@ export const actions = {
       // answer, the banner is shown immediately.
       const isRequestedByShopper = previousAnswer !== 'notSet';
       const mayShowBanner = isRequestedByShopper ? Promise.resolve() : waitForNextPage(navigation);
-      mayShowBanner.then(() => showBannerIfDue(app, isRequestedByShopper)).catch(report);
+      mayShowBanner.then(() => showConsentBannerIfDue(app, isRequestedByShopper)).catch(report);
     },
   ),
 
@@ -45,14 +50,14 @@ export const actions = {
    * Opens the privacy settings, where shoppers choose what the shop may use their data for. The action fails if the
    * settings can't be loaded.
    */
-  'action:change_privacy_permission': appAction({}, (_, app) => showOrReportFailure(showBanner(app), app)),
+  'action:change_privacy_permission': appAction({}, (_, app) => showOrReportFailure(showConsentBanner(app), app)),
 
   /**
    * Opens the contact settings, where shoppers choose how the shop may contact them. Only shoppers who are signed in
    * have these settings.
    */
   'action:change_notification_channel_permission': appAction({}, (_, app) =>
-    showOrReportFailure(showPreferences(app), app),
+    showOrReportFailure(showContactPreferences(app), app),
   ),
 
   /** Allows or forbids all ways in which the shop can contact the shopper, and returns to the previous page. */
@@ -62,7 +67,7 @@ export const actions = {
       enabled: parameter.boolean(false),
     },
     async ({ enabled }, app, { page }) => {
-      await consentToAllOrNothing(enabled, app);
+      await allowOrForbidAllContact(enabled, app);
       app.navigation.goBackFrom(page);
     },
   ),

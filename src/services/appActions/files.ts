@@ -56,7 +56,7 @@ export const actions = {
       const file = await takeOrChoosePicture(options, app);
       // Nothing was uploaded, so the action must not count as a success.
       if (!file) return failedResult;
-      const fromPath = app.navigation.find(page)?.path;
+      const fromPath = app.navigation.findPage(page)?.path;
       const upload = { url, fromPath, method: 'post', parameters: omitAppParameters(fields), skipCache: false, file };
       return (await app.device.loadPhone()).showProgressOf(() => app.network.request(upload));
     },

@@ -54,7 +54,7 @@ async function waitUntilAnswered(isDue: Question['isDue'], { navigation, consent
   const question = navigation.entries.findLast(isInHistory);
   // If the shopper answers the question in another tab, it is closed in this one.
   const stopListening = consentChanges.add(async () => {
-    if (question && !(await isDue())) navigation.close(question.id);
+    if (question && !(await isDue())) navigation.closePageOrOverlay(question.id);
   });
   while (navigation.entries.findLast(isInHistory) !== navigation.current) await waitForChange(navigation);
   stopListening();

@@ -3,7 +3,7 @@ import { unsentConsentKey } from '../../platform/settings';
 import { testDevice } from '../../platform/testing';
 import type { JsonMap } from '../../records/codecs';
 import { type Choice, omitUndecidedPurposes, readSentChoices, readUnsentChoices } from './choices';
-import { fetchCulture, mergePreferences, readConsentConfig } from './consentService';
+import { fetchTextsAndPurposes, mergePreferences, readConsentConfig } from './consentService';
 import { isBannerDue, isPurposeAllowed, storeCategoryAnswers, storeTrackingAnswer } from './permissions';
 import { createPurposesWithChoices, listAllChoices } from './purposes';
 import { createReceipt } from './receipt';
@@ -206,7 +206,7 @@ test('keeps a choice for everything when the response doesn’t come from the co
   const { device, config } = await startService(() => Response.json({ responseCode: 404 }));
   await queueChoiceForAll(device, 'ana', 0);
   await expect(
-    expandChoicesForAll(device, async () => listAllChoices(await fetchCulture('en', config))),
+    expandChoicesForAll(device, async () => listAllChoices(await fetchTextsAndPurposes('en', config))),
   ).rejects.toThrow();
   expect((await readUnsentChoices(device.secrets)).ana).toMatchObject([{ enabled: 0 }]);
 });

@@ -9,7 +9,7 @@ import { askWhenIdle } from './askWhenIdle';
 import { Banner, type BannerData, type CategoryAnswers, readBannerData } from './Banner';
 import { ConsentSheet } from './ConsentSheet';
 import { type Choice, mergeChoices, omitUndecidedPurposes } from './choices';
-import { fetchCulture, readConsentConfig } from './consentService';
+import { fetchTextsAndPurposes, readConsentConfig } from './consentService';
 import { Preferences } from './Preferences';
 import {
   bannerKey,
@@ -37,7 +37,7 @@ const cultureRequests = new Map<string, Promise<JsonMap>>();
 /** How long the consent service's data is used before it is loaded again. An app may stay open for days. */
 const cultureLifetimeMs = 3_600_000;
 
-function loadCulture({ sections, device }: AppServices): Promise<JsonMap> {
+function loadTextsAndPurposes({ sections, device }: AppServices): Promise<JsonMap> {
   const { language: languageTag = '', country } = storedLocale(device.store);
   const language = languageTag.slice(0, 2);
   const key = `${language} ${country}`;
@@ -45,7 +45,7 @@ function loadCulture({ sections, device }: AppServices): Promise<JsonMap> {
   if (earlierRequest) return earlierRequest;
   const request = sections
     .readFresh('privacy_config')
-    .then((section) => fetchCulture(language, readConsentConfig(section, device.store)));
+    .then((section) => fetchTextsAndPurposes(language, readConsentConfig(section, device.store)));
   cultureRequests.set(key, request);
   const forget = () => void cultureRequests.delete(key);
   request.then(() => setTimeout(forget, cultureLifetimeMs), forget);
@@ -58,7 +58,7 @@ export async function isConsentRequiredInCountry({ sections, device }: AppServic
 }
 
 /** Shows the consent banner if the shopper has not been asked about a use of their data yet. */
-export async function showBannerIfDue(app: AppServices, isRequestedByShopper = false): Promise<void> {
+export async function showConsentBannerIfDue(app: AppServices, isRequestedByShopper = false): Promise<void> {
   if (!isBannerDue(app)) return;
   const banner = loadBannerData(app).then((data) => {
     const uses = data?.categories.map(({ id }) => id);
@@ -72,12 +72,12 @@ export async function showBannerIfDue(app: AppServices, isRequestedByShopper = f
 }
 
 /** Shows the consent banner to a shopper who wants to change their answers. */
-export async function showBanner(app: AppServices): Promise<void> {
+export async function showConsentBanner(app: AppServices): Promise<void> {
   await showSheet(app, { id: 'consent', isRequestedByShopper: true }, createBannerView(app, loadBannerData(app)));
 }
 
 async function loadBannerData(app: AppServices): Promise<BannerData | undefined> {
-  return (await isConsentRequiredInCountry(app)) ? readBannerData(await loadCulture(app)) : undefined;
+  return (await isConsentRequiredInCountry(app)) ? readBannerData(await loadTextsAndPurposes(app)) : undefined;
 }
 
 async function createBannerView(
@@ -98,7 +98,7 @@ async function createBannerView(
 }
 
 /** Shows the contact settings to a shopper who is signed in, if there is something to choose. */
-export async function showPreferences(app: AppServices, isRequestedByShopper = true): Promise<void> {
+export async function showContactPreferences(app: AppServices, isRequestedByShopper = true): Promise<void> {
   const identifier = await shopperIdentifier(app);
   if (identifier === undefined) return;
   const isDue = async () =>
@@ -108,7 +108,7 @@ export async function showPreferences(app: AppServices, isRequestedByShopper = t
 
 async function createPreferencesView(app: AppServices, identifier: string) {
   if (!(await isConsentRequiredInCountry(app))) return undefined;
-  const culture = await loadCulture(app);
+  const culture = await loadTextsAndPurposes(app);
   const texts = readPreferenceTexts(culture);
   const choices = await loadChoices(identifier, culture, app);
   const purposes = createPurposesWithChoices(culture, choices);
@@ -119,7 +119,7 @@ async function createPreferencesView(app: AppServices, identifier: string) {
       // of a purpose, so the unchanged ones are sent, too.
       await queueChoices(app.device, identifier, omitUndecidedPurposes(mergeChoices(choices, changes)));
       close();
-      await sendChoices(app);
+      await sendAllUnsentChoices(app);
     };
     const onSave = (changes: readonly Choice[]) => void save(changes).catch(app.report);
     return createElement(Preferences, { texts, purposes, onSave });
@@ -127,21 +127,21 @@ async function createPreferencesView(app: AppServices, identifier: string) {
 }
 
 /** Allows or forbids all ways of contact. */
-export async function consentToAllOrNothing(enabled: boolean, app: AppServices): Promise<void> {
+export async function allowOrForbidAllContact(enabled: boolean, app: AppServices): Promise<void> {
   const identifier = await shopperIdentifier(app);
   if (identifier === undefined) return;
   await queueChoiceForAll(app.device, identifier, enabled ? 1 : 0);
-  sendChoices(app).catch(app.report);
+  sendAllUnsentChoices(app).catch(app.report);
 }
 
 /** Sends all unsent choices. If this fails, they are sent after the next start, or when the network is back. */
-export async function sendChoices(app: AppServices): Promise<void> {
+export async function sendAllUnsentChoices(app: AppServices): Promise<void> {
   const { device, sections, report } = app;
   if (!device.isOnline()) return;
-  await expandChoicesForAll(device, async () => listAllChoices(await loadCulture(app)));
+  await expandChoicesForAll(device, async () => listAllChoices(await loadTextsAndPurposes(app)));
   const config = readConsentConfig(await sections.readFresh('privacy_config'), device.store);
   const retryAfterMs = await sendUnsentReceipts(device, () => shopperIdentifier(app), config);
-  if (retryAfterMs > 0) setTimeout(() => sendChoices(app).catch(report), retryAfterMs);
+  if (retryAfterMs > 0) setTimeout(() => sendAllUnsentChoices(app).catch(report), retryAfterMs);
 }
 
 async function loadChoices(identifier: string, culture: JsonMap, app: AppServices): Promise<readonly Choice[]> {

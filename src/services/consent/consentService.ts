@@ -39,7 +39,7 @@ export function readConsentConfig(section: JsonMap, store: KeyValueStore): Conse
  * Fetches the texts of the service in this language, its banner and its purposes. Rejects if the service doesn't
  * respond.
  */
-export async function fetchCulture(language: string, config: ConsentConfig): Promise<JsonMap> {
+export async function fetchTextsAndPurposes(language: string, config: ConsentConfig): Promise<JsonMap> {
   const response = await fetchJson(`${buildSettings().consentServiceUrl}/bannersdk/v2/applicationdata`, {
     headers: {
       sdkVersion: '6.38.0',

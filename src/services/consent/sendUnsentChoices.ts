@@ -3,5 +3,5 @@ import type { AppServices } from '../appServices';
 
 /** Sends the unsent choices. If there are none, the code for this isn't loaded. */
 export async function sendUnsentChoices(app: AppServices): Promise<void> {
-  if (app.device.store.read(unsentConsentKey)) await (await import('./consent')).sendChoices(app);
+  if (app.device.store.read(unsentConsentKey)) await (await import('./consent')).sendAllUnsentChoices(app);
 }

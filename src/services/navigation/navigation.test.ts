@@ -7,16 +7,16 @@ afterEach(() => void vi.useRealTimers());
 test('the only page can’t be closed', () => {
   const { navigation, paths } = opened('/home');
   navigation.closeTop();
-  navigation.close(navigation.current?.id ?? '');
+  navigation.closePageOrOverlay(navigation.current?.id ?? '');
   expect(paths()).toEqual(['/home']);
 });
 
 test.each<[name: string, change: (navigation: Navigation) => void, left: readonly string[]]>([
-  ['replaces a page below', (navigation) => navigation.replaceFrom('/b', page('/e')), ['/a', '/e']],
-  ['keeps the first page', (navigation) => navigation.replaceFrom('/a', page('/e')), ['/a', '/e']],
+  ['replaces a page below', (navigation) => navigation.replacePagesFrom('/b', page('/e')), ['/a', '/e']],
+  ['keeps the first page', (navigation) => navigation.replacePagesFrom('/a', page('/e')), ['/a', '/e']],
   [
     'adds the page if the path to replace isn’t open',
-    (navigation) => navigation.replaceFrom('/x', page('/e')),
+    (navigation) => navigation.replacePagesFrom('/x', page('/e')),
     ['/a', '/b', '/c', '/d', '/e'],
   ],
   ['replaces all pages', (navigation) => navigation.replaceAll(page('/e')), ['/e']],
@@ -52,7 +52,7 @@ test('closes a dialog together with its page', () => {
   expect([paths(), onClose.mock.calls.length]).toEqual([['/home', '/cart'], 1]);
 
   navigation.openOverlay({ view: () => null, onClose });
-  navigation.close(navigation.current?.id ?? '');
+  navigation.closePageOrOverlay(navigation.current?.id ?? '');
   expect([navigation.entries.length, onClose.mock.calls.length]).toEqual([1, 2]);
 });
 

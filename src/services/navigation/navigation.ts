@@ -108,7 +108,7 @@ export class Navigation {
     return top && !isPage(top) ? this.layerFor(top.id) : undefined;
   }
 
-  find(id: string | undefined): OpenPage | undefined {
+  findPage(id: string | undefined): OpenPage | undefined {
     return [...this.pages, ...this.tabsInBackground].find((page) => page.id === id);
   }
 
@@ -165,7 +165,7 @@ export class Navigation {
   setTabs(paths: readonly string[], pageId: string): void {
     this.bottomBarRoutes = paths;
     const pageIndex = this.stack.findIndex((entry) => entry.id === pageId);
-    const page = this.find(pageId);
+    const page = this.findPage(pageId);
     if (pageIndex < 1 || !page || !paths.includes(page.path)) return;
     const [first] = this.pages;
     if (first && first.path !== page.path && paths.includes(first.path)) this.tabsInBackground = [first];
@@ -175,7 +175,7 @@ export class Navigation {
   /**
    * Opens a page in place of the latest page with this path and of everything above it. The first page always stays.
    */
-  replaceFrom(path: string, request: PageRequest): void {
+  replacePagesFrom(path: string, request: PageRequest): void {
     const index = this.stack.findLastIndex((entry) => isPage(entry) && entry.path === path);
     this.open(request, index < 0 ? this.stack : this.stack.slice(0, Math.max(index, 1)));
   }
@@ -185,7 +185,7 @@ export class Navigation {
     let opened: Entry | undefined;
     const close = () => {
       // If an overlay with the same id was opened again in the meantime, that one stays open.
-      if (!opened || this.stack.includes(opened)) this.close(id);
+      if (!opened || this.stack.includes(opened)) this.closePageOrOverlay(id);
     };
     const layer = { ...this.layerFor(id), close };
     const pageIndex = this.stack.findIndex((entry) => entry.id === page);
@@ -197,10 +197,10 @@ export class Navigation {
     return layer;
   }
 
-  /** Returns the functions that the content of a page or overlay can call, such as `close`. */
+  /** Returns the functions that the content of a page or overlay can call, such as `closePageOrOverlay`. */
   layerFor(id: string): Layer {
     return {
-      close: () => this.close(id),
+      close: () => this.closePageOrOverlay(id),
       addLeaveGuard: (mayLeave) => {
         const guard = { id, mayLeave };
         this.guards.add(guard);
@@ -214,23 +214,23 @@ export class Navigation {
   /** Closes the dialog, tray or page on top. */
   closeTop(): void {
     const top = this.stack.findLast(isInHistory);
-    if (top) this.close(top.id);
+    if (top) this.closePageOrOverlay(top.id);
   }
 
   /** Goes back from a page. If other pages have covered it in the meantime, only the covered page is closed. */
   goBackFrom(page = this.current?.id): void {
     if (page === this.current?.id) this.closeTop();
-    else if (page) this.close(page);
+    else if (page) this.closePageOrOverlay(page);
   }
 
   /** Closes the dialog or tray on top, unless one of its leave guards forbids that. */
   closeOverlayIfAllowed(): void {
     const top = this.stack.at(-1);
-    if (top && !isPage(top) && this.mayLeave(top)) this.close(top.id);
+    if (top && !isPage(top) && this.mayLeave(top)) this.closePageOrOverlay(top.id);
   }
 
   /** Closes an overlay, or a page together with its overlays. The only page can't be closed. */
-  close(id: string): void {
+  closePageOrOverlay(id: string): void {
     const index = this.stack.findIndex((entry) => entry.id === id);
     const entry = this.stack[index];
     if (!entry || (isPage(entry) && this.pages.length === 1)) return;
@@ -282,7 +282,7 @@ export class Navigation {
     this.setEntries(this.pages.map((page) => (page === top ? page : { ...page, id: randomId(), valid: true })));
   }
 
-  update(id: string, changes: Partial<Pick<OpenPage, 'address' | 'parameters' | 'theme' | 'valid'>>): void {
+  updatePage(id: string, changes: Partial<Pick<OpenPage, 'address' | 'parameters' | 'theme' | 'valid'>>): void {
     this.tabsInBackground = this.tabsInBackground.map((page) => (page.id === id ? { ...page, ...changes } : page));
     this.setEntries(this.stack.map((entry) => (entry.id === id && isPage(entry) ? { ...entry, ...changes } : entry)));
   }

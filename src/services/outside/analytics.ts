@@ -23,7 +23,7 @@ export class Analytics extends OutsideService {
   async track(eventName: string, properties: JsonMap, isForced: boolean): Promise<void> {
     const { dependencies } = this;
     const maySend = async () => {
-      const { track, shouldTrackAllEvents, trackDenyList } = await this.settings();
+      const { track, shouldTrackAllEvents, trackDenyList } = await this.readSettings();
       const rules = {
         track: track || isForced,
         shouldTrackAllEvents: shouldTrackAllEvents && isForced,
@@ -50,7 +50,7 @@ export class Analytics extends OutsideService {
 
   async sendTraits(traits: UserTraits): Promise<void> {
     const { dependencies } = this;
-    const { identifyAsTransactional, obfuscateIdentifyWhenDeny } = await this.settings();
+    const { identifyAsTransactional, obfuscateIdentifyWhenDeny } = await this.readSettings();
     const isAllowed = await isTargetingAllowed(dependencies);
     const mask = maskValuesIf(obfuscateIdentifyWhenDeny && !isAllowed);
     const { userId, uniqueUserId, email, phone, firstName, lastName, fullName, city, state, country } = traits;
@@ -73,7 +73,7 @@ export class Analytics extends OutsideService {
     await this.queueCall('identify', { userId, traits: sentTraits }, maySend);
   }
 
-  private async settings() {
+  private async readSettings() {
     return AnalyticsSettings.read(await this.dependencies.sections.readFresh('analytics'));
   }
 }

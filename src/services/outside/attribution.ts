@@ -39,12 +39,12 @@ export class Attribution extends OutsideService {
   }
 
   async track(eventName: string, properties: JsonMap): Promise<void> {
-    const maySend = async () => mayTrackEvent(eventName, await this.settings(), this.dependencies);
+    const maySend = async () => mayTrackEvent(eventName, await this.readSettings(), this.dependencies);
     if (eventName === attributesEvent) {
       return this.queueCall('setAdditionalData', { customData: properties }, maySend);
     }
     if (!(await maySend())) return;
-    const { eventRemapping } = await this.settings();
+    const { eventRemapping } = await this.readSettings();
     const rulesOfEvent = Object.hasOwn(eventRemapping, eventName) ? eventRemapping[eventName] : undefined;
     const rules = listOf(RemappingRule).read(rulesOfEvent ?? []);
     const eventValues = this.createEventValues(properties, rules);
@@ -81,7 +81,7 @@ export class Attribution extends OutsideService {
 
   async sendTraits(traits: UserTraits): Promise<void> {
     const { dependencies } = this;
-    const { obfuscateIdentifyWhenDeny } = await this.settings();
+    const { obfuscateIdentifyWhenDeny } = await this.readSettings();
     const isAllowed = await isTargetingAllowed(dependencies);
     const mask = maskValuesIf(obfuscateIdentifyWhenDeny && !isAllowed);
     const maskedOrEmpty = (value: string | undefined) => mask(value) ?? '';
@@ -103,7 +103,7 @@ export class Attribution extends OutsideService {
     await this.queueCall('setAdditionalData', { customData }, maySend);
   }
 
-  private async settings() {
+  private async readSettings() {
     return MarketingSettings.read(await this.dependencies.sections.readFresh('marketing_analytics'));
   }
 }

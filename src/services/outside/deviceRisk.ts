@@ -28,7 +28,7 @@ export class DeviceRisk extends OutsideService {
     const { tabStore } = this.dependencies.device;
     if (!(await this.isAllowed())) return tabStore.remove(deviceRiskKey);
     if (tabStore.read(deviceRiskKey)) return;
-    const { installationId } = await this.requestNow('init', await this.settings());
+    const { installationId } = await this.requestNow('init', await this.readSettings());
     if (typeof installationId === 'string') tabStore.write(deviceRiskKey, installationId);
   }
 
@@ -48,10 +48,10 @@ export class DeviceRisk extends OutsideService {
   }
 
   private async isAllowed(): Promise<boolean> {
-    return !(await this.settings()).privacyConsentRequired || isTargetingAllowed(this.dependencies);
+    return !(await this.readSettings()).privacyConsentRequired || isTargetingAllowed(this.dependencies);
   }
 
-  private async settings() {
+  private async readSettings() {
     return FraudDetectionSettings.read(await this.dependencies.sections.readFresh('fraud_detection'));
   }
 }

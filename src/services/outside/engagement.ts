@@ -27,9 +27,9 @@ export class Engagement extends OutsideService {
   }
 
   async track(eventName: string, given: JsonMap): Promise<void> {
-    const maySend = async () => mayTrackEvent(eventName, await this.settings(), this.dependencies);
+    const maySend = async () => mayTrackEvent(eventName, await this.readSettings(), this.dependencies);
     if (!(await maySend())) return;
-    const { purchaseEventInfo, sendPurchaseAsCustom } = await this.settings();
+    const { purchaseEventInfo, sendPurchaseAsCustom } = await this.readSettings();
     const properties = omitUndefined(given);
     const queue = (operation: string, details: JsonMap) => this.queueCall(operation, details, maySend);
     if (eventName === attributesEvent) {
@@ -85,7 +85,7 @@ export class Engagement extends OutsideService {
 
   async registerPushToken(pushToken: string): Promise<void> {
     await this.callIfIdentified('registerPushToken', { pushToken });
-    if (!(await this.settings()).blockSubscription) {
+    if (!(await this.readSettings()).blockSubscription) {
       await this.callIfIdentified('setPushNotificationSubscriptionType', { type: 'SubscriptionType.subscribed' });
     }
     await this.flush();
@@ -95,7 +95,7 @@ export class Engagement extends OutsideService {
     return this.queueCall(operation, details, () => this.mayIdentify());
   }
 
-  private async settings() {
+  private async readSettings() {
     return CustomerEngagementSettings.read(await this.dependencies.sections.readFresh('notification'));
   }
 }

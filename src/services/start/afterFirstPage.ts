@@ -45,5 +45,5 @@ export async function startOutsideServices(app: AppServices): Promise<void> {
   if (await app.session.isSignedIn()) app.device.store.write('is_identified', 'true');
   if (outsideServices) await trackStart(app);
   // Most shoppers were never asked about push messages, so the code for them isn't loaded.
-  if (app.device.store.read(pushKey)) await (await import('../actions/push')).renewPushRegistration(app);
+  if (app.device.store.read(pushKey)) await (await import('../actions/push')).renewOrPausePush(app);
 }
