@@ -26,14 +26,11 @@ const BrandDefinition = record('BrandDefinition', {
 type BrandProps = Props<typeof BrandDefinition, CodeProps>;
 
 interface CodeProps {
-  /**
-   * Whether the logo stands on a background colour of its own that stays the same in dark mode. Then `color` counts
-   * there, too.
-   */
+  /** Whether the background of the logo stays the same in dark mode. Then the logo does, too. */
   readonly hasFixedBackground?: boolean | undefined;
 }
 
-/** The shop's logo. In dark mode it is the version for dark backgrounds, whatever `color` says. */
+/** The shop's logo. In dark mode it is the version for dark backgrounds, unless its background stays the same. */
 export function Brand(props: BrandProps): ReactNode {
   const { variant = 'wordmark', color = 'standard', size = 'medium', hasFixedBackground = false, testId } = props;
   const style = useStyle(BrandStyle);

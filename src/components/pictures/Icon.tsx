@@ -60,7 +60,10 @@ export interface IconProps {
   readonly code?: number | undefined;
   /** The icon font. Default: "PavoIcons". */
   readonly family?: IconFontFamily | undefined;
-  /** A size of the theme such as "large", the height of a font size, or a number of pixels. Default: "large". */
+  /**
+   * A size of the theme such as "large", a number of pixels, or a font size: the icon is then as high as its letters.
+   * Default: "large".
+   */
   readonly size?: IconSize | FontSizeToken | number | undefined;
   /** Default: the colour of the surrounding text. */
   readonly color?: ColorToken | undefined;

@@ -106,8 +106,8 @@ function usePictureLoadingRef({ url, isRemote }: Partial<PictureSource> = {}, { 
       if (!picture || !url) return;
       if (isRemote) {
         return queue.add(picture, (frame) => {
-          // Without a height, the frame may be a square by default. The picture can have any height, so only the width
-          // is requested.
+          // The frame may only be a square because no height was given. The picture can still have any height, so only
+          // the width is requested.
           const canHaveAnyHeight = height === undefined && ratio === undefined && frame.width === frame.height;
           return addSizeUnlessPresent(url, { width: frame.width, height: canHaveAnyHeight ? undefined : frame.height });
         });

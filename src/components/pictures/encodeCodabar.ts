@@ -1,5 +1,6 @@
 /**
- * For each character its four bars and the three gaps between them, in turns: 1 is a wide bar or gap, 0 a narrow one.
+ * For each character the widths of its four bars and of the three gaps between them: bar, gap, bar and so on. 1 is
+ * wide, 0 is narrow.
  */
 const barPatterns: Readonly<Record<string, string>> = {
   0: '0000011',

@@ -28,8 +28,8 @@ export function resolvePictureSource(path: string, packageName?: string): Pictur
 }
 
 /**
- * Asks the picture server for a picture of this size, with the parameters `width` and `height` in device pixels.
- * Parameters that the URL already has stay.
+ * Adds `width` and `height` in device pixels to the URL, so that the server sends the picture in this size. Parameters
+ * that the URL already has stay.
  */
 export function addSizeUnlessPresent(pictureUrl: string, size: Size): string {
   const url = parseUrl(pictureUrl, location.href);

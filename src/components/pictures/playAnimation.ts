@@ -63,7 +63,7 @@ async function parseAnimation(response: Response): Promise<AnimationDocument> {
   // The browser's error message would quote the invalid JSON in a report.
   const document = await response.json().catch(() => undefined);
   if (!isMap(document) || !Array.isArray(document.layers)) throw new Error('it is not a Lottie animation');
-  // The player would add the URL of a font as a style sheet for the whole app.
+  // Otherwise the player would load the URL of a font as a style sheet for the whole app.
   const fonts = isMap(document.fonts) && Array.isArray(document.fonts.list) ? document.fonts.list : [];
   for (const font of fonts) delete font.fPath;
   return document as unknown as AnimationDocument;

@@ -47,7 +47,9 @@ export function Stepper(props: Props): ReactNode {
   const isDisabled = disabled || !(actions || canMinus || canPlus);
   const label = props.label || appText('quantity');
   const buttonProps = { size: size === 'medium' ? style.iconSizeMedium : style.iconSizeSmall, variant: style.variant };
-  /** The focus stays on the button, so screen readers wouldn't read the new amount by themselves. */
+  /**
+   * Announces the new amount: the focus stays on the button, so screen readers wouldn't read the amount by themselves.
+   */
   const announceAmount = ({ target }: MouseEvent) => {
     if ((target as Element).closest('button')) announceToScreenReaders(() => picker.view().text);
   };
@@ -62,7 +64,7 @@ export function Stepper(props: Props): ReactNode {
       <StepButton
         {...buttonProps}
         icon={style.minusIcon}
-        // Screen readers read the signs "−" and "+" in the shopper's language.
+        // The signs need no translation: screen readers read them in the shopper's language.
         label={`− ${label}`}
         onTap={disabled || minusDisabled ? undefined : minus}
         testId={partName(testId, 'minus')}

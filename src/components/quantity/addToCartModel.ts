@@ -66,8 +66,8 @@ export class AddToCartModel {
   }
 
   /**
-   * What the button offers: to add the product, to update its amount in the cart, or neither. "done" means that the
-   * cart already has the selected amount.
+   * What a tap on the button does: it adds the product to the cart, or updates its amount. There is nothing to do if
+   * the cart already has the selected amount ("done"), or if that amount is 0 ("nothing").
    */
   get buttonState(): 'add' | 'update' | 'done' | 'nothing' {
     const { amount, confirmed } = this.picker.view();

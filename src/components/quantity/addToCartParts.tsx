@@ -18,15 +18,15 @@ export function AddToCartButton({ model, properties, size, testId }: AddToCartBu
   const { addButtonText, updateButtonText, isLoading, disabled, semanticLabel } = properties;
   const subscribe = useCallback((listener: Listener) => model.subscribe(listener), [model]);
   const state = useSyncExternalStore(subscribe, () => model.buttonState);
-  const isDone = state === 'done';
-  const text = isDone ? '' : state === 'update' ? updateButtonText : addButtonText;
+  const texts = { add: addButtonText, update: updateButtonText, done: '', nothing: addButtonText };
+  const text = texts[state];
   return (
     <Button
       text={text}
       semanticLabel={text === '' ? addButtonText || semanticLabel || '✓' : undefined}
       size={size}
       shrinkWrapText={false}
-      selected={isDone && !isLoading}
+      selected={state === 'done' && !isLoading}
       loading={isLoading}
       disabled={disabled || state === 'nothing'}
       backgroundColor={isLoading && size === 'large' ? 'qx-custom-surface-primary' : undefined}

@@ -117,7 +117,7 @@ export class Amount {
   updateFromDocument(document: JsonMap, { amount, confirmed }: DocumentAmount, isNew: boolean): void {
     const { timeline, source: previousSource } = this;
     const documentSource = timeline.sourceOrDrawnSource(document);
-    // A document that only confirms what the shopper has sent tells them nothing new.
+    // A document that only confirms the quantity that the shopper has sent doesn't count as new.
     const onlyConfirms = amount === confirmed && confirmed === this.confirmed;
     const replacesQuantity = timeline.mayDocumentOverwrite(document, previousSource, isNew && !onlyConfirms);
     const knowsLastConfirmation = !this.confirmedBy || timeline.documentReflects(document, this.confirmedBy);
@@ -139,8 +139,8 @@ export class Amount {
   }
 
   /**
-   * Notes that a document has another quantity than the one on the screen. If the shopper taps on an order button at this
-   * moment, they may have seen the other quantity, and the tap doesn't count.
+   * Notes that a document has another quantity than the one on the screen. If the shopper taps on an order button at
+   * this moment, they may have seen the other quantity, and the tap doesn't count.
    */
   private noteUnexpectedQuantity(amount: number, replacesQuantity: boolean): void {
     if (amount === this.quantity) return;
@@ -149,15 +149,15 @@ export class Amount {
   }
 
   /**
-   * Takes over the quantity that was last sent on another page, unless the quantity of this page is newer or its
-   * document already knew about that change.
+   * Takes over the quantity that was last sent on another page, unless the quantity or the document of this page is
+   * newer.
    */
   adoptFromOtherPageIfNewer(other: Amount, document: JsonMap): void {
     const { edit } = this;
     // The edit was refused while this product was off the screen. The other pages have already rolled it back.
     if (edit && edit === this.sharedSource && edit !== other.source) this.rollBack(edit);
     const latestSource = this.source ?? this.timeline.sourceOrDrawnSource(document);
-    if (!other.source || !latestSource || isNewerOrKnows(latestSource, other.source)) return;
+    if (!other.source || !latestSource || isMadeAfter(latestSource, other.source)) return;
     this.setQuantity(other.quantity, other.source);
     this.sharedSource = other.source;
     if (other.confirmedBy === other.source) this.confirm(other.quantity, other.source);
@@ -188,8 +188,8 @@ export class Amount {
   }
 
   /**
-   * Like `shareAndCreateCallbacks`, for a request that puts the quantity into the cart. Until the backend refuses it, the quantity
-   * counts as being in the cart.
+   * Like `shareAndCreateCallbacks`, for a request that puts the quantity into the cart. The quantity counts as being in
+   * the cart at once, unless the backend refuses it.
    */
   createCallbacksForAddingToCart(): ChangeCallbacks {
     this.quantityBeingAdded = this.quantity;
@@ -227,7 +227,7 @@ export class Amount {
   }
 }
 
-/** Whether an edit or document is newer than a change, or was created with knowledge of it. */
-function isNewerOrKnows(source: Source, change: Source): boolean {
+/** Whether an edit was made after a change, or a document was created after it. */
+function isMadeAfter(source: Source, change: Source): boolean {
   return source instanceof Edit ? source.createdAt >= change.createdAt : source.reflects(change);
 }

@@ -9,8 +9,8 @@ import { maxTypedAmount, parseTypedAmount } from './amountLimits';
 export const amountFormat: TextFormat = {
   whileTyping(input, previousInput) {
     const current = convertDigits(input, toLatinDigits);
-    // A text of one sign remains if a shopper selects the whole number and types a point or a minus. It counts as
-    // empty.
+    // If a shopper selects the whole number and types a point or a minus, only this sign is left. It counts as an empty
+    // field.
     if (/^[^\p{L}\p{N}]?$/u.test(current.text)) return { text: '0', caret: 1 };
     const number = parseTypedAmount(current.text);
     if (number === undefined || number > maxTypedAmount) return previousInput;

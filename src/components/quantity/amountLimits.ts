@@ -19,8 +19,8 @@ export function toWholeNumber(value: unknown): number | undefined {
 }
 
 /**
- * Reads an object without changing it, because texts can show any of its values. `type` is only used to report wrong
- * values.
+ * Creates a codec that returns an object unchanged, because texts can show any of its values. `type` is only used to
+ * report wrong values.
  */
 export function createCheckedMapCodec<F extends Fields>(type: RecordType<F>) {
   return fieldCodec<JsonMap>({

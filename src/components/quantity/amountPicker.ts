@@ -65,7 +65,8 @@ export class AmountPicker implements PageInput {
   /** Returns the values that each request of the page contains after the shopper has changed the amount. */
   sent: PageInput['sent'] = () => ({});
   /**
-   * Always undefined: the amount is only stored by the picker's own request, and not by others that contain its value.
+   * Undefined, because other requests of the page contain the amount, but don't store it in the cart. So their
+   * responses confirm nothing.
    */
   readonly edit = undefined;
   isShown = false;
@@ -79,7 +80,7 @@ export class AmountPicker implements PageInput {
   private amountBeforeTyping = 0;
   private listedProduct: ListedProduct | undefined;
   private leaveSharedAmount: (() => void) | undefined;
-  /** The observation of the list's limits, which ends when the product or the amount added by a tap on plus changes. */
+  /** The observation whether the limits of the list have room for another tap on plus. */
   private observedRoom:
     | { readonly listedProduct: ListedProduct; readonly amountAddedByPlus: number; stopObserving(): void }
     | undefined;
@@ -138,7 +139,9 @@ export class AmountPicker implements PageInput {
     };
   }
 
-  /** Uses the amount that the product or the list around the picker already has, so that all pickers show the same one. */
+  /**
+   * Uses the amount that the product or the list around the picker already has, so that all pickers show the same one.
+   */
   private adoptAmountOfSurroundings(): void {
     const { product, list } = this.surroundings;
     const { identifier } = this.options;
@@ -182,8 +185,8 @@ export class AmountPicker implements PageInput {
   }
 
   /**
-   * An amount above the limit stays if the document gives both, because the cart may already contain it. Only a limit
-   * that has become lower reduces the amount. After the shopper has left the page, nothing is reduced, because they
+   * Reduces the amount if its limit has become lower. An amount that was above the limit from the beginning stays,
+   * because the cart may already contain it. After the shopper has left the page, nothing is reduced, because they
    * wouldn't notice it before they order.
    */
   private reduceAmountIfLimitIsLower(previousOptions: PickerOptions): void {
@@ -205,7 +208,7 @@ export class AmountPicker implements PageInput {
     this.changeAmount(amountAfterMinus(this.currentAmount.shownQuantity, this.options), 'minus');
   };
 
-  /** Selects this amount, or the nearest possible one if there isn't so much left. */
+  /** Selects this amount, or the nearest one that the limits allow. */
   setToNearestPossible(amount: number, isByShopper = true): void {
     this.typedText = undefined;
     this.changeAmount(this.findNearestPossible(amount), 'edit', isByShopper);
@@ -263,7 +266,7 @@ export class AmountPicker implements PageInput {
     this.onChange({ amount, previousAmount, method });
   }
 
-  /** Reports the new amount to the list. Inside a product, the list observes the amount already. */
+  /** Reports the new amount to the list. Inside a "productProvider", the list observes the amount already. */
   private updateListUnlessInProduct(amount: number): void {
     const { product, list } = this.surroundings;
     const { identifier } = this.options;

@@ -64,7 +64,7 @@ export class ListedProduct {
     return { ...this.currentAmount.shareAndCreateCallbacks(), onRefused: undefined };
   }
 
-  /** Called when the list couldn't be sent. */
+  /** Called when the request that sends the list has failed. */
   undoMarkAsSent(): void {
     this.setSentQuantity(this.currentAmount.confirmedQuantityOrBeingAdded);
   }

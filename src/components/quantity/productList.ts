@@ -159,7 +159,10 @@ function addOrRemove<T>(set: Set<T>, item: T, isIn: boolean): void {
   else set.delete(item);
 }
 
-/** Products refer to a combination by its position. So an invalid one isn't left out, but has no limits. */
+/**
+ * Products refer to a combination by its position in the array. So an invalid combination keeps its position, but has
+ * no limits.
+ */
 function parseCombination(combination: unknown): Combination {
   const { products, minQuantity, maxQuantity } = isMap(combination) ? combination : {};
   const identifiers = Array.isArray(products) ? products.filter(isMap).map(({ id }) => String(id)) : [];

@@ -12,7 +12,7 @@ export type QuantityProperties = Resolved<RecordOf<typeof QuantityDefinition>>;
 export class QuantityModel {
   readonly picker: AmountPicker;
   private readonly pendingChange: DebouncedChange;
-  /** The amount and its limits when the action last ran. */
+  /** The amount and its limits for which the action last ran. */
   private lastReported = '';
 
   constructor(
@@ -57,8 +57,8 @@ export class QuantityModel {
     const { amount, confirmed } = this.picker.view();
     // An amount that is only suggested doesn't count before the shopper selects it.
     const isConfirmedAndAllowed = amount === confirmed && amount === nearestAllowedOrZero(amount, this.properties);
-    if (!this.properties.initialValidation || !isConfirmedAndAllowed || this.lastReported === this.amountWithLimits)
-      return;
+    const isReported = this.lastReported === this.amountWithLimits;
+    if (!this.properties.initialValidation || !isConfirmedAndAllowed || isReported) return;
     this.page.inputValues.readFrom(this.picker);
     this.runWarningAndScheduleChange();
   }

@@ -48,7 +48,7 @@ export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (p
   const selectByArrowKey = (event: KeyboardEvent) => {
     const difference = { ArrowUp: 1, ArrowRight: 1, ArrowDown: -1, ArrowLeft: -1 }[event.key];
     if (!difference || disabled) return;
-    // The browser would also scroll the strip, but to another number.
+    // Otherwise the browser would also scroll the strip, and to another number.
     event.preventDefault();
     selectIndex(numbers.selectedIndex + difference);
   };
@@ -115,8 +115,8 @@ function boxClass(
 }
 
 /**
- * The numbers from `min` to `max`. If the document selects a number outside this range, it is added at the end of the
- * strip until the shopper selects another one.
+ * The numbers from `min` to `max`. If the document selects a number outside this range, that number is added before or
+ * after them until the shopper selects another one.
  */
 class NumberStrip {
   readonly count: number;

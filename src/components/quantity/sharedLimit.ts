@@ -15,7 +15,7 @@ export class SharedLimit {
     return this.max - this.usedQuantity;
   }
 
-  /** Only notifies the listeners whose quantity had room before and has none now, or the other way round. */
+  /** Changes the used quantity, and notifies the listeners for whom there is enough room now, or no longer. */
   addUsed(difference: number): void {
     const previouslyRemaining = this.remaining;
     this.usedQuantity += difference;
@@ -26,7 +26,7 @@ export class SharedLimit {
     }
   }
 
-  /** Calls the listener when there is room for this quantity, or no longer. */
+  /** Calls the listener when there is enough room for this quantity, or no longer. */
   subscribeToHasRoomFor(quantity: number, listener: Listener): () => void {
     const listeners = this.listenersByQuantity.get(quantity) ?? new Listeners();
     this.listenersByQuantity.set(quantity, listeners);

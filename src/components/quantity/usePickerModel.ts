@@ -66,8 +66,8 @@ export function useRememberedPickerModel<P extends Properties, M extends PickerM
   });
   const model = remembered.value;
   useLayoutEffect(() => {
-    // If an earlier model was restored in this render, it is used from the next render on. Only that one may be
-    // mounted.
+    // The model of an earlier component may just have been restored. It is used from the next render on, and only that
+    // model may be mounted.
     return model === remembered.value ? model.mount({ product, list }) : undefined;
   }, [remembered, model, product, list]);
   useLayoutEffect(() => model.update(properties), [model, properties]);

@@ -18,11 +18,11 @@ export function findCenteredPage(scroller: Element): Distance & { readonly page:
 export function distanceBetweenCenters(one: Element, other: Element): Distance {
   const oneBox = one.getBoundingClientRect();
   const otherBox = other.getBoundingClientRect();
-  // A CSS transform around both elements may scale them.
-  const doubleScale = 2 * (otherBox.width / getUnscaledWidth(other) || 1);
+  // If a CSS transform scales both elements, their boxes are scaled, but scroll positions are not.
+  const scale = otherBox.width / getUnscaledWidth(other) || 1;
   return {
-    x: (oneBox.left + oneBox.right - otherBox.left - otherBox.right) / doubleScale,
-    y: (oneBox.top + oneBox.bottom - otherBox.top - otherBox.bottom) / doubleScale,
+    x: (oneBox.left + oneBox.right - otherBox.left - otherBox.right) / 2 / scale,
+    y: (oneBox.top + oneBox.bottom - otherBox.top - otherBox.bottom) / 2 / scale,
   };
 }
 

@@ -39,7 +39,8 @@ export function joinGroupsWithIncompleteRows(grid: HTMLElement | null): (() => v
     );
     const hasIncompleteRow = containers.some((container, index) => {
       const isFirstInGroup = index > 0 && container !== containers[index - 1];
-      // The number of columns is only read if there are groups: it makes the browser calculate the layout early.
+      // The number of columns is only read if there are groups, because reading it makes the browser calculate the
+      // layout early.
       return isFirstInGroup && index % readColumnCount(grid) > 0;
     });
     grid.toggleAttribute('data-joined', hasIncompleteRow);

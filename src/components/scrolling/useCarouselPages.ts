@@ -148,7 +148,10 @@ function useKeepPageInView(scroller: RefObject<HTMLElement | null>, shown: numbe
   }, [scroller, isEmpty]);
 }
 
-/** Moves the focus to the visible page. Arrow keys scroll without it, and Enter would press a button on another page. */
+/**
+ * Moves the focus to the visible page. Arrow keys scroll without moving the focus, and Enter would then press a button
+ * on another page.
+ */
 function moveFocusToPage(strip: HTMLElement, pageIndex: number): void {
   const page = strip.children[pageIndex];
   const isFocusElsewhere = strip.querySelector(':focus-visible') && !page?.querySelector(':focus-visible');

@@ -82,7 +82,7 @@ function observeTexts(): ResizeObserver {
       if (!text) continue;
       if (areResting) observer?.unobserve(element);
       else observer?.observe(element);
-      // The space around the text may have changed meanwhile.
+      // The space around the text may have changed while its row was too far from the screen to be laid out.
       if (text.stopWatchingSpace) forgetSize(text);
     }
   });
@@ -282,7 +282,7 @@ class FontSizeSearch {
   private readonly minFontSizePx: number;
   /** The line height divided by the font size. */
   private readonly lineHeight: number;
-  /** How many pixels a letter of the font size 1 has, with the letter size that the shopper has set. */
+  /** How many pixels on the screen a font size of 1 pixel has, at the letter size that the shopper has set. */
   private readonly pixelsPerFontSize: number;
   private minSteps: number;
   private maxSteps: number;
@@ -294,8 +294,9 @@ class FontSizeSearch {
     const fontSizePx = Number.parseFloat(fontSize);
     this.fullWidth = element.clientWidth;
     this.ancestorWidths = findAncestors(element).map((ancestor) => [ancestor, ancestor.offsetWidth]);
-    this.pixelsPerFontSize = phoneFontScale() * fontScaleRelativeToPhone(element) * scale;
-    this.minFontSizePx = readMinFontSize(text);
+    const letterScale = fontScaleRelativeToPhone(element);
+    this.pixelsPerFontSize = phoneFontScale() * letterScale * scale;
+    this.minFontSizePx = readMinFontSize(text, letterScale);
     this.lineHeight = Number.parseFloat(lineHeight) / fontSizePx;
     this.minSteps = Math.ceil(this.minFontSizePx / step);
     // The width of a single line is proportional to the font size, so no search is needed.
@@ -346,9 +347,10 @@ class FontSizeSearch {
 }
 
 /** Returns the smallest font size in pixels, without the letter size that the shopper has set. */
-function readMinFontSize({ element, limits: { minFontSize } }: FittedText): number {
+function readMinFontSize({ element, limits: { minFontSize } }: FittedText, letterScale: number): number {
   if (typeof minFontSize === 'number') return minFontSize;
-  return (Number.parseFloat(readCssTokenValue(element, minFontSize)) * 16) / fontScaleRelativeToPhone(element);
+  const minFontSizeRem = Number.parseFloat(readCssTokenValue(element, minFontSize));
+  return (minFontSizeRem * 16) / letterScale;
 }
 
 /** Texts that are only as wide as their letters, and share the space of one element. */
