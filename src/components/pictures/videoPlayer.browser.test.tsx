@@ -64,8 +64,8 @@ test.each(['/api/pictures/missing.webm', 'javascript:alert(1)', 'base64;AAAA'])(
     await userEvent.click(drawn.find('film_play'));
     await expect.poll(controls).toEqual(['film_play', 'film_back']);
     await expect.poll(() => drawn.element.textContent).toBe('Try again');
-    const told = drawn.problems.map(({ key, error }) => [key, String(error)]);
-    expect(told).toEqual([['film', expect.stringContaining("can't be played")]]);
+    const reports = drawn.problems.map(({ key, error }) => [key, String(error)]);
+    expect(reports).toEqual([['film', expect.stringContaining("can't be played")]]);
   },
 );
 

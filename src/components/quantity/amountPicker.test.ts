@@ -44,15 +44,19 @@ const createPage = () => ({
 });
 
 function mountPicker(
-  given: Partial<PickerOptions> = {},
+  options: Partial<PickerOptions> = {},
   { product, list }: { product?: Product; list?: ProductList } = {},
 ) {
   const page = createPage();
-  const made = new AmountPicker({ ...defaultOptions, confirmed: given.amount ?? 0, ...given }, { product, list }, page);
+  const picker = new AmountPicker(
+    { ...defaultOptions, confirmed: options.amount ?? 0, ...options },
+    { product, list },
+    page,
+  );
   const changes: [number, AmountChange['method']][] = [];
-  made.onChange = ({ amount, method }) => void changes.push([amount, method]);
-  made.mount();
-  return { picker: made, ...page, changes, product, list };
+  picker.onChange = ({ amount, method }) => void changes.push([amount, method]);
+  picker.mount();
+  return { picker, ...page, changes, product, list };
 }
 
 test.each<[before: string, text: string, after: string]>([
@@ -100,7 +104,7 @@ function performSteps(picker: AmountPicker, steps: readonly Step[]): void {
   }
 }
 
-test.each<[what: string, given: Partial<PickerOptions>, steps: readonly Step[], amount: number, reported: number[]]>([
+test.each<[what: string, options: Partial<PickerOptions>, steps: readonly Step[], amount: number, reported: number[]]>([
   ['plus and minus change the amount by 1', { amount: 2 }, ['+', '+', '-'], 3, [3, 4, 3]],
   ['plus leads from 0 to the smallest amount, and minus back to 0', { start: 6 }, ['+', '-'], 0, [6, 0]],
   ['minus leads from the smallest amount in the cart to 0', { start: 6, amount: 6 }, ['-'], 0, [0]],
@@ -122,31 +126,31 @@ test.each<[what: string, given: Partial<PickerOptions>, steps: readonly Step[], 
     [6, 7, 6, 20],
   ],
   ['an amount in the cart above the largest one stays until it is changed', { amount: 12, end: 10 }, ['-'], 11, [11]],
-])('%s', (_, given, steps, amount, reported) => {
-  const { picker: made, changes } = mountPicker(given);
-  performSteps(made, steps);
-  expect(made.view()).toMatchObject({ amount, text: String(amount) });
+])('%s', (_, options, steps, amount, reported) => {
+  const { picker, changes } = mountPicker(options);
+  performSteps(picker, steps);
+  expect(picker.view()).toMatchObject({ amount, text: String(amount) });
   expect(changes.map(([to]) => to)).toEqual(reported);
 });
 
 test('a lower limit reduces the amount, but not while the shopper is on another page', () => {
-  const { picker: made, changes, outbox } = mountPicker({ amount: 12, end: 10 });
+  const { picker, changes, outbox } = mountPicker({ amount: 12, end: 10 });
   const document = optionsFromNewDocument(12);
-  made.update({ ...document, end: 10 });
-  expect([made.view().amount, changes]).toEqual([12, []]);
-  made.update({ ...document, end: 9 });
-  expect([made.view().amount, changes]).toEqual([9, [[9, 'edit']]]);
+  picker.update({ ...document, end: 10 });
+  expect([picker.view().amount, changes]).toEqual([12, []]);
+  picker.update({ ...document, end: 9 });
+  expect([picker.view().amount, changes]).toEqual([9, [[9, 'edit']]]);
   outbox.markLeftAndSendAll();
-  made.update({ ...document, end: 5 });
-  expect([made.view().amount, changes]).toEqual([9, [[9, 'edit']]]);
+  picker.update({ ...document, end: 5 });
+  expect([picker.view().amount, changes]).toEqual([9, [[9, 'edit']]]);
 });
 
 test('a number that is too small during typing is only shown in the field', () => {
-  const { picker: made, changes, product } = mountPicker({ start: 6, amount: 7 }, { product: new Product() });
-  made.handleTyping('3');
-  expect([made.view().text, made.view().amount, product?.quantity, changes]).toEqual(['3', 7, 7, []]);
-  made.handleTyping('30');
-  expect([made.view().text, made.view().amount, product?.quantity]).toEqual(['30', 30, 30]);
+  const { picker, changes, product } = mountPicker({ start: 6, amount: 7 }, { product: new Product() });
+  picker.handleTyping('3');
+  expect([picker.view().text, picker.view().amount, product?.quantity, changes]).toEqual(['3', 7, 7, []]);
+  picker.handleTyping('30');
+  expect([picker.view().text, picker.view().amount, product?.quantity]).toEqual(['30', 30, 30]);
 });
 
 function completeRoundTrip(timeline: Timeline, roundTrip: RoundTrip, isRefused = false): void {
@@ -154,48 +158,50 @@ function completeRoundTrip(timeline: Timeline, roundTrip: RoundTrip, isRefused =
   timeline.noteAnswer(roundTrip);
 }
 
-type RequestState = 'untold' | 'waiting' | 'on its way' | 'arrived' | 'refused';
+type RequestState = 'not sent' | 'waiting' | 'being sent' | 'accepted' | 'refused';
 
-test.each<[fate: RequestState, asked: 'before' | 'after', says: number, shown: number]>([
-  ['untold', 'before', 5, 3],
-  ['untold', 'after', 5, 5],
-  ['untold', 'after', 1, 3],
+test.each<[requestState: RequestState, requested: 'before' | 'after', documentAmount: number, expected: number]>([
+  ['not sent', 'before', 5, 3],
+  ['not sent', 'after', 5, 5],
+  ['not sent', 'after', 1, 3],
   ['waiting', 'after', 5, 3],
-  ['on its way', 'after', 5, 3],
-  ['arrived', 'before', 5, 3],
-  ['arrived', 'before', 1, 3],
-  ['arrived', 'after', 1, 1],
-  ['arrived', 'after', 3, 3],
+  ['being sent', 'after', 5, 3],
+  ['accepted', 'before', 5, 3],
+  ['accepted', 'before', 1, 3],
+  ['accepted', 'after', 1, 1],
+  ['accepted', 'after', 3, 3],
   ['refused', 'after', 1, 1],
 ])(
   'after a change from 1 to 3 that is %s, a document that was requested %s the change and has %i leads to %i',
-  (fate, asked, told, shown) => {
-    const { picker: made, timeline, product } = mountPicker({ amount: 1 }, { product: new Product() });
+  (requestState, requested, documentAmount, expected) => {
+    const { picker, timeline, product } = mountPicker({ amount: 1 }, { product: new Product() });
     const before = timeline.startRoundTrip(false, []);
-    performSteps(made, ['+', '+']);
-    const { edits = [], onAccepted, onRefused } = made.amount.shareAndCreateCallbacks();
-    if (fate === 'waiting') for (const edit of edits) edit.isPostponed = true;
-    else if (fate !== 'untold') {
-      const telling = timeline.startRoundTrip(true, [], edits[0]);
-      if (fate !== 'on its way') completeRoundTrip(timeline, telling, fate === 'refused');
-      if (fate === 'arrived') onAccepted?.();
-      if (fate === 'refused') onRefused?.();
+    performSteps(picker, ['+', '+']);
+    const { edits = [], onAccepted, onRefused } = picker.amount.shareAndCreateCallbacks();
+    if (requestState === 'waiting') for (const edit of edits) edit.isPostponed = true;
+    else if (requestState !== 'not sent') {
+      const roundTrip = timeline.startRoundTrip(true, [], edits[0]);
+      if (requestState !== 'being sent') completeRoundTrip(timeline, roundTrip, requestState === 'refused');
+      if (requestState === 'accepted') onAccepted?.();
+      if (requestState === 'refused') onRefused?.();
     }
-    const source = asked === 'before' ? before : timeline.startRoundTrip(false, []);
-    timeline.drawWithSource(source, undefined, () => made.update(optionsFromNewDocument(told)));
-    expect([made.view().amount, product?.quantity]).toEqual([shown, shown]);
+    const source = requested === 'before' ? before : timeline.startRoundTrip(false, []);
+    timeline.drawWithSource(source, undefined, () => picker.update(optionsFromNewDocument(documentAmount)));
+    expect([picker.view().amount, product?.quantity]).toEqual([expected, expected]);
   },
 );
 
 test('a document that confirms an earlier amount does not undo a later change', () => {
-  const { picker: made, timeline } = mountPicker({ amount: 1 });
-  performSteps(made, ['+', '+']);
-  const { edits = [], onAccepted } = made.amount.shareAndCreateCallbacks();
+  const { picker, timeline } = mountPicker({ amount: 1 });
+  performSteps(picker, ['+', '+']);
+  const { edits = [], onAccepted } = picker.amount.shareAndCreateCallbacks();
   completeRoundTrip(timeline, timeline.startRoundTrip(true, edits));
   onAccepted?.();
-  performSteps(made, ['+', '+']);
-  timeline.drawWithSource(timeline.startRoundTrip(false, []), undefined, () => made.update(optionsFromNewDocument(3)));
-  expect(made.view()).toMatchObject({ amount: 5, confirmed: 3 });
+  performSteps(picker, ['+', '+']);
+  timeline.drawWithSource(timeline.startRoundTrip(false, []), undefined, () =>
+    picker.update(optionsFromNewDocument(3)),
+  );
+  expect(picker.view()).toMatchObject({ amount: 5, confirmed: 3 });
 });
 
 test('an amount is rolled back after a refusal, even if the state of the page has repeated it', () => {
@@ -210,9 +216,9 @@ test('an amount is rolled back after a refusal, even if the state of the page ha
 
 test('an amount that was refused while a tray was closed is not shown when the tray opens again', () => {
   const page = createPage();
-  const given = { ...optionsFromNewDocument(0), sharedAmount: new SharedAmount() };
-  page.timeline.setDocumentSource(given.parameters, page.timeline.startRoundTrip(false, []));
-  const [onPage, inTray] = [new AmountPicker(given, {}, page), new AmountPicker(given, {}, page)];
+  const options = { ...optionsFromNewDocument(0), sharedAmount: new SharedAmount() };
+  page.timeline.setDocumentSource(options.parameters, page.timeline.startRoundTrip(false, []));
+  const [onPage, inTray] = [new AmountPicker(options, {}, page), new AmountPicker(options, {}, page)];
   onPage.mount();
   onPage.setToNearestPossible(3);
   onPage.amount.shareAndCreateCallbacks();
@@ -226,29 +232,29 @@ test('an amount that was refused while a tray was closed is not shown when the t
 });
 
 test('a refused amount goes back to the latest one that the backend has confirmed', () => {
-  const { picker: made, timeline } = mountPicker({ amount: 2 });
-  performSteps(made, ['+']);
-  const first = made.amount.shareAndCreateCallbacks();
-  performSteps(made, ['+', '+']);
-  const second = made.amount.shareAndCreateCallbacks();
+  const { picker, timeline } = mountPicker({ amount: 2 });
+  performSteps(picker, ['+']);
+  const first = picker.amount.shareAndCreateCallbacks();
+  performSteps(picker, ['+', '+']);
+  const second = picker.amount.shareAndCreateCallbacks();
   first.onAccepted?.();
   second.onRefused?.();
-  expect(made.view().amount).toBe(3);
+  expect(picker.view().amount).toBe(3);
 
-  performSteps(made, ['+']);
-  const { edits = [], onRefused } = made.amount.shareAndCreateCallbacks();
+  performSteps(picker, ['+']);
+  const { edits = [], onRefused } = picker.amount.shareAndCreateCallbacks();
   timeline.startRoundTrip(true, edits);
-  const like = timeline.startRoundTrip(false, []);
-  timeline.drawWithSource(like, undefined, () => made.update(optionsFromNewDocument(7)));
-  expect(made.view().amount).toBe(4);
+  const sourceOfNewDocument = timeline.startRoundTrip(false, []);
+  timeline.drawWithSource(sourceOfNewDocument, undefined, () => picker.update(optionsFromNewDocument(7)));
+  expect(picker.view().amount).toBe(4);
   onRefused?.();
-  expect(made.view().amount).toBe(7);
+  expect(picker.view().amount).toBe(7);
 
-  performSteps(made, ['+']);
-  const adding = made.amount.createCallbacksForAddingToCart();
-  expect(made.view()).toMatchObject({ amount: 8, confirmed: 8 });
+  performSteps(picker, ['+']);
+  const adding = picker.amount.createCallbacksForAddingToCart();
+  expect(picker.view()).toMatchObject({ amount: 8, confirmed: 8 });
   adding.onRefused?.();
-  expect(made.view()).toMatchObject({ amount: 7, confirmed: 7 });
+  expect(picker.view()).toMatchObject({ amount: 7, confirmed: 7 });
 });
 
 test.each([
@@ -256,16 +262,16 @@ test.each([
   ['new', 1],
 ])('after a %s document with another amount, the shopper returns %i containers', (when, shown) => {
   const page = createPage();
-  const given = (initialValue: number, initialReturnableQuantity: number) => {
+  const createProperties = (initialValue: number, initialReturnableQuantity: number) => {
     const parameters = { identifier: 'cola', initialValue, initialReturnableQuantity };
     return { ...CustomQuantityAddDefinition.read(parameters), parameters } as never;
   };
-  const model = new ReturnableModel(given(4, 2), page, {});
+  const model = new ReturnableModel(createProperties(4, 2), page, {});
   model.mount({});
   const before = page.timeline.startRoundTrip(false, []);
   model.returnedPicker.plus();
   const source = when === 'late' ? before : page.timeline.startRoundTrip(false, []);
-  page.timeline.drawWithSource(source, undefined, () => model.update(given(5, 1)));
+  page.timeline.drawWithSource(source, undefined, () => model.update(createProperties(5, 1)));
   expect(model.returnedPicker.view().amount).toBe(shown);
 });
 
@@ -274,7 +280,7 @@ const createGroup = (limits: JsonMap) => ({
 });
 const pointLimit = { enablePoints: true, maxPoints: 10 };
 
-/** Each list contains cola and beer. The amount of beer is given, and the steps change the amount of cola. */
+/** Each list contains cola and beer. The amount of beer is createProperties, and the steps change the amount of cola. */
 test.each<
   [what: string, data: JsonMap, cola: JsonMap, beer: number, steps: readonly Step[], amount: number, canPlus: boolean]
 >([
@@ -313,15 +319,15 @@ test.each<
 ])('%s', (_, data, cola, beer, steps, amount, canPlus) => {
   const list = new ProductList(data);
   mountPicker({ identifier: 'beer' }, { list, product: new Product({ groupIndex: 0, points: 2, quantity: beer }) });
-  const { picker: made } = mountPicker({}, { list, product: new Product({ groupIndex: 0, ...cola }) });
-  performSteps(made, steps);
-  expect(made.view()).toMatchObject({ amount, canPlus });
+  const { picker } = mountPicker({}, { list, product: new Product({ groupIndex: 0, ...cola }) });
+  performSteps(picker, steps);
+  expect(picker.view()).toMatchObject({ amount, canPlus });
 });
 
 test('plus is disabled if the points do not pay for the smallest amount', () => {
   const list = new ProductList({ ...pointLimit });
-  const { picker: made } = mountPicker({ start: 6 }, { list, product: new Product({ points: 2 }) });
-  expect(made.view().canPlus).toBe(false);
+  const { picker } = mountPicker({ start: 6 }, { list, product: new Product({ points: 2 }) });
+  expect(picker.view().canPlus).toBe(false);
 });
 
 test('all pickers for a product in a list show the same amount', () => {
@@ -329,8 +335,8 @@ test('all pickers for a product in a list show the same amount', () => {
   const product = new Product({ quantity: 2 });
   const [first, second] = [mountPicker({}, { list, product }), mountPicker({}, { list, product })];
   const elsewhere = mountPicker({}, { list, product: new Product({ quantity: 2 }) });
-  for (const { picker: made } of [first, second, elsewhere]) performSteps(made, ['+']);
-  expect([first, second, elsewhere].map(({ picker: made }) => made.view().amount)).toEqual([5, 5, 5]);
+  for (const { picker } of [first, second, elsewhere]) performSteps(picker, ['+']);
+  expect([first, second, elsewhere].map(({ picker }) => picker.view().amount)).toEqual([5, 5, 5]);
   expect(elsewhere.product?.quantity).toBe(5);
 });
 
@@ -355,16 +361,16 @@ test.each<[what: string, quantity: JsonMap, shown: number]>([
   ['in its productProvider', { quantity: 5 }, 5],
   ['in the picker if the productProvider has none', {}, 3],
 ])('a picker shows the amount %s', (_, values, shown) => {
-  const { picker: made, product } = mountPicker({ amount: 3 }, { product: new Product(values) });
-  expect([made.view().amount, product?.quantity]).toEqual([shown, shown]);
+  const { picker, product } = mountPicker({ amount: 3 }, { product: new Product(values) });
+  expect([picker.view().amount, product?.quantity]).toEqual([shown, shown]);
 });
 
 test('a suggested amount stays until the productProvider has another amount than the picker', () => {
   const product = new Product({ quantity: 0 });
-  const { picker: made } = mountPicker({ amount: 2, confirmed: 0 }, { product });
-  const seen = () => [made.view().amount, made.view().confirmed];
+  const { picker } = mountPicker({ amount: 2, confirmed: 0 }, { product });
+  const seen = () => [picker.view().amount, picker.view().confirmed];
   expect(seen()).toEqual([2, 0]);
-  performSteps(made, ['+']);
+  performSteps(picker, ['+']);
   product.updateFromDocument({ quantity: 0 });
   expect(seen()).toEqual([3, 0]);
   product.updateFromDocument({ quantity: 4 });
@@ -373,16 +379,16 @@ test('a suggested amount stays until the productProvider has another amount than
 
 test('a new document only replaces the amount that the shopper has selected if its own amount has changed', () => {
   const product = new Product({ quantity: 1, name: 'Cola' });
-  const { picker: made } = mountPicker({}, { product });
-  performSteps(made, ['+']);
+  const { picker } = mountPicker({}, { product });
+  performSteps(picker, ['+']);
   product.updateFromDocument({ quantity: 1, name: 'Cola Zero' });
-  expect([made.view().amount, product.current().name]).toEqual([2, 'Cola Zero']);
+  expect([picker.view().amount, product.current().name]).toEqual([2, 'Cola Zero']);
   product.updateFromDocument({ quantity: 4 });
-  expect([made.view().amount, product.quantity]).toEqual([4, 4]);
+  expect([picker.view().amount, product.quantity]).toEqual([4, 4]);
 });
 
 test('an amount that is not a whole number counts as missing', () => {
   const list = new ProductList({ productsQuantity: { cola: 1.5 } });
-  const { picker: made, product } = mountPicker({ amount: 3 }, { list, product: new Product({ quantity: 2.5 }) });
-  expect([made.view().amount, product?.quantity]).toEqual([0, 0]);
+  const { picker, product } = mountPicker({ amount: 3 }, { list, product: new Product({ quantity: 2.5 }) });
+  expect([picker.view().amount, product?.quantity]).toEqual([0, 0]);
 });

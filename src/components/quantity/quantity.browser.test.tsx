@@ -293,13 +293,13 @@ test.each([
   drawn = drawNodes([{ type: 'scrollableQuantifier', key: 'x', parameters: { ...actions, ...strip } }]);
   const numbers = drawn.find('x_carousel_slider');
   const inTheMiddle = () => numbers.querySelector('[aria-current]')?.textContent;
-  const told = () => drawn.runs.map(({ event }) => event.values?.value);
+  const changes = () => drawn.runs.map(({ event }) => event.values?.value);
   expect(inTheMiddle()).toBe('4');
   await drag(numbers, right, down);
-  await expect.poll(told).toEqual(['6']);
+  await expect.poll(changes).toEqual(['6']);
   expect(inTheMiddle()).toBe('6');
   numbers.scrollTo(numbers.scrollWidth, numbers.scrollHeight);
-  await expect.poll(told).toEqual(['6', '200']);
+  await expect.poll(changes).toEqual(['6', '200']);
 });
 
 test.each([

@@ -66,10 +66,10 @@ export class ReturnableModel extends AddToCartModel {
     };
   }
 
-  protected override createActionValues(before: number, method?: AmountChange['method']): RequestValues {
+  protected override createActionValues(oldQuantity: number, method?: AmountChange['method']): RequestValues {
     return {
       ...(method && { interactionMethod: method }),
-      ...super.createActionValues(before),
+      ...super.createActionValues(oldQuantity),
       // The backend expects the text "null" if only the amount of the product has changed.
       oldQuantity_returnable: method ? 'null' : String(this.returnedPicker.view().confirmed),
     };
