@@ -262,7 +262,7 @@ function limitLines(text: FittedText, lineHeight = 0): void {
   text.lines = height === undefined ? maxLines : Math.min(maxLines, Math.floor((height + 0.5) / lineHeight));
   // The CSS class of the text already contains the normal number of lines.
   const isNormal = height === undefined && maxLines === limits.lines;
-  if (isNormal || text.lines === Number.POSITIVE_INFINITY) return;
+  if (isNormal || !Number.isFinite(text.lines)) return;
   element.style.setProperty('--lines', String(Math.max(1, text.lines)));
 }
 
