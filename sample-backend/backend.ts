@@ -62,52 +62,94 @@ export function isForBackend({ pathname }: URL): boolean {
 }
 
 export async function handleRequest({ url, request, pages }: BackendRequest, response: ServerResponse): Promise<void> {
-  const [, language, path = ''] = backendPathPattern.exec(url.pathname) ?? [];
-  if (/^\/api\/(pictures|web)\//.test(path)) {
-    return sendPictureOrWebPage(path.slice(4), response, (html) => translateHtml(html, language ?? 'en-US'));
-  }
-  if (path.startsWith('/api/fonts/')) return sendFont(path, response);
-  if (path.startsWith('/api/map/')) return sendMapTile(path, response);
+  const [, languageInUrl, path = ''] = backendPathPattern.exec(url.pathname) ?? [];
+  const language = languageInUrl ?? 'en-US';
+  if (await sendFileOrMapTile(path, language, response)) return;
   if (await simulateFault(findFaultFor(path), response)) return;
-  if (path.startsWith('/api/consent/'))
-    return handleConsentRequest(path.replace('/api/consent', ''), request, response);
-  if (path.startsWith('/api/others/'))
-    return handleOutsideServiceRequest(path.replace('/api/others/', ''), request, response);
-  if (path.startsWith('/api/identity/'))
-    return handleIdentityRequest({ url, request, body: async (from) => String(await readBody(from)) }, response);
+  if (await handleServiceRequest(path, { url, request }, response)) return;
+
   const fields = { ...Object.fromEntries(url.searchParams), ...(await readSentFields(request)) };
   if (await simulateFault(fields.answer, response)) return;
 
-  const asked = `${request.method} ${path}`;
-  const start = Object.keys(handlers).find((beginning) => asked.startsWith(beginning));
-  const name = start ? decodeURIComponent(asked.slice(start.length)) : '';
   const phone = String(request.headers['x-device-id'] ?? '');
-  const token = request.headers['x-token'];
-  const visitor = token ? await findAccountByAccessToken(String(token)) : undefined;
+  const accessToken = request.headers['x-token'];
+  const visitor = accessToken ? await findAccountByAccessToken(String(accessToken)) : undefined;
   // On status 401 the app renews its access token, or signs the shopper out if it can't get a new one.
-  if (token && !visitor) return void response.writeHead(401, { 'content-type': 'text/plain' }).end();
+  if (accessToken && !visitor) return void response.writeHead(401, { 'content-type': 'text/plain' }).end();
   if (visitor && phone) {
     moveDataToAccount(phone, visitor.id);
     lastAccountByPhone.set(phone, visitor.id);
   }
   const ownerId = visitor?.id ?? phone;
-  if (path === '/api/invoice') {
-    const file = createInvoicePdf({ ownerId, fields });
-    return void response.writeHead(file ? 200 : 404, { 'content-type': 'application/pdf' }).end(file);
+  if (path === '/api/invoice') return sendInvoice({ ownerId, fields }, response);
+
+  const origin = languageInUrl ? `${url.origin}/${languageInUrl}` : url.origin;
+  const shopRequest = { origin, language, fields, ownerId, phone, visitor, pages };
+  const document = runHandler(`${request.method} ${path}`, shopRequest) || { responseCode: 404 };
+  sendDocument(translate(document, language), response);
+}
+
+/** Sends a picture, web page, font or map tile. Returns false for all other paths. */
+async function sendFileOrMapTile(path: string, language: string, response: ServerResponse): Promise<boolean> {
+  if (/^\/api\/(pictures|web)\//.test(path)) {
+    await sendPictureOrWebPage(path.slice(4), response, (html) => translateHtml(html, language));
+    return true;
   }
-  const origin = language ? `${url.origin}/${language}` : url.origin;
-  const found =
-    start && handlers[start]?.({ origin, language: language ?? 'en-US', name, fields, ownerId, phone, visitor, pages });
-  const document = translate(found || { responseCode: 404 }, language ?? 'en-US');
+  if (path.startsWith('/api/fonts/')) {
+    await sendFont(path, response);
+    return true;
+  }
+  if (path.startsWith('/api/map/')) {
+    sendMapTile(path, response);
+    return true;
+  }
+  return false;
+}
+
+/** Handles requests to the simulated outside services and the authorization server. Returns false for all others. */
+async function handleServiceRequest(
+  path: string,
+  { url, request }: Pick<BackendRequest, 'url' | 'request'>,
+  response: ServerResponse,
+): Promise<boolean> {
+  if (path.startsWith('/api/consent/')) {
+    await handleConsentRequest(path.replace('/api/consent', ''), request, response);
+    return true;
+  }
+  if (path.startsWith('/api/others/')) {
+    await handleOutsideServiceRequest(path.replace('/api/others/', ''), request, response);
+    return true;
+  }
+  if (path.startsWith('/api/identity/')) {
+    await handleIdentityRequest({ url, request, body: async (from) => String(await readBody(from)) }, response);
+    return true;
+  }
+  return false;
+}
+
+/** Runs the handler for a request such as "GET /api/shop/home". The rest of the path, "home", becomes its `name`. */
+function runHandler(methodAndPath: string, request: Omit<ShopRequest, 'name'>): ShopResponse | string | undefined {
+  const start = Object.keys(handlers).find((handlerPath) => methodAndPath.startsWith(handlerPath));
+  if (!start) return undefined;
+  return handlers[start]?.({ ...request, name: decodeURIComponent(methodAndPath.slice(start.length)) });
+}
+
+function sendInvoice(request: Pick<ShopRequest, 'ownerId' | 'fields'>, response: ServerResponse): void {
+  const file = createInvoicePdf(request);
+  response.writeHead(file ? 200 : 404, { 'content-type': 'application/pdf' }).end(file);
+}
+
+/** Sends a document, compressed if possible. A text is sent as it is. */
+function sendDocument(document: ShopResponse | string, response: ServerResponse): void {
   const status = (typeof document === 'object' && document.responseCode) || 200;
   const text = typeof document === 'string' ? document : JSON.stringify({ ...document, responseCode: status });
-  const isPacked = acceptsGzip(request);
+  const isCompressed = acceptsGzip(response.req);
   response.writeHead(status, {
     'content-type': 'application/json',
     'cache-control': 'no-store',
-    ...(isPacked && { 'content-encoding': 'gzip' }),
+    ...(isCompressed && { 'content-encoding': 'gzip' }),
   });
-  response.end(isPacked ? gzipSync(text) : text);
+  response.end(isCompressed ? gzipSync(text) : text);
 }
 
 /** Returns the fields of a form. An uploaded file is represented by its name and size. */
@@ -116,9 +158,9 @@ async function readSentFields(request: IncomingMessage): Promise<Record<string, 
   const content = await readBody(request);
   if (!type.startsWith('multipart/')) return Object.fromEntries(new URLSearchParams(String(content)));
   const form = await new Response(content, { headers: { 'content-type': type } }).formData();
-  const field = (value: FormDataEntryValue) =>
+  const describeValue = (value: FormDataEntryValue) =>
     typeof value === 'string' ? value : `${value.name}, ${Math.ceil(value.size / 1000)} KB`;
-  return Object.fromEntries([...form].map(([name, value]) => [name, field(value)]));
+  return Object.fromEntries([...form].map(([name, value]) => [name, describeValue(value)]));
 }
 
 async function readBody(request: IncomingMessage): Promise<Buffer<ArrayBuffer>> {

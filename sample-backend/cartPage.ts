@@ -15,7 +15,7 @@ import {
   cartCostRows,
   emptyCartNotice,
   errorMessageAction,
-  openOrderOrShowError,
+  openOrderAction,
   orderButton,
   orderTotals,
 } from './checkout';
@@ -89,74 +89,102 @@ function clearCartButton({ origin }: ShopRequest): PageNode {
   });
 }
 
-/** POST /api/cart/change, /add, /show, /empty, /delivery, /street, /day and /order. */
+const cartActions: Readonly<Record<string, (request: ShopRequest) => ShopResponse>> = {
+  add: addProducts,
+  change: changeCounts,
+  empty: emptyCart,
+  show: showCurrentCart,
+  delivery: saveDeliveryDetails,
+  street: saveStreetAndClosePage,
+  day: saveDeliveryDay,
+  order: placeOrder,
+};
+
+/** POST /api/cart/NAME: runs one of the actions above. */
 export function handleCartRequest(request: ShopRequest): ShopResponse | undefined {
-  switch (request.name) {
-    case 'empty':
-      clearCart(request);
-      return { action: { reload: true, ...sharedCartUpdates(request) } };
-    case 'order': {
-      const order = placeOrderOrExplain(request);
-      if (typeof order !== 'string') {
-        schedulePushWhenCourierLeaves(order, request);
-        // The nodes of the checkout aren't updated here. The cart is empty now, so its totals would flash up as $0
-        // before the next page opens.
-        return { action: { ...openOrderOrShowError(order, request), ...sharedCartUpdates(request) } };
-      }
-      // Stores the delivery details of this request. Another page may have stored different ones meanwhile, and the
-      // checkout must show what the shopper has chosen on this page.
-      storeDeliveryDetails(request, parseDeliveryDetails(request.fields));
-      // Only this response updates the totals and the order button. If other responses did, the price on the button
-      // could change just when the shopper taps on it.
-      const partialUpdates = [
-        ...updatedCartNodes(request),
-        ...[orderTotals(request), orderButton(request)].map(replaceSameNode),
-      ];
-      return {
-        action: {
-          ...openOrderOrShowError(order, request),
-          partialUpdates,
-          ...sharedCartUpdates(request, streetErrorReactions(request)),
-        },
-      };
-    }
-    case 'show':
-      return {
-        action: {
-          partialUpdates: updatedCartNodes(request),
-          reactions: sharedStateReactions(request),
-          pollings: updateWhenShopOpensOrCloses(request),
-        },
-      };
-    case 'delivery': {
-      const before = streetOrHint(request);
-      for (const fields of splitQueuedChanges(request))
-        storeDeliveryDetails(request, parseDeliveryDetails(fields, fields.about ?? ''));
-      return {
-        action: before === streetOrHint(request) ? {} : sharedCartUpdates(request, streetErrorReactions(request)),
-      };
-    }
-    case 'street': {
-      storeDeliveryDetails(request, parseDeliveryDetails(request.fields, 'street'));
-      if (hasKnownStreetAndNumber(loadDeliveryDetails(request).street))
-        return { action: { closePage: true, ...sharedCartUpdates(request) } };
-      const message = errorMessageAction('Please look at your address again.');
-      return { action: { ...message, reactions: [...streetErrorReactions(request), endLoading('deliver-here')] } };
-    }
-    case 'day':
-      storeDeliveryDetails(request, { date: parseTodayOrTimestamp(request.fields.selectedDay ?? '') });
-      return { action: { partialUpdates: [replaceSameNode(deliveryTimeForm(request))] } };
-    case 'add':
-      // The cart may contain the product already, when the page is older than the last change. Then "Add" keeps the
-      // number of pieces.
-      for (const { identifier = '' } of splitQueuedChanges(request))
-        setProductCount(request, identifier, Math.max(1, loadCart(request).get(identifier) ?? 0));
-      return { action: { partialUpdates: updatedCartNodes(request), ...sharedCartUpdates(request) } };
-    case 'change':
-      for (const { identifier = '', quantity } of splitQueuedChanges(request))
-        setProductCount(request, identifier, Number(quantity || Number.NaN));
-      return { action: { partialUpdates: updatedCartNodes(request), ...sharedCartUpdates(request) } };
+  return Object.hasOwn(cartActions, request.name) ? cartActions[request.name]?.(request) : undefined;
+}
+
+function addProducts(request: ShopRequest): ShopResponse {
+  for (const { identifier = '' } of splitQueuedChanges(request)) {
+    // The cart may contain the product already, when the page is older than the last change. Then "Add" keeps the
+    // number of pieces.
+    setProductCount(request, identifier, Math.max(1, loadCart(request).get(identifier) ?? 0));
   }
+  return { action: { partialUpdates: updatedCartNodes(request), ...sharedCartUpdates(request) } };
+}
+
+function changeCounts(request: ShopRequest): ShopResponse {
+  for (const { identifier = '', quantity } of splitQueuedChanges(request)) {
+    setProductCount(request, identifier, Number(quantity || Number.NaN));
+  }
+  return { action: { partialUpdates: updatedCartNodes(request), ...sharedCartUpdates(request) } };
+}
+
+function emptyCart(request: ShopRequest): ShopResponse {
+  clearCart(request);
+  return { action: { reload: true, ...sharedCartUpdates(request) } };
+}
+
+/** Updates an open page, for example when the shopper returns to the app. */
+function showCurrentCart(request: ShopRequest): ShopResponse {
+  return {
+    action: {
+      partialUpdates: updatedCartNodes(request),
+      reactions: sharedStateReactions(request),
+      pollings: updateWhenShopOpensOrCloses(request),
+    },
+  };
+}
+
+/** Saves fields of the checkout. Only a new street is visible on other pages, so only then are they updated. */
+function saveDeliveryDetails(request: ShopRequest): ShopResponse {
+  const previousStreet = streetOrHint(request);
+  for (const fields of splitQueuedChanges(request)) {
+    storeDeliveryDetails(request, parseDeliveryDetails(fields, fields.about ?? ''));
+  }
+  if (streetOrHint(request) === previousStreet) return { action: {} };
+  return { action: sharedCartUpdates(request, streetErrorReactions(request)) };
+}
+
+/** Saves the street and closes its page, or shows what is wrong with the street. */
+function saveStreetAndClosePage(request: ShopRequest): ShopResponse {
+  storeDeliveryDetails(request, parseDeliveryDetails(request.fields, 'street'));
+  if (hasKnownStreetAndNumber(loadDeliveryDetails(request).street)) {
+    return { action: { closePage: true, ...sharedCartUpdates(request) } };
+  }
+  const message = errorMessageAction('Please look at your address again.');
+  return { action: { ...message, reactions: [...streetErrorReactions(request), endLoading('deliver-here')] } };
+}
+
+function saveDeliveryDay(request: ShopRequest): ShopResponse {
+  storeDeliveryDetails(request, { date: parseTodayOrTimestamp(request.fields.selectedDay ?? '') });
+  return { action: { partialUpdates: [replaceSameNode(deliveryTimeForm(request))] } };
+}
+
+function placeOrder(request: ShopRequest): ShopResponse {
+  const orderOrError = placeOrderOrExplain(request);
+  if (typeof orderOrError === 'string') return refuseOrder(orderOrError, request);
+  schedulePushWhenCourierLeaves(orderOrError, request);
+  // The nodes of the checkout aren't updated here. The cart is empty now, so its totals would flash up as $0 before the
+  // next page opens.
+  return { action: { ...openOrderAction(orderOrError, request), ...sharedCartUpdates(request) } };
+}
+
+/** Shows why an order was refused, and updates the checkout. */
+function refuseOrder(error: string, request: ShopRequest): ShopResponse {
+  // Another page may have stored different delivery details meanwhile. The checkout must show those of its own page.
+  storeDeliveryDetails(request, parseDeliveryDetails(request.fields));
+  // Only this response updates the totals and the order button. If other responses did, the price on the button could
+  // change just when the shopper taps on it.
+  const checkoutNodes = [orderTotals(request), orderButton(request)];
+  return {
+    action: {
+      ...errorMessageAction(error),
+      partialUpdates: [...updatedCartNodes(request), ...checkoutNodes.map(replaceSameNode)],
+      ...sharedCartUpdates(request, streetErrorReactions(request)),
+    },
+  };
 }
 
 /**

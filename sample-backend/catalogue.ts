@@ -152,8 +152,14 @@ export const products: readonly Product[] = [
   ),
 ];
 
+export interface Gift {
+  readonly id: string;
+  readonly name: string;
+  readonly points: number;
+}
+
 /** Gifts that shoppers get for their loyalty points. */
-export const gifts = [
+export const gifts: readonly Gift[] = [
   { id: 'gift-cap', name: 'Cap', points: 300 },
   { id: 'gift-mug', name: 'Mug', points: 500 },
   { id: 'gift-towel', name: 'Beach towel', points: 900 },
@@ -162,7 +168,7 @@ export const gifts = [
 /** Loyalty points that each shopper has collected, by month. The last entry is the current month. */
 export const pointsPerMonth = [260, 310, 180, 420, 390, 440];
 
-export function findGift(id: string) {
+export function findGift(id: string): Gift | undefined {
   return gifts.find((gift) => gift.id === id);
 }
 

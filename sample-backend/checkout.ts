@@ -205,18 +205,18 @@ export function errorMessageAction(message: string): ShopResponse['action'] {
   return { overlayMessage: { type: 'banner', style: 'error', message } };
 }
 
-/** Opens the page of a placed order, or shows why no order was placed. */
-export function openOrderOrShowError(orderOrError: Order | string, request: ShopRequest): ShopResponse['action'] {
-  if (typeof orderOrError === 'string') return errorMessageAction(orderOrError);
-  // The order may be older than this request: its response got lost, and the shopper tried again. If the shopper has
-  // changed something in between, a dialog says that the first version counts.
-  const requested = { ...orderOrError, ...parseDeliveryDetails(request.fields), total: Number(request.fields.total) };
-  const isDifferent = JSON.stringify(requested) !== JSON.stringify(orderOrError);
+/**
+ * Opens the page of an order. The order may be older than this request: its response got lost, and the shopper tried
+ * again. If the shopper has changed something in between, a dialog says that the first version counts.
+ */
+export function openOrderAction(order: Order, { fields }: ShopRequest): ShopResponse['action'] {
+  const requestedOrder = { ...order, ...parseDeliveryDetails(fields), total: Number(fields.total) };
+  const hasChanged = JSON.stringify(requestedOrder) !== JSON.stringify(order);
   const message = 'We had this order already, as it stands here. To change it, call 555 0100.';
   return {
-    goTo: `/thanks?number=${orderOrError.number}`,
+    goTo: `/thanks?number=${order.number}`,
     closePage: true,
     cleanStack: true,
-    ...(isDifferent && { overlayMessage: { type: 'dialog', message } }),
+    ...(hasChanged && { overlayMessage: { type: 'dialog', message } }),
   };
 }

@@ -4,6 +4,7 @@ import { text } from 'node:stream/consumers';
 import { database } from './database';
 import { translate } from './languages/translate';
 import { loadConsentSigningKey } from './sections';
+import { sendJson } from './sendJson';
 
 /** The endpoints of a consent service, which stores what each shopper allows. Only the app has the keys for it. */
 const endpoints: Readonly<Record<string, (request: IncomingMessage, body: string) => object | undefined>> = {
@@ -23,26 +24,27 @@ export async function handleConsentRequest(
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
-  const handler = endpoints[`${request.method} ${path}`];
+  const endpoint = endpoints[`${request.method} ${path}`];
+  if (!endpoint) return sendJson(response, 404);
   const needsToken = path.startsWith('/api/consentmanager/');
-  const isRefused = needsToken && request.headers.authorization !== `Bearer ${token}`;
-  const answer = isRefused ? undefined : handler?.(request, await text(request));
-  response.writeHead(answer ? 200 : handler ? 401 : 404, { 'content-type': 'application/json' });
-  response.end(JSON.stringify(answer ?? {}));
+  if (needsToken && request.headers.authorization !== `Bearer ${token}`) return sendJson(response, 401);
+  const document = endpoint(request, await text(request));
+  sendJson(response, document ? 200 : 401, document);
 }
 
+/** Stores a consent receipt if it was signed by the app and belongs to the shopper who is named in the signature. */
 function storeReceipt({ headers }: IncomingMessage, body: string): object | undefined {
-  const [head = '', claims = '', signature = ''] = (headers.authorization ?? '').replace('Bearer ', '').split('.');
-  const isSigned = verify(
+  const [header = '', claims = '', signature = ''] = (headers.authorization ?? '').replace('Bearer ', '').split('.');
+  const hasValidSignature = verify(
     'sha256',
-    Buffer.from(`${head}.${claims}`),
+    Buffer.from(`${header}.${claims}`),
     createPublicKey(loadConsentSigningKey()),
     Buffer.from(signature, 'base64url'),
   );
   const receipt = JSON.parse(body);
-  const { sub } = JSON.parse(Buffer.from(claims, 'base64url').toString());
-  if (!isSigned || sub !== receipt.identifier) return undefined;
-  database.prepare('insert into receipts (identifier, document) values (?, ?)').run(sub, body);
+  const { sub: shopper } = JSON.parse(Buffer.from(claims, 'base64url').toString());
+  if (!hasValidSignature || shopper !== receipt.identifier) return undefined;
+  database.prepare('insert into receipts (identifier, document) values (?, ?)').run(shopper, body);
   return { receipt: 'kept' };
 }
 
@@ -58,16 +60,16 @@ function loadLatestPurposes(identifier: string): object[] {
     .prepare('select document from receipts where identifier = ? order by number')
     .all(identifier) as { document: string }[];
   const purposes = rows.flatMap(({ document }): Purpose[] => JSON.parse(document).purposes);
-  return [...new Map(purposes.map((purpose) => [purpose.Id, purpose])).values()].map(
-    ({ Id, TransactionType, CustomPreferences }) => ({
-      Id,
-      TransactionStatus: { CONFIRMED: 'ACTIVE', WITHDRAWN: 'WITHDRAWN' }[TransactionType] ?? 'NO_CONSENT',
-      CustomPreferences: CustomPreferences.map((category) => ({
-        Id: category.Id,
-        Options: category.Options.map((option) => ({ Id: option })),
-      })),
-    }),
-  );
+  // Later receipts replace earlier ones with the same purpose.
+  const latestPurposes = new Map(purposes.map((purpose) => [purpose.Id, purpose]));
+  return [...latestPurposes.values()].map(({ Id, TransactionType, CustomPreferences }) => ({
+    Id,
+    TransactionStatus: { CONFIRMED: 'ACTIVE', WITHDRAWN: 'WITHDRAWN' }[TransactionType] ?? 'NO_CONSENT',
+    CustomPreferences: CustomPreferences.map((category) => ({
+      Id: category.Id,
+      Options: category.Options.map((option) => ({ Id: option })),
+    })),
+  }));
 }
 
 const createChannelOptions = (purpose: string) => [

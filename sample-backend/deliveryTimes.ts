@@ -16,8 +16,10 @@ export function isShopOpen(): boolean {
 
 /** Milliseconds until the shop opens or closes. */
 export function msUntilOpeningOrClosing(): number {
-  const [day, time] = isShopOpen() ? [0, closingTime] : [currentTimeOfDay() < openingTime ? 0 : 1, openingTime];
-  return Date.parse(`${dateInDays(day)}T${time}`) - currentShopTime().getTime();
+  const isAfterClosing = currentTimeOfDay() >= closingTime;
+  const day = dateInDays(isAfterClosing ? 1 : 0);
+  const time = isShopOpen() ? closingTime : openingTime;
+  return Date.parse(`${day}T${time}`) - currentShopTime().getTime();
 }
 
 /** The delivery times of a day. For today, these are only the times that are still ahead. */

@@ -1,5 +1,5 @@
 import { giftsInCart, loadCart, storeCount } from './cart';
-import { findGift, gifts, pointsPerMonth, pointsSpentOn } from './catalogue';
+import { findGift, type Gift, gifts, pointsPerMonth, pointsSpentOn } from './catalogue';
 import { currentShopTime } from './clock';
 import { column, expanded, horizontalSpace, node, note, type PageNode, row, text, verticalSpace } from './nodes';
 import { remainingPoints } from './orders';
@@ -11,41 +11,13 @@ import { type ShopRequest, type ShopResponse, splitQueuedChanges } from './shopR
  * and the backend checks it again.
  */
 export function giftsPage(request: ShopRequest) {
-  const cart = loadCart(request);
-  const amount = (field: string) => ({
+  const numberFromProvider = (field: string) => ({
     field,
     replace: field,
     provider: 'productsProvider',
     widgetAttribute: 'text',
     fieldType: 'int',
   });
-  const rows = gifts.map(({ id, name, points }) =>
-    node('productProvider', {
-      initialValues: { points, quantity: cart.get(id) ?? 0 },
-      child: row(
-        [
-          picture(request, id, 48),
-          horizontalSpace(8),
-          expanded(column([text(name, { fontWeight: 'qx-font-weight-semibold' }), note(`${points} points`)])),
-          node('container', {
-            width: 132,
-            child: node(
-              'quantity',
-              {
-                identifier: id,
-                semanticLabel: name,
-                initialValue: cart.get(id) ?? 0,
-                end: 9,
-                onChanged: { type: 'post', url: `${request.origin}/api/gifts`, queue: 'gifts' },
-              },
-              id,
-            ),
-          }),
-        ],
-        { padding: 'qx-space-4' },
-      ),
-    }),
-  );
   return {
     type: 'page',
     appBar: topBar('Gifts for your points', []),
@@ -57,10 +29,10 @@ export function giftsPage(request: ShopRequest) {
             text: 'You spend {{points}} of your {{maxPoints}} points',
             align: 'start',
             bold: true,
-            provideValues: ['points', 'maxPoints'].map(amount),
+            provideValues: ['points', 'maxPoints'].map(numberFromProvider),
           }),
           verticalSpace(16),
-          listCard(rows),
+          listCard(gifts.map((gift) => giftRow(request, gift))),
           verticalSpace(28),
           section('How you gathered them', pointsChart(request)),
         ],
@@ -68,6 +40,31 @@ export function giftsPage(request: ShopRequest) {
       ),
     ],
   };
+}
+
+function giftRow(request: ShopRequest, { id, name, points }: Gift): PageNode {
+  const count = loadCart(request).get(id) ?? 0;
+  const countPicker = node(
+    'quantity',
+    {
+      identifier: id,
+      semanticLabel: name,
+      initialValue: count,
+      end: 9,
+      onChanged: { type: 'post', url: `${request.origin}/api/gifts`, queue: 'gifts' },
+    },
+    id,
+  );
+  const content = [
+    picture(request, id, 48),
+    horizontalSpace(8),
+    expanded(column([text(name, { fontWeight: 'qx-font-weight-semibold' }), note(`${points} points`)])),
+    node('container', { width: 132, child: countPicker }),
+  ];
+  return node('productProvider', {
+    initialValues: { points, quantity: count },
+    child: row(content, { padding: 'qx-space-4' }),
+  });
 }
 
 /** A bar chart of the points that the shopper has collected in the last months. */
@@ -92,13 +89,9 @@ function pointsChart({ language }: ShopRequest): PageNode {
 export function setGiftCountsWithinPoints(request: ShopRequest): ShopResponse {
   for (const { identifier = '', quantity } of splitQueuedChanges(request)) {
     const count = Number(quantity);
-    const chosen = giftsInCart(new Map([...loadCart(request), [identifier, count]]));
-    if (
-      !findGift(identifier) ||
-      !Number.isInteger(count) ||
-      count < 0 ||
-      pointsSpentOn(chosen) > remainingPoints(request)
-    ) {
+    const isValid = findGift(identifier) !== undefined && Number.isInteger(count) && count >= 0;
+    const chosenGifts = giftsInCart(new Map([...loadCart(request), [identifier, count]]));
+    if (!isValid || pointsSpentOn(chosenGifts) > remainingPoints(request)) {
       return { responseCode: 409, action: { message: 'Your points are not enough for that.' } };
     }
     storeCount(request, identifier, count);

@@ -43,6 +43,7 @@ function createPdf(lines: readonly (readonly [string, string])[]): Buffer {
     file += `${index + 1} 0 obj\n${object}\nendobj\n`;
     return `${String(offset).padStart(10, '0')} 00000 n \n`;
   });
+  // A PDF file ends with a table of the positions at which its objects start.
   const tableStart = Buffer.byteLength(file, 'latin1');
   file += `xref\n0 ${objects.length + 1}\n0000000000 65535 f \n${offsets.join('')}`;
   file += `trailer\n<< /Size ${objects.length + 1} /Root 1 0 R >>\nstartxref\n${tableStart}\n%%EOF\n`;

@@ -126,47 +126,66 @@ export function parseDeliveryDetails(fields: ShopRequest['fields'], onlyField?: 
   return Object.fromEntries(keys.map((key) => [key, details[key]?.trim()]));
 }
 
-/** Places an order for the cart. If something is wrong, it returns an error message for the shopper instead. */
-export function placeOrderOrExplain(request: Pick<ShopRequest, 'ownerId' | 'phone' | 'fields'>): Order | string {
-  const { ownerId, fields } = request;
-  const { key = '' } = fields;
-  const placed = loadOrders(request).find((order) => order.key === key);
-  if (key && placed) return placed;
+type OrderRequest = Pick<ShopRequest, 'ownerId' | 'phone' | 'fields'>;
+type NewOrder = Omit<Order, 'number'> & DeliveryDetails;
 
+/** Places an order for the cart. If something is wrong, it returns an error message for the shopper instead. */
+export function placeOrderOrExplain(request: OrderRequest): Order | string {
+  const { key } = request.fields;
+  const sameOrder = key && loadOrders(request).find((order) => order.key === key);
+  if (sameOrder) return sameOrder;
+  // The cart is also empty if the shopper has ordered already, and another page still shows the checkout.
+  if (productsInCart(loadCart(request)).length === 0) return findOrderOfLastHour(request) ?? 'Your cart is empty.';
+  const order = createOrder(request);
+  return findOrderError(order, request) ?? storeOrder(order, request);
+}
+
+function createOrder(request: OrderRequest): NewOrder {
   const cart = loadCart(request);
-  const bought = productsInCart(cart).map(({ product, count }) => ({
+  const products = productsInCart(cart).map(({ product, count }) => ({
     id: product.id,
     count,
     price: unitPriceFor(product, count),
   }));
-  const gifts = giftsInCart(cart);
-  const total = productsTotalCents(cart) + deliveryFeeCents;
-  const delivery = { ...emptyDetails, ...parseDeliveryDetails(fields) };
-  const { name, street, phone, date, time, payment } = delivery;
-  // The cart is also empty if the shopper has ordered already, and another page still shows the checkout.
-  if (bought.length === 0) return findOrderOfLastHour(request) ?? 'Your cart is empty.';
-  if (productsTotalCents(cart) < minOrderCents) return `We deliver products for ${formatMoney(minOrderCents)} or more.`;
+  return {
+    key: request.fields.key ?? '',
+    lines: [...products, ...giftsInCart(cart)],
+    total: productsTotalCents(cart) + deliveryFeeCents,
+    ...emptyDetails,
+    ...parseDeliveryDetails(request.fields),
+    placed: currentShopTime().getTime(),
+  };
+}
+
+/** Returns an error message if the shop can't accept the order. */
+function findOrderError(order: NewOrder, request: OrderRequest): string | undefined {
+  const { lines, total, name, street, phone, date, time, payment } = order;
+  if (total - deliveryFeeCents < minOrderCents) return `We deliver products for ${formatMoney(minOrderCents)} or more.`;
   // The total on the screen may be outdated. The shopper must see the new total before ordering.
-  if (fields.total !== String(total)) return 'Your cart has changed. Please look at the total again.';
-  if (pointsSpentOn(gifts) > remainingPoints(request)) return 'Your points are not enough for these gifts.';
+  if (request.fields.total !== String(total)) return 'Your cart has changed. Please look at the total again.';
+  if (pointsSpentOn(lines) > remainingPoints(request)) return 'Your points are not enough for these gifts.';
   // The app sends the form even if it shows validation errors, so the backend has to check it again.
   if (!name || !hasKnownStreetAndNumber(street)) return 'Please look at your address again.';
   if (new RegExp(shortPhoneNumberPattern).test(phone)) return 'Please look at your phone number again.';
-  const isAhead = availableDeliveryDays().includes(date) && availableDeliveryTimes(date).includes(time);
-  if (!isAhead) return 'We can’t come at that time any more. Please choose again.';
+  const isTimeAvailable = availableDeliveryDays().includes(date) && availableDeliveryTimes(date).includes(time);
+  if (!isTimeAvailable) return 'We can’t come at that time any more. Please choose again.';
   if (!Object.hasOwn(paymentLabels, payment)) return 'Please choose how to pay.';
+  return undefined;
+}
 
-  const order = { key, lines: [...bought, ...gifts], total, ...delivery, placed: currentShopTime().getTime() };
-  const save = database.transaction(() => {
+/** Stores the order and empties the cart. */
+function storeOrder(order: NewOrder, request: OrderRequest): Order {
+  const store = database.transaction(() => {
     const { lastInsertRowid } = database
       .prepare('insert into orders (device, document) values (?, ?)')
-      .run(ownerId, JSON.stringify(order));
+      .run(request.ownerId, JSON.stringify(order));
     // The next order starts with the same address, but without a note and with a new delivery time.
-    storeDeliveryDetails(request, { ...delivery, note: '', date: '', time: '' });
+    const { name, street, phone, payment } = order;
+    storeDeliveryDetails(request, { name, street, phone, payment, note: '', date: '', time: '' });
     clearCart(request);
     return Number(lastInsertRowid);
   });
-  return { ...order, number: save() };
+  return { ...order, number: store() };
 }
 
 /** All orders of a phone or an account, the latest first. */

@@ -2,6 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { text } from 'node:stream/consumers';
 import { database } from './database';
 import { storePushSubscription } from './push';
+import { sendJson } from './sendJson';
 
 /** Outside services that the app reports to, with the API keys that the app has to send. */
 export const outsideServiceKeys = {
@@ -29,11 +30,13 @@ export async function handleOutsideServiceRequest(
   response: ServerResponse,
 ): Promise<void> {
   const [service = '', ...rest] = path.split('/');
-  const isKnown = request.method === 'POST' && Object.hasOwn(outsideServiceKeys, service);
-  const isWelcome = isKnown && request.headers.authorization === `Bearer ${outsideServiceKeys[service as Service]}`;
-  const answer = isWelcome ? storeReports(service as Service, rest.join('/'), JSON.parse(await text(request))) : {};
-  response.writeHead(isWelcome ? 200 : isKnown ? 401 : 404, { 'content-type': 'application/json' });
-  response.end(JSON.stringify(answer));
+  if (request.method !== 'POST' || !isService(service)) return sendJson(response, 404);
+  if (request.headers.authorization !== `Bearer ${outsideServiceKeys[service]}`) return sendJson(response, 401);
+  sendJson(response, 200, storeReports(service, rest.join('/'), JSON.parse(await text(request))));
+}
+
+function isService(name: string): name is Service {
+  return Object.hasOwn(outsideServiceKeys, name);
 }
 
 export function loadReportsAbout(deviceId: string): readonly ServiceReport[] {
@@ -99,21 +102,22 @@ interface Telemetry {
 /** Converts errors, requests and waiting times from the format of OpenTelemetry. */
 function parseTelemetry(path: string, { resourceLogs = [], resourceSpans = [] }: Telemetry): ServiceCalls {
   const [first] = [...resourceLogs, ...resourceSpans];
-  const entries = [
-    ...resourceLogs.flatMap(({ scopeLogs }) => scopeLogs.flatMap(({ logRecords }) => logRecords)),
-    ...resourceSpans.flatMap(({ scopeSpans }) => scopeSpans.flatMap(({ spans }) => spans)),
-  ];
-  const calls = entries.map(({ spanId, name, kind, timeUnixNano = '', attributes, ...span }) => ({
-    id: spanId ?? `${timeUnixNano} ${JSON.stringify(attributes)}`,
-    time: timeUnixNano,
-    operation: path === 'v1/logs' ? 'error' : kind === 1 ? 'wait' : 'request',
-    ...(kind === 1 && {
-      name,
-      seconds: Math.round((Number(span.endTimeUnixNano) - Number(span.startTimeUnixNano)) / 1e6) / 1000,
-    }),
-    ...attributesToObject(attributes),
-  }));
-  return { device: String(attributesToObject(first?.resource.attributes ?? [])['service.instance.id']), calls };
+  const resource = attributesToObject(first?.resource.attributes ?? []);
+  const logs = resourceLogs.flatMap(({ scopeLogs }) => scopeLogs.flatMap(({ logRecords }) => logRecords));
+  const spans = resourceSpans.flatMap(({ scopeSpans }) => scopeSpans.flatMap(({ spans }) => spans));
+  const calls = [...logs, ...spans].map((entry) => parseTelemetryEntry(path, entry));
+  return { device: String(resource['service.instance.id']), calls };
+}
+
+function parseTelemetryEntry(path: string, entry: TelemetryEntry): ServiceCalls['calls'][number] {
+  const { spanId, name, kind, timeUnixNano: time = '', startTimeUnixNano, endTimeUnixNano, attributes } = entry;
+  const id = spanId ?? `${time} ${JSON.stringify(attributes)}`;
+  const details = attributesToObject(attributes);
+  if (path === 'v1/logs') return { id, time, operation: 'error', ...details };
+  if (kind !== 1) return { id, time, operation: 'request', ...details };
+  const milliseconds = Math.round((Number(endTimeUnixNano) - Number(startTimeUnixNano)) / 1e6);
+  const waitingTime = { name, seconds: milliseconds / 1000 };
+  return { id, time, operation: 'wait', ...waitingTime, ...details };
 }
 
 function attributesToObject(attributes: readonly Attribute[]): Record<string, unknown> {

@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import type { ServerResponse } from 'node:http';
+import type { OutgoingHttpHeaders, ServerResponse } from 'node:http';
 import { extname } from 'node:path';
 
 /** Files can only be requested from these two folders. */
@@ -14,27 +14,31 @@ export async function sendPictureOrWebPage(
   response: ServerResponse,
   translate?: (html: string) => string,
 ): Promise<void> {
-  try {
-    const [path = ''] = address.split('?');
-    if (!servedFilePattern.test(path)) return void response.writeHead(404).end();
-    const file = await readFile(new URL(`.${path}`, import.meta.url));
-    const headers = {
-      'content-type': contentTypes[extname(path)],
-      'cache-control': 'public, max-age=86400',
-      'accept-ranges': 'bytes',
-    };
-    if (translate && path.endsWith('.html')) {
-      return void response.writeHead(200, headers).end(translate(String(file)));
-    }
-    // Video players request a file in parts.
-    const [, start, end] = /^bytes=(\d+)-(\d*)$/.exec(response.req.headers.range ?? '') ?? [];
-    if (start === undefined) return void response.writeHead(200, headers).end(file);
-    const part = file.subarray(Number(start), end ? Number(end) + 1 : undefined);
-    const range = `bytes ${start}-${Number(start) + part.length - 1}/${file.length}`;
-    response.writeHead(206, { ...headers, 'content-range': range }).end(part);
-  } catch {
-    response.writeHead(404).end();
-  }
+  const [path = ''] = address.split('?');
+  const file = await readServedFile(path);
+  if (!file) return void response.writeHead(404).end();
+  const headers = {
+    'content-type': contentTypes[extname(path)],
+    'cache-control': 'public, max-age=86400',
+    'accept-ranges': 'bytes',
+  };
+  if (translate && path.endsWith('.html')) response.writeHead(200, headers).end(translate(String(file)));
+  else sendWholeOrRange(file, headers, response);
+}
+
+/** Returns undefined if the file doesn't exist or can't be requested. */
+async function readServedFile(path: string): Promise<Buffer | undefined> {
+  if (!servedFilePattern.test(path)) return undefined;
+  return readFile(new URL(`.${path}`, import.meta.url)).catch(() => undefined);
+}
+
+/** Sends the range of bytes that the request names, or else the whole file. Video players request a file in parts. */
+function sendWholeOrRange(file: Buffer, headers: OutgoingHttpHeaders, response: ServerResponse): void {
+  const [, start, end] = /^bytes=(\d+)-(\d*)$/.exec(response.req.headers.range ?? '') ?? [];
+  if (start === undefined) return void response.writeHead(200, headers).end(file);
+  const part = file.subarray(Number(start), end ? Number(end) + 1 : undefined);
+  const range = `bytes ${start}-${Number(start) + part.length - 1}/${file.length}`;
+  response.writeHead(206, { ...headers, 'content-range': range }).end(part);
 }
 
 const contentTypes: Readonly<Record<string, string>> = {

@@ -1,4 +1,4 @@
-import { categories, products } from './catalogue';
+import { categories, type Product, products } from './catalogue';
 import { translate } from './languages/translate';
 import { column, node, note, type PageNode, verticalSpace } from './nodes';
 import { cartButton, productList, topBar } from './parts';
@@ -55,29 +55,38 @@ function popularProducts(request: ShopRequest): PageNode {
  * Returns the products whose texts contain all words. Matches in the name come first. If there are none, it searches
  * the names of the categories, and then the singular of each word: "beer" for "beers".
  */
-function findProducts(words: readonly string[], language: string): typeof products {
-  const said = translate(
-    products.map(({ id, name, detail, about, category }) => ({
-      names: [name, otherNames[id] ?? ''],
-      texts: [detail, about],
-      category: [categories.find((other) => other.id === category)?.name ?? ''],
-    })),
-    language,
-  );
-  const having = (wanted: readonly string[], ...places: readonly (keyof (typeof said)[number])[]) =>
+function findProducts(words: readonly string[], language: string): readonly Product[] {
+  const texts = translate(products.map(searchableTexts), language);
+  const find = (searchWords: readonly string[], fields: readonly (keyof SearchableTexts)[]) =>
     products.filter((_, index) => {
-      const there = places.flatMap((place) => splitIntoPlainWords(said[index]?.[place].join(' ') ?? ''));
+      const productWords = splitIntoPlainWords(fields.flatMap((field) => texts[index]?.[field] ?? []).join(' '));
       // Each word must match the start of a word in the text, so that "cola" doesn't find "chocolate".
-      return wanted.every((word) => there.some((other) => other.startsWith(word)));
+      return searchWords.every((word) => productWords.some((productWord) => productWord.startsWith(word)));
     });
-  const about = (wanted: readonly string[]) => [...having(wanted, 'names'), ...having(wanted, 'names', 'texts')];
-  const one = words.map((word) => word.replace(/(?<=...)e?s$/, ''));
-  return [...new Set([about(words), having(words, 'category'), about(one)].find(({ length }) => length > 0))];
+  const findByNameOrDescription = (searchWords: readonly string[]) => [
+    ...new Set([...find(searchWords, ['names']), ...find(searchWords, ['names', 'descriptions'])]),
+  ];
+  const singularWords = words.map((word) => word.replace(/(?<=...)e?s$/, ''));
+  const results = [findByNameOrDescription(words), find(words, ['category']), findByNameOrDescription(singularWords)];
+  return results.find((found) => found.length > 0) ?? [];
 }
 
-function resultList(request: ShopRequest, found: typeof products, title: string): PageNode {
-  const nothing = node('pageEmptyState', { headerText: 'Nothing found', text: 'Try a shorter or another word.' });
-  return column(found.length > 0 ? [note(title), verticalSpace(8), productList(request, found)] : [nothing], {
-    nodeId: resultsId,
-  });
+interface SearchableTexts {
+  readonly names: readonly string[];
+  readonly descriptions: readonly string[];
+  readonly category: readonly string[];
+}
+
+function searchableTexts({ id, name, detail, about, category }: Product): SearchableTexts {
+  return {
+    names: [name, otherNames[id] ?? ''],
+    descriptions: [detail, about],
+    category: [categories.find((other) => other.id === category)?.name ?? ''],
+  };
+}
+
+function resultList(request: ShopRequest, found: readonly Product[], title: string): PageNode {
+  const emptyNotice = node('pageEmptyState', { headerText: 'Nothing found', text: 'Try a shorter or another word.' });
+  const content = found.length > 0 ? [note(title), verticalSpace(8), productList(request, found)] : [emptyNotice];
+  return column(content, { nodeId: resultsId });
 }

@@ -65,26 +65,25 @@ function documentFor(path: string): string {
 }
 
 async function sendFile(folder: string, path: string, response: ServerResponse): Promise<void> {
-  const wanted = join(folder, normalize(decodeURIComponent(path)));
-  const found = wanted.startsWith(folder) && existsSync(wanted) && statSync(wanted).isFile();
-  if (!found && isFile(path)) {
-    response.writeHead(404).end();
-    return;
-  }
-  const file = found ? wanted : join(folder, documentFor(path));
-  const type = contentTypes[extname(file)] ?? 'application/octet-stream';
+  const requestedFile = join(folder, normalize(decodeURIComponent(path)));
+  const exists = requestedFile.startsWith(folder) && existsSync(requestedFile) && statSync(requestedFile).isFile();
+  if (!exists && isFile(path)) return void response.writeHead(404).end();
+  const file = exists ? requestedFile : join(folder, documentFor(path));
   // The file may be missing while the app is being rebuilt. So it is read before the response starts.
   const content = await readFile(file);
-  const isPacked = /text|json|svg/.test(type) && backend.acceptsGzip(response.req);
+  const type = contentTypes[extname(file)] ?? 'application/octet-stream';
+  const isCompressed = /text|json|svg/.test(type) && backend.acceptsGzip(response.req);
+  // Vite puts a hash of the content into the names of these files, so their content never changes.
+  const isImmutable = exists && path.startsWith('/assets/');
   response.writeHead(200, {
     'content-type': type,
     // Other websites can't show the app in a frame. The rest of the security policy is in the HTML file.
     'content-security-policy': "frame-ancestors 'self'",
     'x-content-type-options': 'nosniff',
-    ...(isPacked && { 'content-encoding': 'gzip' }),
-    'cache-control': found && path.startsWith('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache',
+    ...(isCompressed && { 'content-encoding': 'gzip' }),
+    'cache-control': isImmutable ? 'public, max-age=31536000, immutable' : 'no-cache',
   });
-  response.end(isPacked ? gzipSync(content) : content);
+  response.end(isCompressed ? gzipSync(content) : content);
 }
 
 function sendFromDevelopmentServer(

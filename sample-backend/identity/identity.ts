@@ -1,6 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type Provider from 'oidc-provider';
-import { readJourneyAndShortenUrl } from './journey';
+import { type Journey, readJourneyAndShortenUrl } from './journey';
 import { signInPage, signUpPage } from './pages';
 import { createAuthorizationServer } from './provider';
 import { type Fields, signInOrExplain, signUpOrExplain } from './signing';
@@ -11,6 +11,7 @@ interface IdentityRequest {
   readonly body: (request: IncomingMessage) => Promise<string>;
 }
 
+/** The authorization server for the latest origin. Its URLs contain the origin, so another origin needs a new one. */
 let latest: { readonly origin: string; readonly provider: Provider } | undefined;
 
 /**
@@ -30,15 +31,29 @@ export async function handleIdentityRequest(
   if (latest?.origin !== url.origin) latest = { origin: url.origin, provider: createAuthorizationServer(url.origin) };
   const { provider } = latest;
   if (!request.url?.startsWith('/sign-in/')) return provider.callback()(request, response);
+  return handleForm({ provider, journey, request, body }, response);
+}
 
-  const asked = await provider.interactionDetails(request, response).catch(() => undefined);
+interface FormRequest extends Pick<IdentityRequest, 'request' | 'body'> {
+  readonly provider: Provider;
+  readonly journey: Journey;
+}
+
+/** Shows the form for signing in or signing up. If the form was submitted, it ends the journey or shows an error. */
+async function handleForm({ provider, journey, request, body }: FormRequest, response: ServerResponse): Promise<void> {
+  const interaction = await provider.interactionDetails(request, response).catch(() => undefined);
   // The shopper has gone back to a sign-in page after signing in.
-  if (!asked) return void response.writeHead(303, { location: '/' }).end();
-  const isNew = journey.name.startsWith('sign_up');
-  const sent = Object.fromEntries(new URLSearchParams(await body(request)));
-  const fields: Fields = { ...sent, phone: String(asked.params.phone ?? '') };
-  const end = request.method === 'POST' ? (isNew ? signUpOrExplain : signInOrExplain)(fields, journey) : undefined;
-  if (typeof end === 'object') return provider.interactionFinished(request, response, end);
-  const page = (isNew ? signUpPage : signInPage)({ ...fields, fault: end, language: String(asked.params.ui_locales) });
+  if (!interaction) return void response.writeHead(303, { location: '/' }).end();
+  const { phone = '', ui_locales: language } = interaction.params;
+  const submittedFields = Object.fromEntries(new URLSearchParams(await body(request)));
+  const fields: Fields = { ...submittedFields, phone: String(phone) };
+
+  const isSignUp = journey.name.startsWith('sign_up');
+  const submit = isSignUp ? signUpOrExplain : signInOrExplain;
+  const result = request.method === 'POST' ? submit(fields, journey) : undefined;
+  if (typeof result === 'object') return provider.interactionFinished(request, response, result);
+
+  const createPage = isSignUp ? signUpPage : signInPage;
+  const page = createPage({ ...fields, fault: result, language: String(language) });
   response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' }).end(page);
 }

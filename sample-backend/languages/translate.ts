@@ -23,14 +23,19 @@ function translateValue(value: unknown, translator: Translator): unknown {
   if (typeof value !== 'object' || value === null) return value;
   const isRow = 'type' in value && value.type === 'row' && 'parameters' in value;
   if (isRow && translator.isRightToLeft) return { ...value, parameters: translateRow(value.parameters, translator) };
-  const isSeen =
-    'reactivePath' in value || 'operation' in value || ('path' in value && translatedStateEntries.has(value.path));
+  const keepsValues = !isVisibleState(value);
   return Object.fromEntries(
-    Object.entries(value).map(([key, own]) => [
+    Object.entries(value).map(([key, item]) => [
       key,
-      untranslatedKeys.has(key) && !isSeen ? own : translateValue(own, translator),
+      keepsValues && untranslatedKeys.has(key) ? item : translateValue(item, translator),
     ]),
   );
+}
+
+/** Whether an object contains a value of the page's state that the shopper can see, such as a label. */
+function isVisibleState(value: object): boolean {
+  const isBoundOrChanged = 'reactivePath' in value || 'operation' in value;
+  return isBoundOrChanged || ('path' in value && translatedStateEntries.has(value.path));
 }
 
 /** Rows are laid out from left to right unless they have another direction. */
@@ -69,17 +74,25 @@ class Translator {
 
   translateText(english: string): string {
     if (english === 'chevron_right' && this.isRightToLeft) return 'chevron_left';
-    const known = this.dictionary.get(english);
-    if (known !== undefined) return known;
+    return this.dictionary.get(english) ?? this.translateTemplate(english) ?? this.translateAmount(english);
+  }
+
+  /** Translates texts such as "12 minutes", which match the template "{} minutes". */
+  private translateTemplate(english: string): string | undefined {
     for (const [pattern, translation] of this.patterns) {
-      const parts = pattern.exec(english)?.slice(1);
-      if (parts)
-        return translation.replace(/\{\}/g, () => this.isolateLatinText(this.translateText(parts.shift() ?? '')));
+      const values = pattern.exec(english)?.slice(1);
+      if (values)
+        return translation.replace(/\{\}/g, () => this.isolateLatinText(this.translateText(values.shift() ?? '')));
     }
-    // In Arabic, invisible direction marks keep the dollar sign in front of its number.
-    return english.replace(/^\$([\d,]+\.\d\d)$/, (dollars, amount) =>
-      this.isRightToLeft ? `\u200e${dollars}\u200e` : this.money.format(amount.replaceAll(',', '')),
-    );
+    return undefined;
+  }
+
+  /** Formats amounts such as "$1,187.01" for the language, and returns all other texts as they are. */
+  private translateAmount(english: string): string {
+    return english.replace(/^\$([\d,]+\.\d\d)$/, (dollars, amount) => {
+      // In Arabic, invisible direction marks keep the dollar sign in front of its number.
+      return this.isRightToLeft ? `\u200e${dollars}\u200e` : this.money.format(amount.replaceAll(',', ''));
+    });
   }
 
   /**

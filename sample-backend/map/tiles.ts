@@ -69,10 +69,11 @@ function isColorScheme(name: string): name is keyof typeof mapColors {
 }
 
 function drawTile(colorScheme: keyof typeof mapColors, zoom: number, column: number, row: number): string {
-  /** The size of a screen pixel in pixels of zoom level 16, which all coordinates of the town use. */
+  // The size of a screen pixel in pixels of zoom level 16, which all coordinates of the town use.
   const scale = 2 ** (16 - zoom);
   const side = 256 * scale;
   const [left, top] = [column * side - marketSquare[0], row * side - marketSquare[1]];
+  // Labels and wide streets reach over the edge of their own line, so lines near the tile are drawn, too.
   const margin = 80 * scale;
   const isNear = (line: MapLine) => {
     const [xs, ys] = [line.map(([x]) => x), line.map(([, y]) => y)];
@@ -97,22 +98,22 @@ interface Drawing {
 /** Draws the island in layers, from the coast up to the labels. Later shapes cover earlier ones. */
 function drawIsland(drawing: Drawing): string {
   const { colors, scale, zoom, isNear } = drawing;
-  const small = streets.filter(({ line, isMain }) => !isMain && isNear(line));
-  const main = [...streets.filter(({ isMain }) => isMain), ...countryRoads].filter(({ line }) => isNear(line));
+  const sideStreets = streets.filter(({ line, isMain }) => !isMain && isNear(line));
+  const mainRoads = [...streets.filter(({ isMain }) => isMain), ...countryRoads].filter(({ line }) => isNear(line));
   const shownHouses = zoom < 15 ? [] : houses.filter(isNear);
   return [
     drawArea(coast, colors.land, { stroke: colors.shore, 'stroke-width': 14 }),
     ...woods.map((wood) => drawArea(wood, colors.wood)),
     zoom < 12 ? '' : drawArea(townArea, colors.town),
     `<path d="${shownHouses.map(toClosedPathData).join('')}" fill="${colors.house}" stroke="${colors.houseEdge}" stroke-width="${scale / 2}"/>`,
-    zoom < 14 ? '' : drawRoads(small, colors.streetEdge, Math.max(9, 3 * scale)),
-    zoom < 13 ? '' : drawRoads(small, colors.street, Math.max(7, 1.5 * scale)),
+    zoom < 14 ? '' : drawRoads(sideStreets, colors.streetEdge, Math.max(9, 3 * scale)),
+    zoom < 13 ? '' : drawRoads(sideStreets, colors.street, Math.max(7, 1.5 * scale)),
     drawArea(park, colors.wood),
     drawArea(pond, colors.sea),
     ...piers.map((pier) => drawLine(pier, colors.town, 12)),
     drawLine(river, colors.sea, 26),
-    drawRoads(main, colors.mainEdge, Math.max(14, 4 * scale)),
-    drawRoads(main, colors.main, Math.max(11, 2.5 * scale)),
+    drawRoads(mainRoads, colors.mainEdge, Math.max(14, 4 * scale)),
+    drawRoads(mainRoads, colors.main, Math.max(11, 2.5 * scale)),
     ...drawLabels(drawing),
   ].join('');
 }
@@ -186,24 +187,27 @@ const countryRoads: readonly Street[] = [
 
 /** Returns a smooth curve through the given points, as a line with eight points per segment. */
 function smoothLine(corners: MapLine, isClosed = true): MapLine {
+  const last = corners.length - 1;
   const corner = (index: number): MapPoint => {
-    const last = corners.length - 1;
-    const position = isClosed ? (index + corners.length) % corners.length : Math.min(last, Math.max(0, index));
-    return corners[position] ?? [0, 0];
+    const validIndex = isClosed ? (index + corners.length) % corners.length : Math.min(last, Math.max(0, index));
+    return corners[validIndex] ?? [0, 0];
   };
   return corners.slice(isClosed ? 0 : 1).flatMap((_, index) => {
-    const [a, b, c, d] = [corner(index - 1), corner(index), corner(index + 1), corner(index + 2)];
-    return Array.from({ length: 8 }, (_, step): MapPoint => {
-      const t = (step + (isClosed ? 0 : 1)) / 8;
-      const interpolate = (axis: 0 | 1) =>
-        0.5 *
-        (2 * b[axis] +
-          (c[axis] - a[axis]) * t +
-          (2 * a[axis] - 5 * b[axis] + 4 * c[axis] - d[axis]) * t ** 2 +
-          (3 * b[axis] - a[axis] - 3 * c[axis] + d[axis]) * t ** 3);
-      return [interpolate(0), interpolate(1)];
-    });
+    const neighbours = [corner(index - 1), corner(index), corner(index + 1), corner(index + 2)] as const;
+    const steps = Array.from({ length: 8 }, (_, step) => (step + (isClosed ? 0 : 1)) / 8);
+    return steps.map((part) => interpolate(neighbours, part));
   });
+}
+
+/** Returns a point on the Catmull-Rom curve between the points `b` and `c`. `t` runs from 0 to 1. */
+function interpolate([a, b, c, d]: readonly [MapPoint, MapPoint, MapPoint, MapPoint], t: number): MapPoint {
+  const valueOnAxis = (axis: 0 | 1) =>
+    0.5 *
+    (2 * b[axis] +
+      (c[axis] - a[axis]) * t +
+      (2 * a[axis] - 5 * b[axis] + 4 * c[axis] - d[axis]) * t ** 2 +
+      (3 * b[axis] - a[axis] - 3 * c[axis] + d[axis]) * t ** 3);
+  return [valueOnAxis(0), valueOnAxis(1)];
 }
 
 /** The labels for places and streets. Each place has the zoom levels at which its label is visible, and a font size. */

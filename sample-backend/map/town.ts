@@ -118,23 +118,31 @@ export const signs: readonly Sign[] = [
   ...placeSignsAlong(verticalStreets, horizontalStreets, (along, x) => [x, -along]),
 ];
 
+/** Puts the names of parallel streets on the map. `pointAt` returns a point that is `along` a street. */
 function placeSignsAlong(
-  named: ReadonlyMap<string, number>,
-  crossing: ReadonlyMap<string, number>,
-  spotAt: (along: number, place: number) => MapPoint,
+  streetDistances: ReadonlyMap<string, number>,
+  crossingDistances: ReadonlyMap<string, number>,
+  pointAt: (along: number, distance: number) => MapPoint,
 ): Sign[] {
-  const isUpwards = named === verticalStreets;
-  const crossings = [...crossing.values()].map((place) => (isUpwards ? -place : place)).sort((a, b) => a - b);
-  return [...named].flatMap(([name, place], index) =>
+  const isVertical = streetDistances === verticalStreets;
+  const crossings = [...crossingDistances.values()]
+    .map((distance) => (isVertical ? -distance : distance))
+    .sort((one, other) => one - other);
+  return [...streetDistances].flatMap(([name, distance], street) =>
     crossings.slice(1).flatMap((end, block) => {
       const middle = (end + (crossings[block] ?? 0)) / 2;
-      const spot = spotAt(middle, place);
-      if ((block + index) % 3 !== (isUpwards ? 1 : 0) || isInPark(spot) || isInRiver(spot)) return [];
-      const [from, to] = [bendStreetPoint(spotAt(middle - 10, place)), bendStreetPoint(spotAt(middle + 10, place))];
-      const angle = (Math.atan2(to[1] - from[1], to[0] - from[0]) * 180) / Math.PI;
-      return { name, spot: bendStreetPoint(spot), angle, isMain: isMainStreet(name) };
+      const spot = pointAt(middle, distance);
+      const isThirdBlock = (block + street) % 3 === (isVertical ? 1 : 0);
+      if (!isThirdBlock || isInPark(spot) || isInRiver(spot)) return [];
+      const [from, to] = [middle - 10, middle + 10].map((along) => bendStreetPoint(pointAt(along, distance)));
+      return { name, spot: bendStreetPoint(spot), angle: angleBetween(from, to), isMain: isMainStreet(name) };
     }),
   );
+}
+
+/** Returns the direction from one point to another, in degrees clockwise from the right. */
+function angleBetween([fromX, fromY]: MapPoint = [0, 0], [toX, toY]: MapPoint = [0, 0]): number {
+  return (Math.atan2(toY - fromY, toX - fromX) * 180) / Math.PI;
 }
 
 function isInRiver([x]: MapPoint): boolean {
@@ -146,40 +154,55 @@ function isInPark([x, y]: MapPoint): boolean {
 }
 
 /** The outlines of all houses. Each block has two rows of houses, back to back. */
-export const houses: readonly MapLine[] = findBuildingBlocks().flatMap(([x1, x2, y1, y2]) => {
-  const found: MapLine[] = [];
-  for (let x = x1; x < x2 - 12; ) {
-    const width = 14 + pseudoRandom(x, y1) * 14;
-    for (const [top, bottom] of [
-      [y1, (y1 + y2) / 2 - 4],
-      [(y1 + y2) / 2 + 4, y2],
-    ] as const) {
-      const yard = pseudoRandom(x, top) * 14;
-      const [y, end] = top === y1 ? [top, bottom - yard] : [top + yard, bottom];
-      const right = Math.min(x + width - 3, x2);
-      if (pseudoRandom(top, x) < 0.92)
-        found.push([
-          bendStreetPoint([x, y]),
-          bendStreetPoint([right, y]),
-          bendStreetPoint([right, end]),
-          bendStreetPoint([x, end]),
-        ]);
-    }
-    x += width;
-  }
-  return found;
-});
+export const houses: readonly MapLine[] = findBuildingBlocks().flatMap(createHousesIn);
 
-function findBuildingBlocks(): readonly (readonly [x1: number, x2: number, y1: number, y2: number])[] {
+interface Block {
+  readonly left: number;
+  readonly right: number;
+  readonly top: number;
+  readonly bottom: number;
+}
+
+/** Returns the areas between the streets that have houses: all except those at the river and in the park. */
+function findBuildingBlocks(): readonly Block[] {
   const [columns, rows] = [[...verticalStreets.values()], [...horizontalStreets.values()]];
+  const pavement = 11;
   return columns.slice(1).flatMap((right, column) =>
     rows.slice(1).flatMap((bottom, row) => {
       const [left = 0, top = 0] = [columns[column], rows[row]];
-      return isInRiver([left + 1, top]) || isInPark([left + 1, top + 1])
-        ? []
-        : [[left + 11, right - 11, top + 11, bottom - 11] as const];
+      if (isInRiver([left + 1, top]) || isInPark([left + 1, top + 1])) return [];
+      return { left: left + pavement, right: right - pavement, top: top + pavement, bottom: bottom - pavement };
     }),
   );
+}
+
+/** Fills a block with houses of different sizes. The yards are in the middle of the block. */
+function createHousesIn({ left, right, top, bottom }: Block): readonly MapLine[] {
+  const upperRowEnd = (top + bottom) / 2 - 4;
+  const lowerRowStart = (top + bottom) / 2 + 4;
+  // Some places in a row stay empty.
+  const hasHouse = (x: number, rowStart: number) => pseudoRandom(rowStart, x) < 0.92;
+  const yardLength = (x: number, rowStart: number) => pseudoRandom(x, rowStart) * 14;
+  const created: MapLine[] = [];
+  let x = left;
+  while (x < right - 12) {
+    const width = 14 + pseudoRandom(x, top) * 14;
+    const end = Math.min(x + width - 3, right);
+    if (hasHouse(x, top)) created.push(houseOutline(x, end, top, upperRowEnd - yardLength(x, top)));
+    if (hasHouse(x, lowerRowStart))
+      created.push(houseOutline(x, end, lowerRowStart + yardLength(x, lowerRowStart), bottom));
+    x += width;
+  }
+  return created;
+}
+
+function houseOutline(left: number, right: number, top: number, bottom: number): MapLine {
+  return [
+    bendStreetPoint([left, top]),
+    bendStreetPoint([right, top]),
+    bendStreetPoint([right, bottom]),
+    bendStreetPoint([left, bottom]),
+  ];
 }
 
 /**
