@@ -119,15 +119,16 @@ const fillByOlderFit = new Map<string, string>([
   ['none', 'tile'],
 ]);
 
-/** Returns width divided by height. `customRatio` is a text such as "16:9". */
+/** Returns width divided by height. `customRatio` is a text such as "16:9". If it can't be read, it counts as 4:3. */
 function resolveAspectRatio(
   customRatio: string | undefined,
   name: (typeof imageAspectRatio.names)[number] | undefined,
   style: ImageStyle,
 ): number | undefined {
   if (customRatio === undefined) return name && style[ratioStyles[name]];
-  const [width = 0, height = 0, rest] = customRatio.split(':').map(Number);
-  return width > 0 && height > 0 && rest === undefined ? width / height : style.aspectRatioRect1;
+  const [width = 0, height = 0, ...rest] = customRatio.split(':').map(Number);
+  const isValid = width > 0 && height > 0 && rest.length === 0;
+  return isValid ? width / height : style.aspectRatioRect1;
 }
 
 const ratioStyles = {
