@@ -63,7 +63,7 @@ function measureDrawing(body: readonly unknown[]): Promise<number> {
   const text = createPageJson(body);
   const { html } = measurePageDrawing(text);
   return medianTimeRatio(
-    () => measurePageDrawing(text).taken,
+    () => measurePageDrawing(text).durationMs,
     () => measureHtmlLayout(html),
   );
 }
@@ -220,10 +220,10 @@ async function measurePageOpening(): Promise<number> {
       const start = performance.now();
       tap.click();
       forceLayout(await waitForElement(element, 'section:last-of-type [data-testid="row 29"]'));
-      const taken = performance.now() - start;
+      const durationMs = performance.now() - start;
       app.navigation.closeTop();
       app.pages.endTransition();
-      return taken;
+      return durationMs;
     },
     async () => {
       const answer = new Response(html);
@@ -232,9 +232,9 @@ async function measurePageOpening(): Promise<number> {
       layer.innerHTML = await answer.text();
       element.append(layer);
       forceLayout(layer);
-      const taken = performance.now() - start;
+      const durationMs = performance.now() - start;
       layer.remove();
-      return taken;
+      return durationMs;
     },
   );
   close();

@@ -32,26 +32,26 @@ export function createPageJson(body: readonly unknown[]): string {
 }
 
 /** Draws a page from its JSON text. Returns the milliseconds until its layout was finished, and its HTML. */
-export function measurePageDrawing(text: string): { readonly taken: number; readonly html: string } {
+export function measurePageDrawing(text: string): { readonly durationMs: number; readonly html: string } {
   const scope = createScope();
   const start = performance.now();
   const { element, remove } = render(<StandalonePage document={JSON.parse(text)} scope={scope} />);
   forceLayout(element);
-  const taken = performance.now() - start;
+  const durationMs = performance.now() - start;
   const html = element.innerHTML;
   remove();
-  return { taken, html };
+  return { durationMs, html };
 }
 
 /** Returns how many milliseconds the browser needs to lay out this HTML. */
 export function measureHtmlLayout(html: string): number {
   const element = document.body.appendChild(document.createElement('div'));
-  const taken = measureTime(() => {
+  const durationMs = measureTime(() => {
     element.innerHTML = html;
     forceLayout(element);
   });
   element.remove();
-  return taken;
+  return durationMs;
 }
 
 /** Renders React content into a new element of the document. */

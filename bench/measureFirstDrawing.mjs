@@ -1,34 +1,35 @@
-const runs = 9;
+const repetitions = 9;
 
 /**
  * Measures how long the app takes to draw the benchmark `rows` for the first time, compared with the layout of the same
  * HTML. Each measurement needs a new window, because the browser is faster at the second time.
  */
 export async function measureFirstDrawing(openPage) {
-  const { html, rules } = await draw();
-  const pairs = [];
-  for (let run = 0; run < runs; run++) {
-    const [drawn, written] = await Promise.all([draw(), write()]);
-    pairs.push(drawn.taken / written);
+  const { html, styles } = await drawRows(openPage);
+  const ratios = [];
+  for (let repetition = 0; repetition < repetitions; repetition++) {
+    const [app, plainHtml] = await Promise.all([drawRows(openPage), measureHtml(openPage, html, styles)]);
+    ratios.push(app.durationMs / plainHtml);
   }
-  return pairs.sort((a, b) => a - b)[runs >> 1];
+  return ratios.sort((a, b) => a - b)[repetitions >> 1];
+}
 
-  async function draw() {
-    const page = await openPage();
-    const drawn = await page.evaluate(() => {
-      const rows = bench.measureRowsDrawing();
-      const made = document.adoptedStyleSheets.flatMap(({ cssRules }) => [...cssRules]);
-      return { ...rows, rules: made.map(({ cssText }) => cssText).join('\n') };
-    });
-    await page.close();
-    return drawn;
-  }
+/** Returns the milliseconds that the app takes, and the HTML and styles that it has created. */
+async function drawRows(openPage) {
+  const page = await openPage();
+  const drawing = await page.evaluate(() => {
+    const rows = bench.measureRowsDrawing();
+    const rules = document.adoptedStyleSheets.flatMap(({ cssRules }) => [...cssRules]);
+    return { ...rows, styles: rules.map(({ cssText }) => cssText).join('\n') };
+  });
+  await page.close();
+  return drawing;
+}
 
-  async function write() {
-    const page = await openPage();
-    await page.addStyleTag({ content: rules });
-    const taken = await page.evaluate((text) => bench.measureHtmlLayout(text), html);
-    await page.close();
-    return taken;
-  }
+async function measureHtml(openPage, html, styles) {
+  const page = await openPage();
+  await page.addStyleTag({ content: styles });
+  const milliseconds = await page.evaluate((text) => bench.measureHtmlLayout(text), html);
+  await page.close();
+  return milliseconds;
 }

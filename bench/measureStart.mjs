@@ -21,41 +21,45 @@ const preparationMs = 3000;
  * the app has to load its texts for all languages except English.
  */
 export async function measureStartTimes(browser, address, executablePath) {
-  writeFileSync(join(root, '.cache', 'app', 'plain.html'), await plainPage(browser, address));
-  const times = [];
+  writeFileSync(join(root, '.cache', 'app', 'plain.html'), await createPlainPage(browser, address));
+  const results = [];
   for (let round = 0; round < rounds; round++) {
     // The visits run at the same time, so that a busy machine slows all of them.
-    const starts = [
-      ['/', 'en-US'],
-      ['/', 'es-CO'],
-      ['/plain.html', 'en-US'],
-    ];
-    times.push(await Promise.all(starts.map((start) => visits(executablePath, address, ...start))));
+    const [english, spanish, plainHtml] = await Promise.all([
+      measureTwoVisits(executablePath, address, '/', 'en-US'),
+      measureTwoVisits(executablePath, address, '/', 'es-CO'),
+      measureTwoVisits(executablePath, address, '/plain.html', 'en-US'),
+    ]);
+    results.push({ english, spanish, plainHtml });
   }
-  const timeOf = (language, visit) => {
-    const ratio = median(times.map((round) => round[language][visit] / round[2][visit]));
-    return `${ratio.toFixed(2)} (${(median(times.map((round) => round[language][visit])) / 1000).toFixed(1)} s)`;
+  const describe = (language, visit) => {
+    const ratio = median(results.map((times) => times[language][visit] / times.plainHtml[visit]));
+    const seconds = median(results.map((times) => times[language][visit])) / 1000;
+    return `${ratio.toFixed(2)} (${seconds.toFixed(1)} s)`;
   };
-  const [first, second] = [0, 1].map((visit) => `${timeOf(0, visit)}, in Spanish ${timeOf(1, visit)}`);
+  const [first, second] = ['first', 'second'].map(
+    (visit) => `${describe('english', visit)}, in Spanish ${describe('spanish', visit)}`,
+  );
   return `first visit ${first}, second visit ${second}`;
 }
 
-/** Returns the times of the first and second visit on the same phone. */
-async function visits(executablePath, address, path, language) {
+/** Returns the milliseconds that the first and the second visit take on the same phone. */
+async function measureTwoVisits(executablePath, address, path, language) {
   const network = await startSlowProxy(Number(new URL(address).port));
   const phone = startBrowserLikePhone(executablePath);
-  const first = await visit(phone, network, path, language, async (page) => {
+  const first = await measureVisit(phone, network, path, language, async (page) => {
     if (path !== '/') return;
     await page.evaluate(`(${waitForServiceWorker})()`);
     await wait(preparationMs);
   });
-  const second = await visit(phone, network, path, language);
+  const second = await measureVisit(phone, network, path, language);
   await phone.close();
   network.close();
-  return [first, second];
+  return { first, second };
 }
 
-async function visit(phone, network, path, language, lookAround) {
+/** Returns the milliseconds until the page reacts to taps. Afterwards, `beforeClosing` runs at full speed. */
+async function measureVisit(phone, network, path, language, beforeClosing) {
   const page = await phone.openPage(screen);
   await page.send('Emulation.setCPUThrottlingRate', { rate: processorSlowdown });
   await page.send('Page.enable');
@@ -64,12 +68,12 @@ async function visit(phone, network, path, language, lookAround) {
   await page.send('Page.addScriptToEvaluateOnNewDocument', { source });
   network.isSlow = true;
   await page.send('Page.navigate', { url: network.address + path });
-  const time = await page.evaluate('window.usable');
+  const milliseconds = await page.evaluate('window.usable');
   network.isSlow = false;
   await page.send('Emulation.setCPUThrottlingRate', { rate: 1 });
-  await lookAround?.(page);
+  await beforeClosing?.(page);
   await page.close();
-  return time;
+  return milliseconds;
 }
 
 /**
@@ -122,7 +126,7 @@ export async function measureStartScriptKb(browser, address) {
  * Returns the app's first page as HTML with its styles, but without scripts. Pictures are left out, because the app
  * only loads them after the page has appeared.
  */
-async function plainPage(browser, address) {
+async function createPlainPage(browser, address) {
   const page = await browser.newPage({ viewport: screen });
   await page.goto(address);
   await page.getByRole('button', { name: /^Add / }).first().click({ trial: true });

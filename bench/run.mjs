@@ -1,5 +1,5 @@
-// npm run bench: measures how fast the app is, mostly compared with what the browser itself needs. `npm run bench --
-// rows` runs a single benchmark.
+// npm run bench: measures how fast the app is, mostly compared with what the browser itself needs.
+// `npm run bench -- rows` runs a single benchmark.
 import { ensureChromium, ensurePackages, root } from '../scripts/setup.mjs';
 import { measureFirstDrawing } from './measureFirstDrawing.mjs';
 import { measureStartScriptKb, measureStartTimes } from './measureStart.mjs';
@@ -24,29 +24,30 @@ const server = await vite.preview({ root, logLevel: 'warn', build: { outDir }, p
 const browser = await chromium.launch({ executablePath });
 let shop;
 
-const names = await inPage(() => bench.names);
-const cases = new Map([
-  ...names.map((name) => [name, () => inPage((which) => bench.run(which), name).then(short)]),
-  ['first-rows', () => measureFirstDrawing(openPage).then(short)],
+const names = await runInNewPage(() => bench.names);
+const benchmarks = new Map([
+  ...names.map((name) => [name, () => runInNewPage((which) => bench.run(which), name).then(formatRatio)]),
+  ['first-rows', () => measureFirstDrawing(openPage).then(formatRatio)],
   ['list', () => measureTapsInLongLists(openPage)],
-  ['start', async () => measureStartTimes(browser, await shopAddress(), executablePath)],
-  ['script KB', async () => measureStartScriptKb(browser, await shopAddress())],
+  ['start', async () => measureStartTimes(browser, await startShopOnce(), executablePath)],
+  ['script KB', async () => measureStartScriptKb(browser, await startShopOnce())],
 ]);
-const asked = process.argv.slice(2);
-const unknown = asked.find((name) => !cases.has(name));
-if (unknown) throw new Error(`There is no case "${unknown}", but ${[...cases.keys()].join(', ')}.`);
-for (const [name, run] of cases) {
-  if (asked.length === 0 || asked.includes(name)) console.log(`${name} ${await run()}`);
+const selectedNames = process.argv.slice(2);
+const unknownName = selectedNames.find((name) => !benchmarks.has(name));
+if (unknownName) throw new Error(`There is no benchmark "${unknownName}", but ${[...benchmarks.keys()].join(', ')}.`);
+for (const [name, run] of benchmarks) {
+  if (selectedNames.length === 0 || selectedNames.includes(name)) console.log(`${name} ${await run()}`);
 }
 await browser.close();
 await server.close();
 process.exit(0);
 
-function short(ratio) {
+function formatRatio(ratio) {
   return ratio.toFixed(2);
 }
 
-async function inPage(run, ...values) {
+/** Runs a function in a new window of the browser, and returns its result. */
+async function runInNewPage(run, ...values) {
   const page = await openPage();
   const result = await page.evaluate(run, ...values);
   await page.close();
@@ -66,8 +67,8 @@ async function openPage() {
   return page;
 }
 
-/** Returns the URL of the whole app with the sample shop. It is built when a benchmark first needs it. */
-async function shopAddress() {
+/** Builds and starts the whole app with the sample shop, unless that has already happened, and returns its URL. */
+async function startShopOnce() {
   const { startApp } = await import('../scripts/start.mjs');
   shop ??= startApp({ port: 0 });
   return (await shop).address;

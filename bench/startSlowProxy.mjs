@@ -13,43 +13,53 @@ const packetBytes = 4000;
  */
 export async function startSlowProxy(port) {
   const network = { isSlow: true };
-  let isFree = Promise.resolve();
-  const takeTurn = async (size) => {
-    if (network.isSlow) isFree = isFree.then(() => wait(size / bytesPerMillisecond));
-    await isFree;
-  };
-  /** Packets arrive in the order in which they were sent, even if the connection gets faster in between. */
-  const line = () => {
-    let last;
-    return (arrive) => {
-      const way = network.isSlow ? wait(oneWayMs) : undefined;
-      last = Promise.all([last, way]).then(arrive);
-      return last;
-    };
-  };
-  const server = createServer(async (phone) => {
-    phone.on('error', () => {});
-    const [there, back] = [line(), line()];
+  const waitForBandwidth = createBandwidthLimit(network);
+  const server = createServer(async (browser) => {
+    browser.on('error', () => {});
+    const [sendToServer, sendToBrowser] = [createDelay(network), createDelay(network)];
     // Opening a connection takes one round trip.
-    await there(() => back(() => {}));
-    const shop = connect(port, 'localhost');
-    phone.on('data', (asked) => there(() => shop.write(asked))).on('close', () => shop.destroy());
+    await sendToServer(() => sendToBrowser(() => {}));
+    const connection = connect(port, 'localhost');
+    browser.on('data', (request) => sendToServer(() => connection.write(request)));
+    browser.on('close', () => connection.destroy());
     try {
-      for await (const answer of shop) {
-        for (let start = 0; start < answer.length; start += packetBytes) {
-          const part = answer.subarray(start, start + packetBytes);
-          await takeTurn(part.length);
-          back(() => phone.write(part));
+      for await (const response of connection) {
+        for (let start = 0; start < response.length; start += packetBytes) {
+          const packet = response.subarray(start, start + packetBytes);
+          await waitForBandwidth(packet.length);
+          sendToBrowser(() => browser.write(packet));
         }
       }
     } catch {
       // The browser has closed the connection.
     }
-    back(() => phone.end());
+    sendToBrowser(() => browser.end());
   });
   await new Promise((resolve) => server.listen(0, resolve));
   return Object.assign(network, {
     address: `http://localhost:${server.address().port}`,
     close: () => server.close(),
   });
+}
+
+/** Returns a function that waits until the network has transferred so many bytes, after those of all earlier calls. */
+function createBandwidthLimit(network) {
+  let previousTransfers = Promise.resolve();
+  return async (bytes) => {
+    if (network.isSlow) previousTransfers = previousTransfers.then(() => wait(bytes / bytesPerMillisecond));
+    await previousTransfers;
+  };
+}
+
+/**
+ * Returns a function that runs callbacks after the time that a packet travels. They run in the order of the calls, even
+ * if the network gets faster in between.
+ */
+function createDelay(network) {
+  let previousArrival;
+  return (onArrival) => {
+    const travelTime = network.isSlow ? wait(oneWayMs) : undefined;
+    previousArrival = Promise.all([previousArrival, travelTime]).then(onArrival);
+    return previousArrival;
+  };
 }

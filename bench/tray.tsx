@@ -18,18 +18,18 @@ export async function measureTrayOpening(): Promise<number> {
       const start = performance.now();
       opener.click();
       forceLayout(await waitForElement(element, 'dialog[open]'));
-      const taken = performance.now() - start;
+      const durationMs = performance.now() - start;
       app.navigation.closeTop();
       while (element.querySelector('dialog[open]')) await new Promise((resolve) => setTimeout(resolve, 20));
-      return taken;
+      return durationMs;
     },
     () => {
-      const taken = measureTime(() => {
+      const durationMs = measureTime(() => {
         dialog.showModal();
         forceLayout(dialog);
       });
       dialog.close();
-      return taken;
+      return durationMs;
     },
   );
   dialog.remove();

@@ -45,8 +45,19 @@ function timeOptions(request: ShopRequest, date: string): PageNode {
   return radioGroup(request, 'time', times, { semanticLabel: 'When?', groupValue, context: { id: 'day' }, onChanged });
 }
 
+/** A list row with the selected day. Its label follows the page's state, so it changes before the shop responds. */
 function chosenDayRow({ language }: ShopRequest, date: string, time: string): PageNode {
   const label = formatDayOrToday(date, language);
+  const showLabelOf = (day: string) => ({
+    targetId: 'day',
+    path: 'date',
+    operation: 'eq',
+    value: day,
+    whenTrue: {
+      type: 'internal',
+      reactions: [set('day', 'label', formatDayOrToday(parseTodayOrTimestamp(day), language))],
+    },
+  });
   return node('listItem', {
     text: { value: label, reactivePath: 'label' },
     context: {
@@ -57,21 +68,7 @@ function chosenDayRow({ language }: ShopRequest, date: string, time: string): Pa
         { path: 'time', value: time },
       ],
     },
-    stateObservers: [
-      {
-        pathToListen: 'date',
-        logicReactions: selectableDayValues().map((day) => ({
-          targetId: 'day',
-          path: 'date',
-          operation: 'eq',
-          value: day,
-          whenTrue: {
-            type: 'internal',
-            reactions: [set('day', 'label', formatDayOrToday(parseTodayOrTimestamp(day), language))],
-          },
-        })),
-      },
-    ],
+    stateObservers: [{ pathToListen: 'date', logicReactions: selectableDayValues().map(showLabelOf) }],
     leadingIcon: { iconName: 'calendar', semanticLabel: 'Delivery day' },
     trailingIcon: { iconName: 'chevron_right' },
     last: true,
@@ -79,24 +76,18 @@ function chosenDayRow({ language }: ShopRequest, date: string, time: string): Pa
 }
 
 function deliveryCalendar(request: ShopRequest, date: string): PageNode {
-  const { origin, language } = request;
   const days = availableDeliveryDays();
-  const [first = ''] = days;
-  const [last = ''] = days.slice(-1);
+  const [firstDay = ''] = days;
+  const [lastDay = ''] = days.slice(-1);
   const withoutDot = { color: 'qx-color-interface-surface-clear' };
-  const { reactions, logicReactions } = setEntryAndCloseSheet('day', 'date', '[var:system:inputResult]');
-  const showTimes = (day: string) => ({
-    type: 'internal',
-    partialUpdates: [{ targetNodeId: 'time', widget: timeOptions(request, day) }],
-  });
   return node(
     'calendar',
     {
-      context: { id: 'calendar', contextData: [{ path: 'first', value: dateToTimestamp(first) }] },
-      firstDay: first,
-      lastDay: last,
+      context: { id: 'calendar', contextData: [{ path: 'first', value: dateToTimestamp(firstDay) }] },
+      firstDay,
+      lastDay,
       variant: 'twoWeek',
-      locale: `${language}-u-nu-${numberingSystem}`,
+      locale: `${request.language}-u-nu-${numberingSystem}`,
       // Marks the delivery day that is stored in the shop. The calendar itself only knows days that were selected on
       // this page.
       eventList: [{ date, title: 'Delivery', variant: 'state1' }],
@@ -108,28 +99,37 @@ function deliveryCalendar(request: ShopRequest, date: string): PageNode {
         state1EventMarkerStyleOverrides: withoutDot,
         selectedEventMarkerStyleOverrides: withoutDot,
       },
-      onDaySelected: {
-        ...postAction(`${origin}/api/cart/day`),
-        reactions,
-        // The app shows the times of the selected day without waiting for the response, so that no button moves later.
-        // Two versions are enough: only the first day can have fewer times than the others.
-        logicReactions: [
-          {
-            targetId: 'calendar',
-            path: 'first',
-            operation: 'eq',
-            value: '[var:system:inputResult]',
-            whenTrue: showTimes(first),
-            whenFalse: showTimes(last),
-          },
-          ...logicReactions,
-        ],
-      },
+      onDaySelected: selectDayAction(request, firstDay, lastDay),
     },
     // A new key makes the calendar forget the selected day. The delivery day may have been changed on another page
     // since.
     randomUUID(),
   );
+}
+
+/**
+ * Stores the selected day and shows its delivery times. The app shows them without waiting for the response, so that no
+ * button moves later. Two versions are enough: only the first day can have fewer times than the others.
+ */
+function selectDayAction(request: ShopRequest, firstDay: string, lastDay: string) {
+  const { reactions, logicReactions } = setEntryAndCloseSheet('day', 'date', '[var:system:inputResult]');
+  const showTimesOf = (day: string) => ({
+    type: 'internal',
+    partialUpdates: [{ targetNodeId: 'time', widget: timeOptions(request, day) }],
+  });
+  const showTimesOfSelectedDay = {
+    targetId: 'calendar',
+    path: 'first',
+    operation: 'eq',
+    value: '[var:system:inputResult]',
+    whenTrue: showTimesOf(firstDay),
+    whenFalse: showTimesOf(lastDay),
+  };
+  return {
+    ...postAction(`${request.origin}/api/cart/day`),
+    reactions,
+    logicReactions: [showTimesOfSelectedDay, ...logicReactions],
+  };
 }
 
 export function paymentOptions(request: ShopRequest): PageNode {

@@ -21,9 +21,15 @@ export function ordersPage(request: ShopRequest) {
 /** A card for one order. Only the latest order is expanded. */
 function orderCard({ language }: ShopRequest, order: Order, index: number): PageNode {
   const { number, total, street, placed } = order;
-  const time = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
-  const minute = { day: 'numeric', month: 'short', ...time, numberingSystem } as const;
-  const when = placed ? new Date(placed).toLocaleString(language, minute) : `Order ${number}`;
+  const dateFormat = new Intl.DateTimeFormat(language, {
+    day: 'numeric',
+    month: 'short',
+    hour: '2-digit',
+    minute: '2-digit',
+    hourCycle: 'h23',
+    numberingSystem,
+  });
+  const title = placed ? dateFormat.format(placed) : `Order ${number}`;
   const content = column([
     note(`Order ${number} · ${street}`),
     verticalSpace(8),
@@ -31,5 +37,5 @@ function orderCard({ language }: ShopRequest, order: Order, index: number): Page
     verticalSpace(16),
     node('button', { text: 'See the order', variant: 'secondary', onTap: open(`/thanks?number=${number}`) }),
   ]);
-  return expandableCard(`${when} · ${formatMoney(total)}`, content, { key: `order-${number}`, isOpen: index === 0 });
+  return expandableCard(`${title} · ${formatMoney(total)}`, content, { key: `order-${number}`, isOpen: index === 0 });
 }

@@ -5,6 +5,7 @@ import { findJourney } from './journey';
 import { cookieKey, signingKey } from './keys';
 import { AuthorizationStorage } from './storage';
 
+/** All durations in this file are in seconds. */
 const hour = 60 * 60;
 const day = 24 * hour;
 const shopScope = signInSettings.client_id;
@@ -74,10 +75,10 @@ const createConfiguration = (origin: string): Configuration => ({
   adapter: AuthorizationStorage,
   jwks: { keys: [{ ...signingKey.export({ format: 'jwk' }), use: 'sig', alg: 'RS256' } as never] },
   cookies: { keys: [cookieKey] },
-  renderError(context, said, error) {
+  renderError(context, errorPage, error) {
     // The shopper has gone back to a sign-in page after signing in.
     if (error.name === 'SessionNotFound') context.redirect('/');
-    else context.body = said;
+    else context.body = errorPage;
   },
   clientBasedCORS: (_, from) => from === origin,
   async findAccount(_, id) {
@@ -92,14 +93,14 @@ const createConfiguration = (origin: string): Configuration => ({
   /** Grants the app everything it asks for without showing a consent page, because the app belongs to the shop. */
   async loadExistingGrant({ oidc }) {
     const { client, session } = oidc;
-    const known = session?.grantIdFor(signInSettings.client_id);
-    const grant = known ? await oidc.provider.Grant.find(known) : undefined;
-    if (grant) return grant;
-    const given = new oidc.provider.Grant({ clientId: client?.clientId, accountId: session?.accountId });
-    given.addOIDCScope(`openid profile offline_access ${shopScope}`);
-    given.addResourceScope(audience, shopScope);
-    await given.save();
-    return given;
+    const grantId = session?.grantIdFor(signInSettings.client_id);
+    const existingGrant = grantId ? await oidc.provider.Grant.find(grantId) : undefined;
+    if (existingGrant) return existingGrant;
+    const grant = new oidc.provider.Grant({ clientId: client?.clientId, accountId: session?.accountId });
+    grant.addOIDCScope(`openid profile offline_access ${shopScope}`);
+    grant.addResourceScope(audience, shopScope);
+    await grant.save();
+    return grant;
   },
 });
 
