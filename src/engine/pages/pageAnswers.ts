@@ -1,0 +1,232 @@
+import { delay, reactionTimeMs } from '../../platform/timeLimits';
+import type { JsonMap } from '../../records/codecs';
+import type { ActionCall } from '../actions/actionCall';
+import type { PostponedActions } from '../actions/postponedActions';
+import type { QueueEntry } from '../actions/queueEntry';
+import { type ActionResult, emptyResult, endsSession, mayHaveSucceeded } from '../actions/response';
+import { roles } from '../actions/roles';
+import type { NodeScope } from '../nodes/nodeScope';
+import type { StateEngine } from '../state/stateEngine';
+import type { RoundTrip } from '../state/timeline';
+import type { PageContent } from './PageContent';
+import type { PageLoads } from './pageLoads';
+import { hasKnownNodeOrEmptyBody } from './pageScaffold';
+import type { Placeholder } from './placeholder';
+import type { Refetcher } from './refetcher';
+
+export interface AnswerOptions extends Pick<NodeScope, 'components' | 'report'> {
+  /**
+   * Does what a response asks for beyond the page: messages, themes, navigation. Resolves when the page that it opens is
+   * on the screen.
+   */
+  applyResultBeyondPage(result: ActionResult, call: ActionCall): Promise<void>;
+  /** Creates the page that is shown when there is nothing else to show. It says what is wrong, and has a button to go on. */
+  createErrorPage(answer: ActionResult): JsonMap;
+  /**
+   * Shows an alert above the page, or above the current page if this one has been closed. Its nodes are drawn in
+   * `scope`.
+   */
+  showAlert(alert: string, scope: NodeScope): void;
+}
+
+/** The page that has sent the requests. */
+interface AnsweredPage {
+  readonly scope: NodeScope;
+  readonly content: PageContent;
+  readonly engine: StateEngine;
+  readonly loads: PageLoads;
+  readonly refetcher: Refetcher;
+  readonly placeholder: Placeholder;
+  readonly postponedActions: PostponedActions;
+  readonly isClosed: boolean;
+  readonly isUpToDate: boolean;
+  /** Whether the shopper has changed something on another page that may show on this one. */
+  readonly missesUserChanges: boolean;
+  /** The requests that the page waits for. */
+  readonly pendingCalls: readonly QueueEntry[];
+  reloadQuietly(): void;
+}
+
+/** After this many responses without a page an error page is shown, even if the backend asks to try once more. */
+const maxEmptyAnswers = 3;
+
+/** Applies the responses to a page's requests. Where something newer has already changed the page, that stays. */
+export class PageAnswers {
+  /** The key under which the response with the current page is cached. */
+  cacheKey: string | undefined;
+  private emptyAnswerCount = 0;
+
+  constructor(
+    private readonly page: AnsweredPage,
+    private readonly options: AnswerOptions,
+  ) {}
+
+  /** Applies a response. Resolves when the screen shows the result and everything else that it asks for has been done. */
+  async handleAnswer(entry: QueueEntry): Promise<void> {
+    const { page } = this;
+    const { call, roundTrip, answer } = entry;
+    // The request was never sent.
+    if (!answer) return page.placeholder.removeUnlessNeeded();
+    await this.applyAnswer(entry, answer).catch((error) => this.options.report({ type: 'page', error }));
+    // The call stays in the queue until its result is drawn. Until then the shopper sees the old button, and a second tap
+    // on it must not send another order.
+    await page.content.waitUntilDrawn(roundTrip);
+    // A state may contain a new price beside a total that was calculated with the old one. A reload brings both.
+    if (page.isUpToDate && page.scope.states.unsharedStates.some(({ mixesOldAndNewValues }) => mixesOldAndNewValues))
+      page.reloadQuietly();
+    // A tap within the reaction time belongs to the first order: the shopper can't have read its result yet.
+    const hasNews = answer.outcome !== 'done' || answer.message || answer.overlayMessage;
+    if (call.role === 'order' && hasNews) await delay(reactionTimeMs);
+  }
+
+  private async applyAnswer(entry: QueueEntry, answer: ActionResult): Promise<void> {
+    const { page } = this;
+    const { call, roundTrip } = entry;
+    const hasFailed = mustRollBack(call, answer);
+    page.scope.timeline.noteAnswer(roundTrip);
+    page.loads.noteAnswer(entry);
+    this.changeStates(entry, answer, hasFailed);
+    // The shopper already knows that this change got lost, so the second failure is not reported.
+    const reportedCall = entry.needsRetry && entry.isRetry ? ({ ...call, role: 'notice' } as const) : call;
+    if (page.isClosed) return this.applyResultAfterClosing(answer, reportedCall);
+    if (hasFailed) page.content.rollBackNodes(call.partialUpdates, roundTrip);
+    page.refetcher.noteAnswer(entry);
+    if (mayLeavePageOutdated(entry, answer)) page.reloadQuietly();
+    if (entry.isReplaced) return page.placeholder.removeUnlessNeeded();
+
+    const result = this.omitUnusableParts(answer, entry);
+    page.postponedActions.addActionsForEvents(result);
+    this.changeNodes(result, entry);
+    page.refetcher.refetchOverwritten(entry);
+    this.scheduleTimedActions(result, roundTrip);
+    await this.applyResultBeyondPage(result, reportedCall);
+    if (page.isClosed) return;
+    page.placeholder.removeUnlessNeeded();
+    this.showErrorPageIfNothingElseComes(answer, hasFailed);
+  }
+
+  private changeStates({ call, roundTrip, needsRetry }: QueueEntry, answer: ActionResult, hasFailed: boolean): void {
+    const { engine } = this.page;
+    engine.applyEachBindingOrReport(answer.reactions, roundTrip);
+    if (!hasFailed) return;
+    if (roles[call.role].changeBy && !needsRetry) call.edit?.rollBack();
+    engine.applyEachBindingOrReport(call.reactions, roundTrip);
+  }
+
+  /** Returns the parts of a response that the page can use. */
+  private omitUnusableParts(answer: ActionResult, { call, hasNewerSearch }: QueueEntry): ActionResult {
+    const { render, partialUpdates, outcome } = answer;
+    // If the shopper has searched for something else since, or if the page repeats a search by itself, the nodes are
+    // wanted, but a message would be confusing.
+    const needsOnlyNodes = (hasNewerSearch || call.isRefetch) && outcome === 'done';
+    const result = needsOnlyNodes ? { ...emptyResult, render, partialUpdates } : answer;
+    return {
+      ...result,
+      render: render && (call.loadMore || this.hasContentOrReport(render)) ? render : undefined,
+      // A page that asks for a reload whenever it arrives would never be shown.
+      reload: result.reload && call.url !== 'action:reload_page',
+    };
+  }
+
+  private hasContentOrReport(document: JsonMap): boolean {
+    const { components, report } = this.options;
+    const hasContent = hasKnownNodeOrEmptyBody(document, components);
+    if (!hasContent)
+      report({ type: 'page', error: new Error('The new page has nothing to show, so the previous one stays.') });
+    return hasContent;
+  }
+
+  private changeNodes(result: ActionResult, entry: QueueEntry): void {
+    const { content, placeholder } = this.page;
+    if (result.render && !result.reload) {
+      this.showOrAppend(result.render, result, entry);
+      placeholder.removeUnlessNeeded();
+    } else {
+      content.replaceNodes(result.partialUpdates, entry.roundTrip);
+    }
+  }
+
+  private showOrAppend(
+    document: JsonMap,
+    { offline, outdated, outcome, cacheKey }: ActionResult,
+    { call, roundTrip, unansweredBefore }: QueueEntry,
+  ): void {
+    const { page } = this;
+    if (call.loadMore && !offline) {
+      page.content.appendUnlessPageChanged(document, roundTrip);
+      return;
+    }
+    if (!page.content.isOlderThan(roundTrip)) return;
+    page.loads.noteShownPage(roundTrip, offline || outdated || unansweredBefore.length > 0);
+    this.cacheKey = cacheKey;
+    if (page.missesUserChanges) page.reloadQuietly();
+    // A stored page or an error page only stands in, so even an older response may replace it.
+    const standsIn = offline || (outcome !== 'done' && !roles[call.role].changeBy);
+    page.content.showUnlessRepeated(document, standsIn ? undefined : roundTrip);
+  }
+
+  /** Schedules the actions after the new nodes are drawn, because they may change states that belong to these nodes. */
+  private scheduleTimedActions({ pollings }: ActionResult, roundTrip: RoundTrip): void {
+    const { page } = this;
+    const schedule = () => {
+      if (!page.isClosed) page.postponedActions.scheduleOrReplace(pollings, roundTrip.chain);
+    };
+    const drawing = page.content.waitUntilDrawn(roundTrip);
+    if (drawing) void drawing.then(schedule);
+    else schedule();
+  }
+
+  private async applyResultBeyondPage(result: ActionResult, call: ActionCall): Promise<void> {
+    await this.options.applyResultBeyondPage(result, call);
+    if (result.customAppAlert) this.options.showAlert(result.customAppAlert, this.page.scope);
+  }
+
+  /**
+   * Applies a response after the shopper has left the page. They still see what became of an order, but a search no
+   * longer opens a page.
+   */
+  private applyResultAfterClosing(result: ActionResult, call: ActionCall): Promise<void> {
+    // Timed actions end with the page. If a response contains nothing else, such as that for an ended session, the app
+    // reports a plain failure.
+    if (roles[call.role].changeBy === 'shopper') return this.applyResultBeyondPage({ ...result, pollings: [] }, call);
+    const { message, overlayMessage, invalidateStack } = result;
+    const rest = { ...emptyResult, message, overlayMessage, invalidateStack };
+    return this.options.applyResultBeyondPage(rest, { ...call, parameters: {} });
+  }
+
+  private showErrorPageIfNothingElseComes(answer: ActionResult, hasFailed: boolean): void {
+    const { content, loads, pendingCalls, placeholder, postponedActions } = this.page;
+    if (content.latestPage || content.isPaused || pendingCalls.length > 0) return;
+    this.emptyAnswerCount++;
+    if (postponedActions.hasTimedActions && this.emptyAnswerCount <= maxEmptyAnswers) return;
+    if (!hasFailed && !answer.render)
+      this.options.report({ type: 'page', error: new Error('The response has no page. Put one into "render".') });
+    loads.markOutdated('quietly');
+    content.showUnlessRepeated(this.options.createErrorPage(answer));
+    placeholder.removeUnlessNeeded();
+  }
+}
+
+/** Whether a response changes something on the page, such as a total. */
+export function changesPage({ render, partialUpdates, reactions }: ActionResult): boolean {
+  return render !== undefined || partialUpdates.length > 0 || reactions.length > 0;
+}
+
+/** Whether the changes that a request has made in advance must be rolled back. */
+function mustRollBack({ role }: ActionCall, answer: ActionResult): boolean {
+  // If the session has ended, choices are kept. The shopper finds them again after signing in.
+  if (roles[role].isIdempotent && endsSession(answer)) return false;
+  return answer.offline || answer.outcome !== 'done';
+}
+
+/** Whether the page may show something that is no longer true after this response. */
+function mayLeavePageOutdated({ call, isRetry, needsRetry }: QueueEntry, answer: ActionResult): boolean {
+  // The page reloads after the next attempt.
+  if (needsRetry) return false;
+  // Pages that arrived between the first attempt and this one don't reflect the change.
+  if (isRetry) return true;
+  if (answer.outcome === 'done') return false;
+  // A total on the page may have been calculated with the refused choice.
+  const showsRefusedChoice = roles[call.role].blocksOrdersWhenFailed === true && !changesPage(answer);
+  return mayHaveSucceeded(answer) || showsRefusedChoice;
+}

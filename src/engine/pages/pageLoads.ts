@@ -1,0 +1,63 @@
+import type { CallQueue } from '../actions/callQueue';
+import type { QueueEntry } from '../actions/queueEntry';
+import { roles } from '../actions/roles';
+import type { RoundTrip } from '../state/timeline';
+
+/**
+ * How a page reloads. "visibly": the shopper waits for it, and reads a message if it fails. "quietly": the page updates
+ * itself.
+ */
+export type ReloadMode = 'quietly' | 'visibly';
+
+/** The state of loading of a page: whether it is on its way, and whether it must be loaded again. */
+export class PageLoads {
+  /** The latest request for the whole page. */
+  latestLoad: QueueEntry | undefined;
+  /** Set while the page is outdated or could not be loaded. It reloads when the shopper or the network is back. */
+  neededReload: ReloadMode | undefined;
+  /** How many of the shopper's changes this page reflects, out of `queue.userChangeCount`. */
+  private reflectedChangeCount = 0;
+
+  constructor(private readonly queue: Pick<CallQueue, 'userChangeCount'>) {}
+
+  /** Whether the whole page has been requested but isn't on the screen yet. */
+  get isLoading(): boolean {
+    return this.latestLoad?.isUnsent === false && !this.latestLoad.isDone;
+  }
+
+  /** Whether the shopper has changed something on another page since this page was requested. */
+  get missesUserChanges(): boolean {
+    return this.reflectedChangeCount < this.queue.userChangeCount;
+  }
+
+  markOutdated(mode: ReloadMode): void {
+    if (this.neededReload !== 'visibly') this.neededReload = mode;
+  }
+
+  /**
+   * Call this for each request of the page. `isInserted` is true for requests that were inserted ahead of an earlier one.
+   * These reflect no further change: a reload ahead of an order shows the page before the order.
+   */
+  noteRequest(entry: QueueEntry, isInserted: boolean, isPagePaused: boolean): void {
+    const { loadsPage } = roles[entry.call.role];
+    if (loadsPage) this.latestLoad = entry;
+    if (isInserted) return;
+    if (loadsPage) this.reflectedChangeCount = this.queue.userChangeCount;
+    else if (entry.isUserChange && !isPagePaused) this.reflectedChangeCount++;
+  }
+
+  /** Call this when a response has arrived. */
+  noteAnswer(entry: QueueEntry): void {
+    if (entry !== this.latestLoad) return;
+    if (entry.answer?.outcome === 'done') this.neededReload = undefined;
+    else this.markOutdated('quietly');
+  }
+
+  /** Call this when a response is shown as the page. `isOutdated` tells whether it lacks recent changes. */
+  noteShownPage(roundTrip: RoundTrip, isOutdated: boolean): void {
+    // A later reload may have failed. Then this response doesn't bring what that reload was for.
+    const isLatest = !this.latestLoad || roundTrip.reflects(this.latestLoad.roundTrip);
+    if (isOutdated) this.markOutdated('quietly');
+    else if (isLatest) this.neededReload = undefined;
+  }
+}
