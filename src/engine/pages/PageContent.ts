@@ -109,9 +109,9 @@ export class PageContent {
   /** Resolves when the stored page of the last visit has been replaced. */
   waitForPage(): Promise<void> {
     return new Promise((resolve) => {
-      const leave = this.subscribe(() => {
+      const unsubscribe = this.subscribe(() => {
         if (this.drawnContent.remembered) return;
-        leave();
+        unsubscribe();
         resolve();
       });
     });
@@ -130,36 +130,51 @@ export class PageContent {
    */
   showUnlessRepeated(document: JsonMap, source?: RoundTrip): void {
     const isSame = deepEqual(this.latestDocument, document);
-    const { mayMissRecentChange = true, coversSearchesUntil = 0 } = this.firstSource ?? {};
-    // An equal document is drawn again if the backend has changed since it wrote the first one. Example: "Add" has
-    // replaced a node with "1 in the cart", and the shopper has emptied the cart on another page. The same document
-    // must now remove "1 in the cart". It is also drawn again if it reflects a later search than the first one.
-    const isNews = mayMissRecentChange || coversSearchesUntil < (source?.coversSearchesUntil ?? 0);
+    const mustDraw = !isSame || this.mustDrawSameDocumentAgain(source);
     this.latestSource = source ?? this.latestSource;
-    if (isSame && !isNews) return;
+    if (!mustDraw) return;
     this.firstSource = source ?? this.firstSource;
-    this.runOrReport('page', () => {
-      const { remembered, round = 0 } = this.latestContent;
-      // If the stored page of the last visit is still right, its nodes are used again, so that nothing is drawn twice.
-      const read =
-        remembered && deepEqual(this.rememberedDocument, document) ? remembered : this.readPageAndReport(document);
-      for (const [id, other] of this.replacements)
-        if (source?.reflects(other.source) && !this.isKeptWithControl(other, document)) this.replacements.delete(id);
-      this.latestDocument = document;
-      this.hasGrown = false;
-      this.shownAt = this.scope.timeline.currentLogicalTime;
-      const came = { page: read, remembered: undefined, round: read === remembered ? round : round + 1 };
-      const shown = isSame ? came : { ...came, scrollTarget: read.initialScrollPosition };
-      const broughtDocument = isSame
-        ? (this.changes.findLast((change) => change.broughtDocument)?.broughtDocument ?? 'same')
-        : 'another';
-      const change = {
-        apply: (content: Content) => ({ ...content, ...shown }),
-        source: this.firstSource,
-        broughtDocument,
-      };
-      this.applyChanges([change, ...(source ? this.replacements.values() : [])], document);
-    });
+    this.runOrReport('page', () => this.showDocument(document, isSame, source));
+  }
+
+  /**
+   * Whether a document is news although it equals the latest one. That is so if the backend has changed since it wrote the
+   * first one. Example: "Add" has replaced a node with "1 in the cart", and the shopper has emptied the cart on another
+   * page. The same document must now remove "1 in the cart". A response to a later search is news, too.
+   */
+  private mustDrawSameDocumentAgain(source: RoundTrip | undefined): boolean {
+    if (!this.firstSource) return true;
+    const { mayMissRecentChange, coversSearchesUntil } = this.firstSource;
+    return mayMissRecentChange || coversSearchesUntil < (source?.coversSearchesUntil ?? 0);
+  }
+
+  private showDocument(document: JsonMap, isSame: boolean, source: RoundTrip | undefined): void {
+    const { remembered, round = 0 } = this.latestContent;
+    // If the stored page of the last visit is still right, its nodes are used again, so that nothing is drawn twice.
+    const isRemembered = remembered !== undefined && deepEqual(this.rememberedDocument, document);
+    const page = isRemembered ? remembered : this.readPageAndReport(document);
+    for (const [id, other] of this.replacements)
+      if (source?.reflects(other.source) && !this.isKeptWithControl(other, document)) this.replacements.delete(id);
+    const change: Change = {
+      apply: (content) => ({
+        ...content,
+        page,
+        remembered: undefined,
+        round: isRemembered ? round : round + 1,
+        scrollTarget: isSame ? content.scrollTarget : page.initialScrollPosition,
+      }),
+      source: this.firstSource,
+      broughtDocument: isSame && !this.isWaitingForOtherDocument ? 'same' : 'another',
+    };
+    this.latestDocument = document;
+    this.hasGrown = false;
+    this.shownAt = this.scope.timeline.currentLogicalTime;
+    this.applyChanges([change, ...(source ? this.replacements.values() : [])], document);
+  }
+
+  /** Whether the latest document isn't on the screen yet, because code for it is loading. */
+  private get isWaitingForOtherDocument(): boolean {
+    return this.changes.findLast(({ broughtDocument }) => broughtDocument)?.broughtDocument === 'another';
   }
 
   /**
@@ -168,8 +183,8 @@ export class PageContent {
    */
   private isKeptWithControl({ source, replacement }: Replacement, document: JsonMap): boolean {
     if (!(source instanceof Edit) || !source.rootEdit.isInputValue || source.rootEdit.hasOwnCall) return false;
-    const nodeIn = (part?: JsonMap) => part && findNodeById(part, replacement.targetNodeId, this.scope.templates);
-    return deepEqual(nodeIn(this.latestDocument), nodeIn(document));
+    const findNode = (page?: JsonMap) => page && findNodeById(page, replacement.targetNodeId, this.scope.templates);
+    return deepEqual(findNode(this.latestDocument), findNode(document));
   }
 
   /**
@@ -182,9 +197,9 @@ export class PageContent {
       this.hasGrown = true;
       this.setSourceOfAllParts(document, source);
       const { round } = this.latestContent;
-      const add = (page: PageScaffold) => copyWith(page, { body: [...page.body, ...body], loadMore, updatePageUrl });
+      const append = (page: PageScaffold) => copyWith(page, { body: [...page.body, ...body], loadMore, updatePageUrl });
       // The screen may still show the previous page while the code for this one loads. That page must not get the part.
-      const apply = changePage((page, its) => (its === round ? add(page) : page));
+      const apply = changePage((page, roundOfPage) => (roundOfPage === round ? append(page) : page));
       this.applyChanges([{ apply, source }], document);
     });
   }
@@ -197,16 +212,17 @@ export class PageContent {
     // When an equal document arrives again, the nodes aren't drawn again. So the page is as new as its latest request,
     // but a node that was never replaced is as new as the first request.
     if (!replacements) return [this.latestSource];
-    const { templates } = this.scope;
-    return replacements.map(({ targetNodeId: id }) => {
-      const around = [...this.replacements.values()].filter(
-        ({ replacement: { targetNodeId, widget } }) => targetNodeId === id || findNodeById(widget, id, templates),
-      );
-      return around.reduce<Source | undefined>(
-        (last, { source }) => (!last || source.reflects(last) ? source : last),
-        this.firstSource,
-      );
-    });
+    return replacements.map(({ targetNodeId }) => this.findSourceOfNode(targetNodeId));
+  }
+
+  private findSourceOfNode(id: string): Source | undefined {
+    let latest: Source | undefined = this.firstSource;
+    for (const { source, replacement } of this.replacements.values()) {
+      const containsNode =
+        replacement.targetNodeId === id || findNodeById(replacement.widget, id, this.scope.templates) !== undefined;
+      if (containsNode && (!latest || source.reflects(latest))) latest = source;
+    }
+    return latest;
   }
 
   /** Whether the edit or request was made after the current page was first shown. */
@@ -221,23 +237,24 @@ export class PageContent {
   replaceNodes(replacements: readonly NodeReplacement[], source: Source = new Edit()): boolean {
     if (this.firstSource && !source.reflects(this.firstSource)) return false;
     const before = this.latestContent.page;
-    const partsChanged = [...this.adoptedContents]
-      .map((part) => part.replaceNodes(replacements, source))
-      .includes(true);
+    const adoptedChanges = [...this.adoptedContents].map((adopted) => adopted.replaceNodes(replacements, source));
     for (const replacement of replacements) {
-      const { targetNodeId, widget } = replacement;
-      const last = this.replacements.get(targetNodeId);
-      if (last && !source.reflects(last.source)) continue;
-      this.runOrReport(String(widget.type), () => {
-        const apply = changePage((page) => replaceNode(page, replacement, this.scope.templates));
-        this.setSourceOfAllParts(widget, source);
-        const change = { apply, source, replacement };
-        this.applyChanges([change, ...this.replacementsNewerThan(source)], widget);
-        this.replacements.delete(targetNodeId);
-        this.replacements.set(targetNodeId, change);
-      });
+      const latest = this.replacements.get(replacement.targetNodeId);
+      if (latest && !source.reflects(latest.source)) continue;
+      this.runOrReport(String(replacement.widget.type), () => this.replaceNode(replacement, source));
     }
-    return partsChanged || !deepEqual(this.latestContent.page, before);
+    return adoptedChanges.includes(true) || !deepEqual(this.latestContent.page, before);
+  }
+
+  private replaceNode(replacement: NodeReplacement, source: Source): void {
+    const { targetNodeId, widget } = replacement;
+    const apply = changePage((page) => replaceNode(page, replacement, this.scope.templates));
+    const change = { apply, source, replacement };
+    this.setSourceOfAllParts(widget, source);
+    this.applyChanges([change, ...this.replacementsNewerThan(source)], widget);
+    // Replacements are repeated in the order of the map, so the latest one has to be the last.
+    this.replacements.delete(targetNodeId);
+    this.replacements.set(targetNodeId, change);
   }
 
   /**
@@ -293,15 +310,16 @@ export class PageContent {
   }
 
   /**
-   * Returns the replacements to repeat after a part of the page was replaced: those that are newer than `source`. A
-   * replacement inside another one of the list isn't repeated, as the outer one already contains it.
+   * Returns the replacements to repeat after a node was replaced, because the new node contains older versions of them:
+   * those that are newer than `source`, and later ones inside these.
    */
   private replacementsNewerThan(source: Source): readonly Replacement[] {
+    const { templates } = this.scope;
     const newer: Replacement[] = [];
     for (const other of this.replacements.values()) {
-      const { targetNodeId: id } = other.replacement;
-      const isIn = newer.some(({ replacement }) => findNodeById(replacement.widget, id, this.scope.templates));
-      if (isIn || !source.reflects(other.source)) newer.push(other);
+      const { targetNodeId } = other.replacement;
+      const isInside = newer.some(({ replacement }) => findNodeById(replacement.widget, targetNodeId, templates));
+      if (isInside || !source.reflects(other.source)) newer.push(other);
     }
     return newer;
   }
@@ -325,26 +343,26 @@ export class PageContent {
     if (!code) draw();
   }
 
-  /**
-   * Draws all changes whose code is loaded. A change that is older than a document isn't waited for any longer once
-   * that document is ready.
-   */
+  /** Draws all changes whose code is loaded. */
   private drawReadyChanges(source = this.drawnSource): void {
-    const isReady = ({ codeLoading }: Change) => !codeLoading;
-    const place = this.changes.findLastIndex((change) => change.broughtDocument && isReady(change));
-    const document = this.changes[place];
-    if (document) {
-      this.contentBeforeChanges = applyAll(this.contentBeforeChanges, this.changes.slice(0, place + 1).filter(isReady));
-      this.changes = this.changes.slice(place + 1);
-      this.drawnSource = document.source;
-      this.onNewDocument(document.broughtDocument === 'same', this.drawnContent.remembered !== undefined);
-    }
+    this.skipChangesBeforeReadyDocument();
     if (this.changes.every(isReady)) {
       this.contentBeforeChanges = this.latestContent;
       this.changes = [];
     }
     this.drawnContent = applyAll(this.contentBeforeChanges, this.changes.filter(isReady));
     this.scope.timeline.drawWithSource(source, this.drawnSource, () => this.listeners.notify());
+  }
+
+  /** When the code for a document is loaded, changes before this document are no longer waited for. */
+  private skipChangesBeforeReadyDocument(): void {
+    const index = this.changes.findLastIndex((change) => change.broughtDocument && isReady(change));
+    const documentChange = this.changes[index];
+    if (!documentChange) return;
+    this.contentBeforeChanges = applyAll(this.contentBeforeChanges, this.changes.slice(0, index + 1).filter(isReady));
+    this.changes = this.changes.slice(index + 1);
+    this.drawnSource = documentChange.source;
+    this.onNewDocument(documentChange.broughtDocument === 'same', this.drawnContent.remembered !== undefined);
   }
 
   private runOrReport(type: string, change: () => void): void {
@@ -356,10 +374,15 @@ export class PageContent {
   }
 }
 
+function isReady({ codeLoading }: Change): boolean {
+  return codeLoading === undefined;
+}
+
 function applyAll(content: Content, changes: readonly Change[]): Content {
   return changes.reduce((changed, { apply }) => apply(changed), content);
 }
 
+/** Turns a change of the page into a change of the whole content. Without a page nothing changes. */
 function changePage(change: (page: PageScaffold, round: number | undefined) => PageScaffold): Change['apply'] {
   return (content) => {
     const page = content.page && change(content.page, content.round);

@@ -32,10 +32,13 @@ export class Refetcher {
 
   /** Call this when a response has arrived, before the page is drawn with it. */
   noteAnswer(entry: QueueEntry): void {
-    const { call, answer, isReplaced } = entry;
+    const { call, answer } = entry;
     const isMissing = this.isResultMissing(entry);
-    if (!isSearch(entry) && !isMissing) this.forget([entry]);
-    if (!isSearch(entry) || isReplaced) return;
+    if (!isSearch(entry)) {
+      if (!isMissing) this.forget([entry]);
+      return;
+    }
+    if (entry.isReplaced) return;
     if (!isMissing) this.forget(this.entries.filter((other) => isReplacedBy(other, entry)));
     if (!answer || isUnansweredOrUnreadable(answer)) return;
     call.edit?.noteSearchResult(isMissing);
@@ -48,31 +51,36 @@ export class Refetcher {
   /** Whether the response has brought nothing to show. Then the request is repeated when the network may be back. */
   isResultMissing(entry: QueueEntry): boolean {
     const { answer, isReplaced } = entry;
-    if (isReplaced || !answer) return isReplaced;
-    const { outcome, render, partialUpdates } = answer;
-    const isOver = outcome === 'done' || (outcome === 'missing' && !isSearch(entry));
-    return !isOver && !render && partialUpdates.length === 0;
+    if (isReplaced) return true;
+    if (!answer || answer.outcome === 'done') return false;
+    // A part of the page that the backend doesn't have won't be there later either.
+    if (answer.outcome === 'missing' && !isSearch(entry)) return false;
+    return !answer.render && answer.partialUpdates.length === 0;
   }
 
-  /**
-   * Repeats the searches whose results were overwritten by the response to `latest`. Searches that the shopper has
-   * replaced by later ones are forgotten.
-   */
+  /** Call this when the response to `latest` has changed the page. Repeats the searches whose results it has overwritten. */
   refetchOverwritten(latest: QueueEntry): void {
-    const { role } = latest.call;
     const wanted: QueueEntry[] = [];
     for (const entry of this.entries.filter(isSearch)) {
-      if (this.sourcesShownInsteadOf(entry).every((holder) => isFromLaterSearch(holder, entry))) this.forget([entry]);
-      else if (!this.isOverwritten(entry)) continue;
-      else if (entry === latest || this.isStillSelected(entry.call)) wanted.push(entry);
-      // The control has a newer value. If the backend refuses that, the control goes back to this search.
-      else if (this.entries.some((other) => isReplacedBy(entry, other))) continue;
-      // No control has the value of this search: a button has started it. If the page updates itself, the result must
-      // come back. If the shopper has loaded another page, it must not.
-      else if (role === 'refresh' && isSafeToRefetch(entry)) wanted.push(entry);
-      else if (roles[role].loadsPage) this.forget([entry]);
+      const next = this.decideAboutSearch(entry, latest);
+      if (next === 'repeat') wanted.push(entry);
+      if (next === 'forget') this.forget([entry]);
     }
     void this.refetchIfStillWanted(wanted);
+  }
+
+  /** Decides what to do with a search after the response to `latest` has changed the page. */
+  private decideAboutSearch(entry: QueueEntry, latest: QueueEntry): 'repeat' | 'keep' | 'forget' {
+    if (this.sourcesShownInsteadOf(entry).every((source) => isFromLaterSearch(source, entry))) return 'forget';
+    if (!this.isOverwritten(entry)) return 'keep';
+    if (entry === latest || this.isStillSelected(entry.call)) return 'repeat';
+    // The control has a newer value. If the backend refuses that, the control goes back to this search.
+    if (this.entries.some((other) => isReplacedBy(entry, other))) return 'keep';
+    // No control has the value of this search: a button has started it. If the page has updated itself, the result must
+    // come back. If the shopper has loaded another page, it must not.
+    const { role } = latest.call;
+    if (role === 'refresh' && isSafeToRefetch(entry)) return 'repeat';
+    return roles[role].loadsPage ? 'forget' : 'keep';
   }
 
   /** Call this when the network may be back. */
@@ -83,7 +91,7 @@ export class Refetcher {
     this.forget(parts);
     // If another page has arrived since, it has requested its parts itself.
     const wanted = parts.filter(({ roundTrip }) => this.content.happenedOnCurrentPage(roundTrip));
-    for (const askAgain of new Set(wanted.map(({ call }) => call.retry))) askAgain?.();
+    for (const retry of new Set(wanted.map(({ call }) => call.retry))) retry?.();
   }
 
   /** Repeats searches. A search without a result is repeated only if its control still has the same value. */
@@ -92,13 +100,13 @@ export class Refetcher {
       isSearch(entry) && (!this.isResultMissing(entry) || this.isStillSelected(entry.call));
     const wanted = this.entries.filter((entry) => entries.includes(entry) && isWanted(entry));
     this.forget(wanted);
-    const said = wanted.filter(({ call }) => this.isStillSelected(call));
+    const selected = wanted.filter(({ call }) => this.isStillSelected(call));
     // Repeated searches contain the values of all controls. These may be unmounted and mounted again right now, so the
     // requests wait one microtask.
     await undefined;
     for (const entry of wanted) {
-      const isGone = said.includes(entry) && !this.isStillSelected(entry.call);
-      if (!isGone) this.run({ ...entry.call.repeat(), skeleton: '', isRefetch: true });
+      const wasUnselected = selected.includes(entry) && !this.isStillSelected(entry.call);
+      if (!wasUnselected) this.run({ ...entry.call.repeat(), skeleton: '', isRefetch: true });
     }
   }
 
@@ -112,9 +120,8 @@ export class Refetcher {
    */
   private sourcesShownInsteadOf(entry: QueueEntry): readonly (Source | undefined)[] {
     const { answer } = entry;
-    return this.content.sourcesOfPageOrNodes(
-      !answer || answer.render || this.isResultMissing(entry) ? undefined : answer.partialUpdates,
-    );
+    const mayBeWholePage = !answer || answer.render || this.isResultMissing(entry);
+    return this.content.sourcesOfPageOrNodes(mayBeWholePage ? undefined : answer.partialUpdates);
   }
 
   /** Whether the result of the search was overwritten by a response that doesn't reflect the search. */
@@ -123,7 +130,7 @@ export class Refetcher {
     const { roundTrip } = entry;
     const { searchedAt = 0 } = roundTrip;
     return this.sourcesShownInsteadOf(entry).some(
-      (holder) => holder instanceof RoundTrip && holder.coversSearchesUntil < searchedAt && !roundTrip.reflects(holder),
+      (source) => source instanceof RoundTrip && source.coversSearchesUntil < searchedAt && !roundTrip.reflects(source),
     );
   }
 
@@ -146,8 +153,8 @@ function isSearch({ roundTrip }: QueueEntry): boolean {
   return roundTrip.searchedAt !== undefined;
 }
 
-function isFromLaterSearch(holder: Source | undefined, { roundTrip: { searchedAt = 0 } }: QueueEntry): boolean {
-  return holder instanceof RoundTrip && holder.coversSearchesUntil > searchedAt;
+function isFromLaterSearch(source: Source | undefined, { roundTrip: { searchedAt = 0 } }: QueueEntry): boolean {
+  return source instanceof RoundTrip && source.coversSearchesUntil > searchedAt;
 }
 
 /**
