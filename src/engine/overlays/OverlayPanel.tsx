@@ -81,7 +81,8 @@ function takeFocus(panel: HTMLElement | null): (() => void) | undefined {
 }
 
 /** Whether the panel has been pushed out of the screen. Scroll positions are rounded, so 3 px may be missing. */
-function isPushedOut({ currentTarget: room }: UIEvent): boolean {
-  const way = room.scrollHeight - room.clientHeight + room.scrollWidth - room.clientWidth;
-  return Math.abs(room.scrollTop) + Math.abs(room.scrollLeft) > way - 3;
+function isPushedOut({ currentTarget: container }: UIEvent): boolean {
+  const { scrollHeight, clientHeight, scrollWidth, clientWidth, scrollTop, scrollLeft } = container;
+  const maxScroll = scrollHeight - clientHeight + scrollWidth - clientWidth;
+  return Math.abs(scrollTop) + Math.abs(scrollLeft) > maxScroll - 3;
 }

@@ -16,58 +16,62 @@ interface Props {
  * during the transition, the transition runs back from the current position.
  */
 export function Overlays({ overlays, className, children }: Props): ReactNode {
-  const [known, setKnown] = useState(overlays);
-  const [leaving, setLeaving] = useState<readonly OpenOverlay[]>([]);
-  if (known !== overlays) {
-    setKnown(overlays);
-    setLeaving([...leaving, ...known].filter(({ id }) => !overlays.some((overlay) => overlay.id === id)));
+  const [previous, setPrevious] = useState(overlays);
+  const [closing, setClosing] = useState<readonly OpenOverlay[]>([]);
+  if (previous !== overlays) {
+    setPrevious(overlays);
+    setClosing([...closing, ...previous].filter(({ id }) => !overlays.some((overlay) => overlay.id === id)));
   }
-  const withinReach = overlays.findLastIndex(({ modal }) => modal);
+  const topModalIndex = overlays.findLastIndex(({ modal }) => modal);
+  const remove = (closed: OpenOverlay) => setClosing((all) => all.filter((overlay) => overlay !== closed));
   return (
     <>
-      <div className={className} inert={withinReach >= 0}>
+      <div className={className} inert={topModalIndex >= 0}>
         {children}
       </div>
-      {[...overlays, ...leaving].map((overlay, index) => (
-        <Place
-          key={overlay.id}
-          inert={index < withinReach || index >= overlays.length}
-          onGone={index < overlays.length ? undefined : () => setLeaving((all) => all.filter((one) => one !== overlay))}
-        >
-          {overlay.view}
-        </Place>
-      ))}
+      {[...overlays, ...closing].map((overlay, index) => {
+        const isOpen = index < overlays.length;
+        return (
+          <OverlayContainer
+            key={overlay.id}
+            inert={index < topModalIndex || !isOpen}
+            onClosed={isOpen ? undefined : () => remove(overlay)}
+          >
+            {overlay.view}
+          </OverlayContainer>
+        );
+      })}
     </>
   );
 }
 
-interface PlaceProps {
+interface OverlayContainerProps {
   readonly inert: boolean;
   /** Called when the closing transition has ended. Only overlays that are closing have this callback. */
-  readonly onGone: (() => void) | undefined;
+  readonly onClosed: (() => void) | undefined;
   readonly children: ReactNode;
 }
 
-function Place({ inert, onGone, children }: PlaceProps): ReactNode {
-  const place = useRef<HTMLDivElement>(null);
-  const [before] = useState(() => captureFocus());
-  const end = useEffectEvent(() => onGone?.());
-  const isLeaving = onGone !== undefined;
+function OverlayContainer({ inert, onClosed, children }: OverlayContainerProps): ReactNode {
+  const container = useRef<HTMLDivElement>(null);
+  const [focusBefore] = useState(() => captureFocus());
+  const handleClosed = useEffectEvent(() => onClosed?.());
+  const isClosing = onClosed !== undefined;
   useLayoutEffect(() => {
-    if (!isLeaving) return;
-    const page = place.current?.parentElement;
-    if (page) restoreFocus(before, page);
-    void endOfMotion(place.current).then(() => end());
-  }, [isLeaving, before]);
+    if (!isClosing) return;
+    const page = container.current?.parentElement;
+    if (page) restoreFocus(focusBefore, page);
+    void waitForTransitions(container.current).then(() => handleClosed());
+  }, [isClosing, focusBefore]);
   return (
-    <div ref={place} inert={inert} data-overlay data-leaving={isLeaving || undefined}>
+    <div ref={container} inert={inert} data-overlay data-leaving={isClosing || undefined}>
       {children}
     </div>
   );
 }
 
-function endOfMotion(element: HTMLElement | null): Promise<unknown> {
-  const motions = element?.getAnimations({ subtree: true }) ?? [];
-  const transitions = motions.filter((motion) => motion instanceof CSSTransition);
+function waitForTransitions(element: HTMLElement | null): Promise<unknown> {
+  const animations = element?.getAnimations({ subtree: true }) ?? [];
+  const transitions = animations.filter((animation) => animation instanceof CSSTransition);
   return Promise.allSettled(transitions.map(({ finished }) => finished));
 }

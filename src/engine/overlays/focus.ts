@@ -1,5 +1,5 @@
 /** The focused element, and how to find its replacement after the page was drawn anew. */
-interface FocusedPlace {
+interface FocusPosition {
   readonly element: Element | null;
   readonly name: string | undefined;
   /** The position among the focusable elements with the same `data-testid`, as a list may contain several of them. */
@@ -13,7 +13,7 @@ export function isTyping(): boolean {
   return document.activeElement?.matches(textFieldSelector) ?? false;
 }
 
-export function captureFocus(): FocusedPlace {
+export function captureFocus(): FocusPosition {
   const element = document.activeElement;
   const name = element?.closest<HTMLElement>('[data-testid]')?.dataset.testid;
   return { element, name, index: element && name ? findFocusableIn(name).indexOf(element) : -1 };
@@ -25,26 +25,27 @@ export function captureFocus(): FocusedPlace {
  * The response to a choice in a dialog may replace the page after the dialog has closed, and the focused element with
  * it. Then the element with the same name and position gets the focus. This ends with the next tap or key press.
  */
-export function restoreFocus({ element, name, index }: FocusedPlace, page: Element): void {
-  let current = element;
-  const give = () => {
+export function restoreFocus({ element, name, index }: FocusPosition, page: Element): void {
+  let target = element;
+  const focusAgain = () => {
     if (!isFocusLost()) return;
-    if (!current?.isConnected && name) current = findFocusableIn(name)[index] ?? null;
-    if (current instanceof HTMLElement) current.focus({ preventScroll: true });
+    if (!target?.isConnected && name) target = findFocusableIn(name)[index] ?? null;
+    if (target instanceof HTMLElement) target.focus({ preventScroll: true });
   };
-  give();
-  if (index < 0) return;
-  const observer = new MutationObserver(give);
+  focusAgain();
+  const isReplaceable = index >= 0;
+  if (!isReplaceable) return;
+  const observer = new MutationObserver(focusAgain);
   observer.observe(page, { childList: true, subtree: true });
-  const going = new AbortController();
-  page.addEventListener('focusin', give, { signal: going.signal });
-  for (const step of ['pointerdown', 'keydown']) {
-    const end = () => {
-      observer.disconnect();
-      going.abort();
-    };
-    addEventListener(step, end, { capture: true, signal: going.signal });
-  }
+  const listeners = new AbortController();
+  const { signal } = listeners;
+  const stop = () => {
+    observer.disconnect();
+    listeners.abort();
+  };
+  page.addEventListener('focusin', focusAgain, { signal });
+  addEventListener('pointerdown', stop, { capture: true, signal });
+  addEventListener('keydown', stop, { capture: true, signal });
 }
 
 /** Whether no control has the focus. `main` counts as none, because it gets the focus whenever a new page is drawn. */
@@ -65,57 +66,75 @@ function findFocusableIn(name: string): Element[] {
  */
 export function moveFocusToReplacements(page: HTMLElement): () => void {
   let focused: Element | undefined;
-  /**
-   * The ancestors of the focused element, from the innermost, each with the index of the child that contains the
-   * element.
-   */
-  let places: readonly { readonly around: Element; readonly index: number }[] = [];
-  const remember = ({ target }: FocusEvent) => {
+  let ancestors: readonly Ancestor[] = [];
+  const rememberFocus = ({ target }: FocusEvent) => {
     focused = target as Element;
-    const found: (typeof places)[number][] = [];
-    for (let inner = focused; inner !== page && inner.parentElement; inner = inner.parentElement) {
-      found.push({ around: inner.parentElement, index: [...inner.parentElement.children].indexOf(inner) });
-    }
-    places = found;
+    ancestors = findAncestors(focused, page);
   };
   const observer = new MutationObserver(() => {
     if (!focused || focused.isConnected || document.activeElement !== document.body) return;
-    const { localName, name } = focused as HTMLInputElement;
+    const removed = focused;
     focused = undefined;
     // Without this, the keyboard would close while the shopper types.
-    const field = name && page.querySelector(`${localName}:is(input, textarea)[name="${CSS.escape(name)}"]`);
+    const field = findFieldWithSameName(removed as HTMLInputElement, page);
     if (field && focusElement(field, true)) return;
-    const place = places.find(({ around }) => around.isConnected);
-    if (!place) return;
-    const successor = place.around.children[place.index];
-    const isSaid = Boolean(successor?.textContent);
-    focusElement(findLastButton(successor) ?? (isSaid ? successor : (findLastButton(place.around) ?? place.around)));
+    const ancestor = ancestors.find(({ element }) => element.isConnected);
+    if (ancestor) focusElement(findReplacement(ancestor));
   });
-  page.addEventListener('focusin', remember);
+  page.addEventListener('focusin', rememberFocus);
   observer.observe(page, { childList: true, subtree: true });
   return () => {
     observer.disconnect();
-    page.removeEventListener('focusin', remember);
+    page.removeEventListener('focusin', rememberFocus);
   };
+}
+
+/** An ancestor of the focused element, and the index of its child that contains the focused element. */
+interface Ancestor {
+  readonly element: Element;
+  readonly childIndex: number;
+}
+
+/** Returns the ancestors of an element up to the page, from the innermost. */
+function findAncestors(descendant: Element, page: Element): readonly Ancestor[] {
+  const ancestors: Ancestor[] = [];
+  for (let child = descendant; child !== page && child.parentElement; child = child.parentElement)
+    ancestors.push({ element: child.parentElement, childIndex: [...child.parentElement.children].indexOf(child) });
+  return ancestors;
+}
+
+function findFieldWithSameName({ localName, name }: HTMLInputElement, page: Element): Element | null {
+  if (!name) return null;
+  return page.querySelector(`${localName}:is(input, textarea)[name="${CSS.escape(name)}"]`);
+}
+
+/** Returns what now stands in the place of the removed element: a button, a text, or else the closest part around it. */
+function findReplacement({ element, childIndex }: Ancestor): Element {
+  const replacement = element.children[childIndex];
+  const button = findLastButton(replacement);
+  if (button) return button;
+  if (replacement?.textContent) return replacement;
+  return findLastButton(element) ?? element;
 }
 
 /**
  * Returns the last enabled button. After "Add" was replaced by "−" and "+", that is "+", which continues what the
  * shopper has begun. Text fields are left out, because focusing them would open the keyboard.
  */
-function findLastButton(place: Element | undefined): HTMLElement | undefined {
-  if (place?.matches('button')) return place as HTMLElement;
-  return [...(place?.querySelectorAll<HTMLElement>('button:enabled') ?? [])].at(-1);
+function findLastButton(part: Element | undefined): HTMLElement | undefined {
+  if (part?.matches('button')) return part as HTMLElement;
+  return [...(part?.querySelectorAll<HTMLElement>('button:enabled') ?? [])].at(-1);
 }
 
 /** Focuses the element. Returns false when it has been removed or can't be focused. */
 export function focusElement(element: Element | null | undefined, mayOpenKeyboard = false): boolean {
   // Focusing a text field would open the keyboard, so its parent gets the focus instead.
-  const place = !mayOpenKeyboard && element?.matches('input, textarea') ? element.parentElement : element;
-  if (!(place instanceof HTMLElement) || place === document.body) return false;
-  if (place.tabIndex < 0) place.tabIndex = -1;
-  place.focus({ preventScroll: true });
-  return document.activeElement === place;
+  const target = !mayOpenKeyboard && element?.matches('input, textarea') ? element.parentElement : element;
+  if (!(target instanceof HTMLElement) || target === document.body) return false;
+  // Elements such as `<div>` can only be focused if they have a `tabindex`.
+  if (target.tabIndex < 0) target.tabIndex = -1;
+  target.focus({ preventScroll: true });
+  return document.activeElement === target;
 }
 
 /**
@@ -123,15 +142,17 @@ export function focusElement(element: Element | null | undefined, mayOpenKeyboar
  * was drawn anew. It also ends running transitions, so that the element doesn't slide in a second time.
  */
 export function captureScrollAndFocus(part: Element): () => void {
-  const all = [...part.querySelectorAll('*')];
-  const scrolled = all.map(({ scrollTop: top, scrollLeft: left }) => ({ top, left }));
-  const { activeElement } = document;
+  const before = [...part.querySelectorAll('*')];
+  const scrollPositions = before.map(({ scrollTop: top, scrollLeft: left }) => ({ top, left }));
+  const focusIndex = before.indexOf(document.activeElement as Element);
+  const focusedTag = before[focusIndex]?.tagName;
   return () => {
-    for (const motion of part.getAnimations({ subtree: true })) if (motion instanceof CSSTransition) motion.finish();
-    for (const [index, element] of [...part.querySelectorAll('*')].entries()) {
-      const { top = 0, left = 0 } = scrolled[index] ?? {};
-      if (top !== 0 || left !== 0) element.scrollTo({ top, left, behavior: 'instant' });
-      if (all[index] === activeElement && element.tagName === activeElement?.tagName) focusElement(element, true);
-    }
+    for (const animation of part.getAnimations({ subtree: true }))
+      if (animation instanceof CSSTransition) animation.finish();
+    const now = [...part.querySelectorAll('*')];
+    for (const [index, { top, left }] of scrollPositions.entries())
+      if (top !== 0 || left !== 0) now[index]?.scrollTo({ top, left, behavior: 'instant' });
+    const focused = now[focusIndex];
+    if (focused?.tagName === focusedTag) focusElement(focused, true);
   };
 }

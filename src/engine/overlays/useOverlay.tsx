@@ -39,42 +39,41 @@ interface OverlayControl {
  */
 export function useOverlay(self: IdentifiableComponent = unidentifiedComponent, onClose?: () => void): OverlayControl {
   const scope = useNodeScope();
-  const scopeClass = useThemeClassForOverlays();
-  const ahead = use(ScreensAhead);
-  const { value: layer } = useRememberedValue(
+  const themeClass = useThemeClassForOverlays();
+  const screensAhead = use(ScreensAhead);
+  const { value: overlay } = useRememberedValue(
     'overlays',
     self,
     () => new OverlayState(scope.memory.forTray(findComponentName(self))),
-    {
-      isTouched: ({ hasLayer }) => hasLayer,
-    },
+    { isTouched: ({ hasBeenOpened }) => hasBeenOpened },
   );
-  const opened = useSyncExternalStore(layer.subscribe, layer.current);
-  const inside = useMemo(
-    () => opened && createScopeForLayer(scope, opened.layer, layer.memory),
-    [scope, opened, layer],
+  const opened = useSyncExternalStore(overlay.subscribe, overlay.current);
+  const scopeInside = useMemo(
+    () => opened && createScopeForLayer(scope, opened.layer, overlay.memory),
+    [scope, opened, overlay],
   );
-  useLayoutEffect(() => layer.markMounted(), [layer]);
+  useLayoutEffect(() => overlay.markMounted(), [overlay]);
   useLayoutEffect(() => {
-    layer.onClose = onClose;
+    overlay.onClose = onClose;
   });
+  const show = (options?: Parameters<OverlayControl['open']>[0]) => {
+    // The component may have been removed while the code for the content was loading.
+    if (!overlay.isMounted) return;
+    const view = (layer: Layer) => overlay.createOrReuseViewFor(layer);
+    scope.showOverlay({ ...options, id: overlay.id, view, onClose: () => overlay.onClose?.() });
+  };
   return {
     layer: opened?.layer,
-    open: (options, content) =>
-      runWhenComponentsLoaded(scope, content, () => {
-        const view = (ground: Layer) => layer.createOrReuseViewFor(ground);
-        // The component may have been removed while the code for the content was loading.
-        if (layer.isShown) scope.showOverlay({ ...options, id: layer.id, view, onClose: () => layer.onClose?.() });
-      }),
+    open: (options, content) => runWhenComponentsLoaded(scope, content, () => show(options)),
     draw: (content) =>
       opened &&
       createPortal(
-        <NodeScopeContext value={inside}>
-          <ScreensAhead value={layer.hasMoved ? Number.POSITIVE_INFINITY : ahead}>
-            <div className={scopeClass}>{content}</div>
+        <NodeScopeContext value={scopeInside}>
+          <ScreensAhead value={overlay.wasMountedAgain ? Number.POSITIVE_INFINITY : screensAhead}>
+            <div className={themeClass}>{content}</div>
           </ScreensAhead>
         </NodeScopeContext>,
-        opened.place,
+        opened.element,
       ),
   };
 }
@@ -82,7 +81,7 @@ export function useOverlay(self: IdentifiableComponent = unidentifiedComponent, 
 const unidentifiedComponent = { identity: undefined };
 
 interface OpenedOverlay {
-  readonly place: HTMLElement;
+  readonly element: HTMLElement;
   readonly layer: Layer;
 }
 
@@ -97,14 +96,14 @@ class OverlayState {
    * Whether the open overlay was mounted again and is scrolled to its previous position. Then long lists draw all their
    * nodes at once, as the position may be far down.
    */
-  hasMoved = false;
-  isShown = false;
+  wasMountedAgain = false;
+  isMounted = false;
   private opened: OpenedOverlay | undefined;
   /** The layer of the latest opening. Each opening has its own. */
   private latestLayer: Layer | undefined;
   private view: ReactNode;
   /** Restores scroll positions and focus after the content was mounted again. */
-  private restorePlace: (() => void) | undefined;
+  private restoreScrollAndFocus: (() => void) | undefined;
   private readonly listeners = new Listeners();
 
   /**
@@ -117,7 +116,7 @@ class OverlayState {
 
   readonly current = (): OpenedOverlay | undefined => this.opened;
 
-  get hasLayer(): boolean {
+  get hasBeenOpened(): boolean {
     return this.latestLayer !== undefined;
   }
 
@@ -126,32 +125,35 @@ class OverlayState {
    * that is the previous element.
    */
   createOrReuseViewFor(layer: Layer): ReactNode {
-    this.hasMoved = false;
+    this.wasMountedAgain = false;
     this.latestLayer = layer;
     if (this.opened) this.setOpened({ ...this.opened, layer });
-    const attach = (place: HTMLElement | null) => {
-      if (!place || !this.latestLayer) return undefined;
-      this.setOpened({ place, layer: this.latestLayer });
-      return () => this.setOpened(undefined);
-    };
-    this.view ??= <div ref={attach} />;
+    this.view ??= <div ref={this.attachTo} />;
     return this.view;
   }
 
   /** Call this when the component is mounted, and the returned function when it is unmounted. */
   markMounted(): () => void {
-    this.isShown = true;
-    this.restorePlace?.();
-    this.restorePlace = undefined;
+    this.isMounted = true;
+    this.restoreScrollAndFocus?.();
+    this.restoreScrollAndFocus = undefined;
     return () => {
-      this.isShown = false;
-      this.restorePlace = this.opened && captureScrollAndFocus(this.opened.place);
-      this.hasMoved = this.opened !== undefined;
+      this.isMounted = false;
+      this.restoreScrollAndFocus = this.opened && captureScrollAndFocus(this.opened.element);
+      this.wasMountedAgain = this.opened !== undefined;
       // In a new version of the page the component may be in another position. Then it has been mounted again by now,
       // and the overlay stays open.
-      queueMicrotask(() => this.isShown || this.opened?.layer.close());
+      queueMicrotask(() => {
+        if (!this.isMounted) this.opened?.layer.close();
+      });
     };
   }
+
+  private readonly attachTo = (element: HTMLElement | null) => {
+    if (!element || !this.latestLayer) return undefined;
+    this.setOpened({ element, layer: this.latestLayer });
+    return () => this.setOpened(undefined);
+  };
 
   private setOpened(opened: OpenedOverlay | undefined): void {
     this.opened = opened;

@@ -22,17 +22,17 @@ interface Props {
  * A panel that slides in from a side of its parent element. A swipe from that edge opens it. A tap beside the drawer
  * and the back button close it.
  */
-export function Drawer({ node, side = 'start', onChange, opener: given }: Props): ReactNode {
-  const own = useRef<HTMLButtonElement>(null);
-  const opener = given ?? own;
+export function Drawer({ node, side = 'start', onChange, ...props }: Props): ReactNode {
+  const ownOpener = useRef<HTMLButtonElement>(null);
+  const opener = props.opener ?? ownOpener;
   const overlay = useOverlay({ identity: `drawer ${side}` }, () => onChange?.(false));
   const open = () => overlay.open({ modal: true, closesOnNavigation: true, onOpen: () => onChange?.(true) }, node);
   const openBySwipe = useEffectEvent(open);
   useEffect(() => {
     const frame = opener.current?.parentElement;
-    return frame ? followEdgeSwipes(frame, side, () => openBySwipe()) : undefined;
+    return frame ? listenForEdgeSwipes(frame, side, () => openBySwipe()) : undefined;
   }, [opener, side]);
-  const label = labelOf(node);
+  const label = getDrawerLabel(node);
   return (
     <>
       <button ref={opener} type="button" className={css[side]} aria-haspopup="dialog" onClick={open}>
@@ -47,7 +47,7 @@ export function Drawer({ node, side = 'start', onChange, opener: given }: Props)
   );
 }
 
-export function labelOf({ parameters: { semanticLabel } }: NodeDefinition): string {
+export function getDrawerLabel({ parameters: { semanticLabel } }: NodeDefinition): string {
   return typeof semanticLabel === 'string' ? semanticLabel : '☰';
 }
 
@@ -71,26 +71,29 @@ function DrawerPanel({ side, label, children }: PanelProps): ReactNode {
 const maxEdgeDistancePx = 40;
 const minSwipePx = 40;
 
-function followEdgeSwipes(frame: HTMLElement, side: 'start' | 'end', open: () => void): () => void {
+function listenForEdgeSwipes(frame: HTMLElement, side: 'start' | 'end', onSwipe: () => void): () => void {
   let start: Touch | undefined;
-  const onStart = ({ touches: [touch] }: TouchEvent) => {
-    const { left, right } = frame.getBoundingClientRect();
-    const fromLeft = isRightToLeft(frame) === (side === 'end');
-    const distance = touch && (fromLeft ? touch.clientX - left : right - touch.clientX);
-    start = distance !== undefined && distance < maxEdgeDistancePx ? touch : undefined;
+  const handleStart = ({ touches: [touch] }: TouchEvent) => {
+    start = touch && measureEdgeDistance(frame, side, touch) < maxEdgeDistancePx ? touch : undefined;
   };
-  const onMove = ({ touches: [touch] }: TouchEvent) => {
+  const handleMove = ({ touches: [touch] }: TouchEvent) => {
     if (!start || !touch) return;
-    const across = Math.abs(touch.clientX - start.clientX);
-    const along = Math.abs(touch.clientY - start.clientY);
-    if (along > across) start = undefined;
-    else if (across > minSwipePx) {
-      start = undefined;
-      open();
-    }
+    const horizontal = Math.abs(touch.clientX - start.clientX);
+    const vertical = Math.abs(touch.clientY - start.clientY);
+    const isScroll = vertical > horizontal;
+    if (!isScroll && horizontal <= minSwipePx) return;
+    start = undefined;
+    if (!isScroll) onSwipe();
   };
-  const going = new AbortController();
-  frame.addEventListener('touchstart', onStart, { passive: true, signal: going.signal });
-  frame.addEventListener('touchmove', onMove, { passive: true, signal: going.signal });
-  return () => going.abort();
+  const listeners = new AbortController();
+  const options = { passive: true, signal: listeners.signal };
+  frame.addEventListener('touchstart', handleStart, options);
+  frame.addEventListener('touchmove', handleMove, options);
+  return () => listeners.abort();
+}
+
+function measureEdgeDistance(frame: HTMLElement, side: 'start' | 'end', touch: Touch): number {
+  const { left, right } = frame.getBoundingClientRect();
+  const isLeftSide = isRightToLeft(frame) === (side === 'end');
+  return isLeftSide ? touch.clientX - left : right - touch.clientX;
 }

@@ -8,45 +8,42 @@ import type { PageScaffold } from './pageScaffold';
 const spinner = NodeDefinition.read({ type: 'loadingSpinner' });
 
 /**
- * Stands below the last node of a page that loads in parts, and calls `onSeen` to load the next part when the shopper
+ * Stands below the last node of a page that loads in parts, and calls `onNear` to load the next part when the shopper
  * comes near.
  *
- * If the element is still in view after a part has arrived, `onSeen` is called again only if that part has moved the
+ * If the element is still in view after a part has arrived, `onNear` is called again only if that part has moved the
  * element further down. Otherwise a backend that sends empty parts would be asked without end.
  */
-export function EndOfPage({ page, onSeen }: { page: PageScaffold; onSeen: ShownPage['loadMore'] }): ReactNode {
+export function EndOfPage({ page, onNear }: { page: PageScaffold; onNear: ShownPage['loadMore'] }): ReactNode {
   const element = useRef<HTMLDivElement>(null);
-  /**
-   * The request for the next part, until its response has been added. If the request will be repeated, this stays set,
-   * too.
-   */
-  const [coming, setComing] = useState<Promise<boolean>>();
-  const [tries, askAgain] = useReducer((count: number) => count + 1, 0);
+  /** The request for the next part, until its response has been added. If it will be repeated, this stays set, too. */
+  const [request, setRequest] = useState<Promise<boolean>>();
+  const [retryCount, retry] = useReducer((count: number) => count + 1, 0);
   /** The largest distance from the top that the element has had so far, in pixels. */
-  const [lowest, setLowest] = useState(0);
+  const [maxOffsetTop, setMaxOffsetTop] = useState(0);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another body may be a longer one
-  useLayoutEffect(() => setLowest((place) => Math.max(place, element.current?.offsetTop ?? 0)), [page.body]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: further down it counts as seen anew
+  useLayoutEffect(() => setMaxOffsetTop((max) => Math.max(max, element.current?.offsetTop ?? 0)), [page.body]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a longer page and a retry request the next part once more
   useEffect(() => {
-    const end = element.current;
-    if (!end) return;
-    const watch = (entries: IntersectionObserverEntry[]) => {
+    if (!element.current) return;
+    const requestNextPart = (entries: IntersectionObserverEntry[]) => {
       if (!entries.at(-1)?.isIntersecting) return;
-      const part = onSeen(askAgain);
-      setComing(part);
-      void part.then((stillComes) => {
-        if (!stillComes) setComing((latest) => (latest === part ? undefined : latest));
+      const next = onNear(retry);
+      setRequest(next);
+      void next.then((willBeRepeated) => {
+        if (!willBeRepeated) setRequest((latest) => (latest === next ? undefined : latest));
       });
     };
     // Begins to load half a screen ahead, so that the next part is there when the shopper arrives.
-    const observer = new IntersectionObserver(watch, { root: end.closest('main'), rootMargin: '50%' });
-    observer.observe(end);
+    const options = { root: element.current.closest('main'), rootMargin: '50%' };
+    const observer = new IntersectionObserver(requestNextPart, options);
+    observer.observe(element.current);
     return () => observer.disconnect();
-  }, [onSeen, lowest, tries]);
+  }, [onNear, maxOffsetTop, retryCount]);
   return (
     <div
       ref={element}
-      className={`${css.end} ${coming ? '' : css.idle}`}
+      className={`${css.end} ${request ? '' : css.idle}`}
       data-testid={`lazyLoading_key_${page.updatePageUrl}`}
     >
       <NodeView node={page.loadMoreType ?? spinner} />

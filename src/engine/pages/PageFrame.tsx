@@ -4,7 +4,7 @@ import type { floatingActionButtonLocation } from '../../design/enumerations';
 import type { ColorToken } from '../../design/tokens';
 import { observeSize } from '../../platform/observeSize';
 import type { NodeDefinition } from '../nodes/node';
-import { Drawer, labelOf } from './Drawer';
+import { Drawer, getDrawerLabel } from './Drawer';
 import { MenuContext } from './menu';
 import css from './PageFrame.module.css';
 
@@ -31,7 +31,7 @@ export interface PageFrameProps {
 export function PageFrame(props: PageFrameProps): ReactNode {
   const { appBar, bottomBar, floatingButton, floatingButtonLocation = 'endFloat', children } = props;
   const floating = floatingButton && <Floating location={floatingButtonLocation}>{floatingButton}</Floating>;
-  const high = floatingButtonLocation.endsWith('Top');
+  const isFloatingAtTop = floatingButtonLocation.endsWith('Top');
   const { opener, menu } = useMenu(props.drawer);
   return (
     <MenuContext value={menu}>
@@ -44,9 +44,9 @@ export function PageFrame(props: PageFrameProps): ReactNode {
             {appBar}
           </div>
         )}
-        {high && floating}
+        {isFloatingAtTop && floating}
         {children}
-        {!high && floating}
+        {!isFloatingAtTop && floating}
         {bottomBar && (
           <div
             ref={limitHeight}
@@ -67,22 +67,27 @@ export function PageFrame(props: PageFrameProps): ReactNode {
  */
 function limitHeight(bar: HTMLElement | null): (() => void) | undefined {
   if (!bar) return undefined;
-  const review = () => {
-    const room = bar.parentElement?.clientHeight ?? 0;
-    bar.toggleAttribute('data-tall', bar.scrollHeight > 0.4 * room);
+  const update = () => {
+    const pageHeight = bar.parentElement?.clientHeight ?? 0;
+    bar.toggleAttribute('data-tall', bar.scrollHeight > 0.4 * pageHeight);
   };
   // Changing the size within the observer's callback would trigger the observer again, which browsers report as an
   // error.
-  return observeSize([bar], () => requestAnimationFrame(review));
+  return observeSize([bar], () => requestAnimationFrame(update));
 }
 
+/** Returns the menu of this frame, or else that of the frame around it. `opener` is for the button that opens it. */
 function useMenu(drawer: NodeDefinition | undefined) {
-  const around = use(MenuContext);
+  const outerMenu = use(MenuContext);
   const opener = useRef<HTMLButtonElement>(null);
-  const own = useMemo(() => drawer && { label: labelOf(drawer), open: () => opener.current?.click() }, [drawer]);
-  return { opener, menu: own ?? around };
+  const ownMenu = useMemo(
+    () => drawer && { label: getDrawerLabel(drawer), open: () => opener.current?.click() },
+    [drawer],
+  );
+  return { opener, menu: ownMenu ?? outerMenu };
 }
 
+/** `location` is a name such as "miniEndDocked": an optional size, the side, and the position. */
 function Floating({ location, children }: { location: string; children: ReactNode }): ReactNode {
   const [, mini, side, place] = /^(mini)?(start|center|end)(.*)$/i.exec(location) ?? [];
   return (

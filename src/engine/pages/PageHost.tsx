@@ -1,4 +1,12 @@
-import { type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useSyncExternalStore } from 'react';
+import {
+  type ReactNode,
+  type RefObject,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useSyncExternalStore,
+} from 'react';
 import { useThemeClassForOverlays } from '../../design/ThemeScope';
 import { setPageResizesForKeyboard, setStatusBarColor } from '../../platform/browserWindow';
 import { delay } from '../../platform/timeLimits';
@@ -11,7 +19,7 @@ import { hideNumbers } from './hideNumbers';
 import { Page } from './PageView';
 import css from './PageView.module.css';
 import { usePageFocus } from './pageFocus';
-import type { InitialScrollPosition, PageScaffold } from './pageScaffold';
+import type { Content, InitialScrollPosition, PageScaffold } from './pageScaffold';
 import { RoundContext } from './round';
 
 /** How long the page stays pulled down before the refresh action runs. The spinner doesn't wait for the response. */
@@ -21,44 +29,12 @@ const refreshDelayMs = 1000;
 export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
   const { content, loadMore, restoredScrollTop = 0 } = controller;
   const shown = useSyncExternalStore(content.subscribe, content.current);
-  const { remembered, page = remembered, placeholder, scrollTarget, paused, round = 0 } = shown;
+  const { remembered, page = remembered, placeholder, scrollTarget, round = 0 } = shown;
   const screen = useRef<HTMLDivElement>(null);
   usePageFocus(screen, shown);
-  const scopeClass = useThemeClassForOverlays();
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only a new target scrolls, not a new page
-  useLayoutEffect(() => {
-    const body = screen.current?.querySelector('main');
-    if (page && body && scrollTarget) scrollTo(body, page, scrollTarget);
-  }, [scrollTarget]);
-
-  const reached = useRef(0);
-  // Restores the scroll position of the last visit. If the page loads in parts, it may become long enough only with a
-  // later part, so each new version of the page is scrolled as far as possible.
-  useLayoutEffect(() => {
-    const body = screen.current?.querySelector('main');
-    if (!page || !body || reached.current >= restoredScrollTop) return;
-    const scroller = findPageScroller(body);
-    // The shopper has scrolled the page meanwhile.
-    if (scroller.scrollTop !== reached.current) return;
-    scroller.scrollTop = restoredScrollTop;
-    reached.current = scroller.scrollTop;
-  }, [page, restoredScrollTop]);
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another theme has other colours
-  useEffect(() => {
-    const frame = screen.current?.querySelector('main')?.parentElement;
-    if (!frame || paused) return;
-    // A top bar reaches behind the status bar of the phone, so its colour counts. If there are several bars, the last
-    // one wins.
-    const own = [...frame.querySelectorAll('[data-status-bar]')].at(-1);
-    setStatusBarColor(
-      own ? getComputedStyle(own).getPropertyValue('--status-bar') : getComputedStyle(frame).backgroundColor,
-    );
-    setPageResizesForKeyboard(
-      page?.resizeToAvoidBottomInset !== false && !frame.querySelector('[data-keyboard=above]'),
-    );
-  }, [page, placeholder, paused, scopeClass]);
+  useScrollTarget(screen, shown);
+  useRestoredScrollTop(screen, page, restoredScrollTop);
+  useBrowserSettings(screen, shown);
 
   useLayoutEffect(() => {
     const { inputValues, templates } = controller.scope;
@@ -85,9 +61,9 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
             <RoundContext value={round}>
               <Page
                 page={page}
-                onEnd={loadMore}
+                onEndNear={loadMore}
                 onPull={refresh}
-                whole={scrollTarget !== undefined || restoredScrollTop > 0}
+                drawsAllNodes={scrollTarget !== undefined || restoredScrollTop > 0}
               />
             </RoundContext>
           </div>
@@ -102,17 +78,64 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
   );
 }
 
-function scrollTo(body: HTMLElement, page: PageScaffold, target: InitialScrollPosition): void {
-  const { scrollExtentPercentage: part, widgetKey } = target;
-  if (part !== undefined) {
+type ScreenRef = RefObject<HTMLElement | null>;
+
+/** Scrolls to the position that the document or an action has given. */
+function useScrollTarget(screen: ScreenRef, { remembered, page = remembered, scrollTarget }: Content): void {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a new target scrolls, not a new page
+  useLayoutEffect(() => {
+    const body = screen.current?.querySelector('main');
+    if (page && body && scrollTarget) scrollTo(body, page, scrollTarget);
+  }, [scrollTarget]);
+}
+
+/**
+ * Restores the scroll position of the last visit. If the page loads in parts, it may become long enough only with a later
+ * part, so each new version of the page is scrolled as far as possible.
+ */
+function useRestoredScrollTop(screen: ScreenRef, page: PageScaffold | undefined, restoredScrollTop: number): void {
+  const reachedScrollTop = useRef(0);
+  useLayoutEffect(() => {
+    const body = screen.current?.querySelector('main');
+    if (!page || !body || reachedScrollTop.current >= restoredScrollTop) return;
     const scroller = findPageScroller(body);
-    scroller.scrollTop = part * (scroller.scrollHeight - scroller.clientHeight);
+    const hasShopperScrolled = scroller.scrollTop !== reachedScrollTop.current;
+    if (hasShopperScrolled) return;
+    scroller.scrollTop = restoredScrollTop;
+    reachedScrollTop.current = scroller.scrollTop;
+  }, [screen, page, restoredScrollTop]);
+}
+
+/** Sets the colour of the phone's status bar, and whether the page becomes smaller when the keyboard opens. */
+function useBrowserSettings(screen: ScreenRef, { remembered, page = remembered, placeholder, paused }: Content): void {
+  const themeClass = useThemeClassForOverlays();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another theme has other colours
+  useEffect(() => {
+    const frame = screen.current?.querySelector('main')?.parentElement;
+    if (!frame || paused) return;
+    // A top bar reaches behind the status bar of the phone, so its colour counts. If there are several bars, the last one
+    // wins.
+    const topBar = [...frame.querySelectorAll('[data-status-bar]')].at(-1);
+    setStatusBarColor(
+      topBar ? getComputedStyle(topBar).getPropertyValue('--status-bar') : getComputedStyle(frame).backgroundColor,
+    );
+    setPageResizesForKeyboard(
+      page?.resizeToAvoidBottomInset !== false && !frame.querySelector('[data-keyboard=above]'),
+    );
+  }, [screen, page, placeholder, paused, themeClass]);
+}
+
+function scrollTo(body: HTMLElement, page: PageScaffold, target: InitialScrollPosition): void {
+  const { scrollExtentPercentage: fraction, widgetKey } = target;
+  if (fraction !== undefined) {
+    const scroller = findPageScroller(body);
+    scroller.scrollTop = fraction * (scroller.scrollHeight - scroller.clientHeight);
   }
   if (widgetKey === undefined || !hasScrollKey(page.body, widgetKey)) return;
-  const place = body.querySelector(`[data-testid="${CSS.escape(widgetKey)}"]`);
-  place?.scrollIntoView();
+  const element = body.querySelector(`[data-testid="${CSS.escape(widgetKey)}"]`);
+  element?.scrollIntoView();
   // If the target contains a single text field and no buttons, the shopper can type at once.
-  const [field, ...others] = place?.querySelectorAll<HTMLElement>('input, textarea, button') ?? [];
+  const [field, ...others] = element?.querySelectorAll<HTMLElement>('input, textarea, button') ?? [];
   if (others.length === 0 && field?.matches(textFieldSelector)) field.focus({ preventScroll: true });
 }
 

@@ -12,7 +12,7 @@ export function PageTheme({ theme, children }: { theme: JsonMap; children: React
   const { report } = useNodeScope();
   const [, drawAgain] = useReducer((count: number) => count + 1, 0);
   const table = loadedPageThemeTable();
-  const { override, error } = useMemo(() => read(theme, table), [theme, table]);
+  const { override, error } = useMemo(() => readTheme(theme, table), [theme, table]);
   useEffect(() => {
     // The page appears without its theme if the code for it loads slowly, and is drawn again with the theme.
     loadPageThemeTable()?.loaded.then(drawAgain, (error) => report({ type: 'page', error }));
@@ -23,9 +23,9 @@ export function PageTheme({ theme, children }: { theme: JsonMap; children: React
   return <ThemeOverride {...override}>{children}</ThemeOverride>;
 }
 
-function read(look: JsonMap, table: ReturnType<typeof loadedPageThemeTable>) {
+function readTheme(theme: JsonMap, table: ReturnType<typeof loadedPageThemeTable>) {
   try {
-    return { override: table?.read(look) };
+    return { override: table?.read(theme) };
   } catch (error) {
     return { error };
   }

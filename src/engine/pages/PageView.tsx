@@ -18,10 +18,10 @@ import { PagePullContext, usePullToRefresh } from './usePullToRefresh';
 interface PageProps {
   readonly page: PageScaffold;
   /** Called when the shopper comes near the end of a page that loads in parts. */
-  readonly onEnd?: ShownPage['loadMore'] | undefined;
+  readonly onEndNear?: ShownPage['loadMore'] | undefined;
   readonly onPull?: (() => Promise<void>) | undefined;
   /** Whether all nodes are drawn at once. A page that scrolls to a position needs all nodes above it. */
-  readonly whole?: boolean;
+  readonly drawsAllNodes?: boolean;
 }
 
 /**
@@ -29,11 +29,11 @@ interface PageProps {
  */
 const landmark = { role: 'banner' };
 
-export const Page = memo(function Page({ page, onEnd, onPull, whole }: PageProps): ReactNode {
+export const Page = memo(function Page({ page, ...bodyProps }: PageProps): ReactNode {
   const { report } = useNodeScope();
-  const { themeDataOverride, concurrentImageRequests, backgroundColorLegacy: written } = page;
-  const { productsProviderData: data = {} } = page;
+  const { themeDataOverride, concurrentImageRequests, backgroundColorLegacy, productsProviderData = {} } = page;
   const pictures = useMemo(() => new PictureQueue(concurrentImageRequests), [concurrentImageRequests]);
+  const legacyBackground = backgroundColorLegacy ? parseColorToCss(backgroundColorLegacy) : undefined;
   const frame = (
     <PageFrame
       appBar={
@@ -48,49 +48,50 @@ export const Page = memo(function Page({ page, onEnd, onPull, whole }: PageProps
       floatingButton={page.floatingActionButton && <NodeView node={page.floatingActionButton} />}
       floatingButtonLocation={page.floatingActionButtonLocation}
       drawer={page.drawer}
-      background={(written ? parseColorToCss(written) : undefined) ?? page.backgroundColor}
+      background={legacyBackground ?? page.backgroundColor}
     >
-      <PageBody page={page} onEnd={onEnd} onPull={onPull} whole={whole} />
+      <PageBody page={page} {...bodyProps} />
     </PageFrame>
   );
-  const ownLook = themeDataOverride ? <PageTheme theme={themeDataOverride}>{frame}</PageTheme> : frame;
+  const themedFrame = themeDataOverride ? <PageTheme theme={themeDataOverride}>{frame}</PageTheme> : frame;
+  const hasProducts = Object.keys(productsProviderData).length > 0;
   return (
     <PictureQueueContext value={pictures}>
-      {Object.keys(data).length > 0 ? (
+      {hasProducts ? (
         <Wrapper
           type="productsProvider"
-          parameters={{ data, child: {} }}
+          parameters={{ data: productsProviderData, child: {} }}
           report={(error) => report({ type: 'page', error })}
         >
-          {ownLook}
+          {themedFrame}
         </Wrapper>
       ) : (
-        ownLook
+        themedFrame
       )}
     </PictureQueueContext>
   );
 });
 
-function PageBody({ page, onEnd, onPull, whole }: PageProps): ReactNode {
+function PageBody({ page, onEndNear, onPull, drawsAllNodes }: PageProps): ReactNode {
   const { body, loadMore, updatePageUrl } = page;
   const { pull, isAtEdge } = usePullToRefresh(page, onPull);
   const round = use(RoundContext);
-  const goesOn = onEnd && loadMore && updatePageUrl !== '';
-  const still = page.physics === 'never';
-  const alone = still && body.length === 1 && !goesOn;
-  const classes = [css.body, page.safeTop && css.safeTop, still && css.still, alone && css.alone];
-  const ahead = whole || page.initialScrollPosition ? Number.POSITIVE_INFINITY : page.bodyCacheExtentMultiplier;
+  const hasNextPart = onEndNear && loadMore && updatePageUrl !== '';
+  const isStill = page.physics === 'never';
+  const hasSingleNode = isStill && body.length === 1 && !hasNextPart;
+  const classes = [css.body, page.safeTop && css.safeTop, isStill && css.still, hasSingleNode && css.alone];
+  const isScrolledAtFirst = drawsAllNodes || page.initialScrollPosition !== undefined;
   return (
     <main className={classes.filter(Boolean).join(' ')} onTouchMove={({ target }) => hideKeyboardUnlessDragged(target)}>
       {pull && isAtEdge && <PullToRefresh {...pull} />}
       <div className={css.content}>
-        <ScreensAhead value={ahead}>
+        <ScreensAhead value={isScrolledAtFirst ? Number.POSITIVE_INFINITY : page.bodyCacheExtentMultiplier}>
           <PagePullContext value={pull}>
             <NodeList nodes={body} rowsClass={css.rows} grows={loadMore} />
           </PagePullContext>
         </ScreensAhead>
-        {goesOn ? (
-          <EndOfPage key={round} page={page} onSeen={onEnd} />
+        {hasNextPart ? (
+          <EndOfPage key={round} page={page} onNear={onEndNear} />
         ) : (
           page.extendBody && <div className={css.extension} />
         )}

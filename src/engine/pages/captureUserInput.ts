@@ -2,6 +2,7 @@ import { toPlainText } from '../../records/values';
 import type { ComponentMemory } from '../nodes/componentMemory';
 import type { NodeScope } from '../nodes/nodeScope';
 import {
+  type AmountsSetByUser,
   type InputPlace,
   type InputSetByUser,
   type SerializedUserInput,
@@ -23,7 +24,7 @@ interface Input {
 }
 
 /** A component that sets amounts, such as the "−" and "+" of a product. */
-type Choice = { readonly pickers: readonly { readonly amount: { readonly unconfirmed: number | null } }[] };
+type AmountPickers = { readonly pickers: readonly { readonly amount: { readonly unconfirmed: number | null } }[] };
 
 type Page = Pick<NodeScope, 'memory' | 'states' | 'inputValues'>;
 
@@ -37,9 +38,9 @@ export function captureUserInput(page: Page): SerializedUserInput {
   // If the page never arrived, it passes on what it has taken over from the page before it.
   if (memory.restoredInput && memory.isEmpty && states.unsharedStates.length === 0)
     return serializeUserInput(memory.restoredInput);
-  const isKept = (edit: Edit, input?: Input) =>
+  const canBeRestored = (edit: Edit, input?: Input) =>
     !input || input.hasOwnParameterName || !(edit.isPending || edit.hasFailed);
-  return serializeUserInput(collectUserInput(page, isKept));
+  return serializeUserInput(collectUserInput(page, canBeRestored));
 }
 
 /**
@@ -50,11 +51,13 @@ export function captureUserInput(page: Page): SerializedUserInput {
  */
 export function findPendingUserInput(page: Page): UserInput {
   const { inputs, entries } = collectUserInput(page, ({ isPending }) => isPending);
-  const latest = inputs.filter(({ name, tray, edit }) =>
-    inputs.every((other) => other.name !== name || !other.tray === !tray || other.edit.createdAt <= edit.createdAt),
-  );
-  const inTrays = latest.filter(({ tray }) => tray);
-  return { inputs: [...latest, ...inTrays.map((input) => ({ ...input, tray: '' }))], entries };
+  const isInTray = ({ tray }: InputPlace) => Boolean(tray);
+  const latest = inputs.filter((input) => {
+    const others = inputs.filter((other) => other.name === input.name && isInTray(other) !== isInTray(input));
+    return others.every(({ edit }) => edit.createdAt <= input.edit.createdAt);
+  });
+  const copiesForPage = latest.filter(isInTray).map((input) => ({ ...input, tray: '' }));
+  return { inputs: [...latest, ...copiesForPage], entries };
 }
 
 /**
@@ -63,39 +66,52 @@ export function findPendingUserInput(page: Page): UserInput {
  * Values that were set by the same edit are restored together or not at all, and so are the entries of a state.
  * Otherwise the page might show a total without the amount that it was calculated from.
  */
-function collectUserInput(
-  { memory, states, inputValues }: Page,
-  isWanted: (edit: Edit, input?: Input) => boolean,
-): UserInput {
-  const isHidden = (value: unknown) => inputValues.findSecretKeys({ value: toPlainText(value) }).length > 0;
+function collectUserInput(page: Page, isWanted: (edit: Edit, input?: Input) => boolean): UserInput {
+  const { memory, states, inputValues } = page;
+  const isSecret = (value: unknown) => inputValues.findSecretKeys({ value: toPlainText(value) }).length > 0;
   const inputs = findTouchedValuesWithTrays<Input>('inputs', memory).flatMap(({ value: input, ...place }) => {
-    const { valueSetByUser } = input;
-    const isKept = valueSetByUser && isWanted(valueSetByUser.edit, input) && !isHidden(valueSetByUser.value);
-    return isKept ? [{ holder: input.holder, ...place, ...valueSetByUser }] : [];
+    const { holder, valueSetByUser } = input;
+    if (!valueSetByUser || !isWanted(valueSetByUser.edit, input) || isSecret(valueSetByUser.value)) return [];
+    return [{ holder, ...place, ...valueSetByUser }];
   });
-  const amounts = findTouchedValuesWithTrays<Choice>('pickers', memory)
-    .map(({ value, ...place }) => ({ ...place, value: value.pickers.map(({ amount }) => amount.unconfirmed) }))
-    .filter(({ value }) => value.some((amount) => amount !== null));
-  const isByInput = ({ holders }: Edit) => inputs.some(({ holder }) => holders.has(holder));
-  // What a button has sent or searched for isn't restored. For example, its state may say that it waits for a response,
-  // which the next page will never get.
-  const isOver = (edit: Edit) => !isByInput(edit) && (edit.hasOwnCall || edit.isSearch);
+  const isSetByInput = ({ holders }: Edit) => inputs.some(({ holder }) => holders.has(holder));
   const entries = states.unsharedStates
     .flatMap((state) => state.entriesSetByUser.map((entry) => ({ holder: state, ...entry })))
-    .filter(({ edit }) => isWanted(edit) && !isOver(edit));
+    // What a button has sent or searched for isn't restored. For example, its state may say that it waits for a response,
+    // which the next page will never get.
+    .filter(({ edit }) => isWanted(edit) && (isSetByInput(edit) || !(edit.hasOwnCall || edit.isSearch)));
+  const amounts = findAmounts(memory);
   // Entries that an amount has set can't be told from those that a button has set. They are left out, because restoring
   // the amount sets them again.
-  const lost = entries.filter(({ edit, value }) => isHidden(value) || (amounts.length > 0 && !isByInput(edit)));
+  const lost = entries.filter(({ edit, value }) => isSecret(value) || (amounts.length > 0 && !isSetByInput(edit)));
+
   const holders = new Set<ValueHolder>([...inputs.map(({ holder }) => holder), ...states.unsharedStates]);
   for (const { holder } of lost) holders.delete(holder);
-  const comesBack = ({ holders: settings }: Edit) => [...settings].every((setting) => holders.has(setting));
-  for (let before = 0; before !== holders.size; ) {
-    before = holders.size;
-    for (const { holder, edit } of [...inputs, ...entries]) if (!comesBack(edit)) holders.delete(holder);
-  }
-  const keep = <P extends { readonly holder: ValueHolder }>({ holder, ...part }: P) =>
-    holders.has(holder) ? [part] : [];
-  return { inputs: inputs.flatMap(keep), entries: entries.flatMap(keep), amounts };
+  removeIncompleteHolders(holders, [...inputs, ...entries]);
+  const withoutHolder = <V extends HeldValue>({ holder, ...value }: V) => (holders.has(holder) ? [value] : []);
+  return { inputs: inputs.flatMap(withoutHolder), entries: entries.flatMap(withoutHolder), amounts };
+}
+
+function findAmounts(memory: ComponentMemory): readonly AmountsSetByUser[] {
+  return findTouchedValuesWithTrays<AmountPickers>('pickers', memory)
+    .map(({ value, ...place }) => ({ ...place, value: value.pickers.map(({ amount }) => amount.unconfirmed) }))
+    .filter(({ value }) => value.some((amount) => amount !== null));
+}
+
+/** A value, and the input or state that holds it. */
+interface HeldValue {
+  readonly holder: ValueHolder;
+  readonly edit: Edit;
+}
+
+/**
+ * Removes inputs and states until each edit is either in the set with everything that it has changed, or not at all.
+ * Removing one holder may make further edits incomplete, so this is repeated.
+ */
+function removeIncompleteHolders(holders: Set<ValueHolder>, values: readonly HeldValue[]): void {
+  const isIncomplete = ({ holder, edit }: HeldValue) =>
+    holders.has(holder) && [...edit.holders].some((other) => !holders.has(other));
+  for (let next = values.find(isIncomplete); next; next = values.find(isIncomplete)) holders.delete(next.holder);
 }
 
 /** Returns all values of a kind that the shopper has changed, on the page and in the trays above it. */

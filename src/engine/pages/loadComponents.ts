@@ -27,12 +27,12 @@ const maxCheckedCopies = 32;
  */
 export function loadComponents(source: ComponentSource, document: unknown): Promise<unknown> | undefined {
   const { components, templates = [] } = source;
-  const parts = new Set<LoadingCode | undefined>();
-  const later: unknown[] = [];
+  const loadingCode = new Set<LoadingCode | undefined>();
+  const unseenParts: unknown[] = [];
   const visit = (value: object): void => {
-    if (isNode(value)) parts.add(components.startLoading(value.type));
-    if ('themeDataOverride' in value) parts.add(loadPageThemeTable());
-    if ('productsProviderData' in value) parts.add(components.startLoading('productsProvider'));
+    if (isNode(value)) loadingCode.add(components.startLoading(value.type));
+    if ('themeDataOverride' in value) loadingCode.add(loadPageThemeTable());
+    if ('productsProviderData' in value) loadingCode.add(components.startLoading('productsProvider'));
     const copies = isMap(value) && isMap(value.template) ? expandTemplateOrEmpty(templates, value) : [];
     for (const copy of copies.slice(0, maxCheckedCopies)) visit(copy);
     // Pages have thousands of objects. `Object.entries` would create an array for each of them, which takes longer than
@@ -41,15 +41,15 @@ export function loadComponents(source: ComponentSource, document: unknown): Prom
       const inner: unknown = value[key as keyof typeof value];
       if (typeof inner !== 'object' || inner === null) continue;
       // In trays and dialogs, `child` is the button on the page, and `content` is what it opens.
-      if (unseenProperties.has(key) || (key === 'content' && 'child' in value)) later.push(inner);
+      if (unseenProperties.has(key) || (key === 'content' && 'child' in value)) unseenParts.push(inner);
       // The content of `template` is only drawn as part of its copies, which were checked above.
       else if (key !== 'template') visit(inner);
     }
   };
   visit([document]);
-  if (later.length > 0) setTimeout(() => loadComponents(source, later), unseenLoadDelayMs);
-  const awaited = [...parts].flatMap((part) => part?.waitLimit ?? []);
-  return awaited.length > 0 ? Promise.all(awaited) : undefined;
+  if (unseenParts.length > 0) setTimeout(() => loadComponents(source, unseenParts), unseenLoadDelayMs);
+  const waits = [...loadingCode].flatMap((code) => code?.waitLimit ?? []);
+  return waits.length > 0 ? Promise.all(waits) : undefined;
 }
 
 /** Whether a part of a document contains a component in which shoppers enter or choose something. */
@@ -62,9 +62,7 @@ export function containsInput(source: ComponentSource, part: unknown): boolean {
 }
 
 /** Runs a function when the components that a document needs are loaded. If they already are, it runs at once. */
-export function runWhenComponentsLoaded(
-  ...[source, document, then]: [...Parameters<typeof loadComponents>, () => void]
-) {
-  const code = loadComponents(source, document);
-  return code ? code.then(then) : then();
+export function runWhenComponentsLoaded(source: ComponentSource, document: unknown, run: () => void) {
+  const loading = loadComponents(source, document);
+  return loading ? loading.then(run) : run();
 }

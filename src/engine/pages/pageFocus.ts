@@ -8,43 +8,43 @@ import type { Content } from './pageScaffold';
  * the shopper returns has the focus where they left it. The window gets the title of the page's heading.
  */
 export function usePageFocus(screen: RefObject<HTMLElement | null>, { page, placeholder, paused }: Content): void {
-  const isThere = page !== undefined && !placeholder && !paused;
-  const left = useRef<Element>(null);
+  const isVisible = page !== undefined && !placeholder && !paused;
+  const focusWhenLeft = useRef<Element>(null);
   const wasPaused = useRef(false);
 
   useLayoutEffect(() => {
-    if (!isThere) return undefined;
+    if (!isVisible) return undefined;
     return () => {
-      left.current = document.activeElement;
+      focusWhenLeft.current = document.activeElement;
     };
-  }, [isThere]);
+  }, [isVisible]);
 
   useEffect(() => (screen.current ? moveFocusToReplacements(screen.current) : undefined), [screen]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another document has another heading
   useEffect(() => {
-    if (isThere) setWindowTitle(headingIn(screen.current));
-  }, [screen, isThere, page]);
+    if (isVisible) setWindowTitle(findHeadingText(screen.current));
+  }, [screen, isVisible, page]);
 
   useEffect(() => {
     if (paused) wasPaused.current = true;
-    if (!isThere) return;
+    if (!isVisible) return;
     // If a placeholder has covered the page, the shopper may have been typing, and the text field gets the focus again.
     // After another page it doesn't, because the keyboard would open.
-    const mayType = !wasPaused.current;
+    const mayOpenKeyboard = !wasPaused.current;
     wasPaused.current = false;
-    if (screen.current?.contains(document.activeElement) || isInPanel()) return;
-    if (!focusElement(left.current, mayType)) focusElement(screen.current?.querySelector('main'));
-  }, [screen, isThere, paused]);
+    if (screen.current?.contains(document.activeElement) || isFocusInOverlay()) return;
+    if (!focusElement(focusWhenLeft.current, mayOpenKeyboard)) focusElement(screen.current?.querySelector('main'));
+  }, [screen, isVisible, paused]);
 }
 
 /** Whether the shopper uses a dialog or tray. Then the focus stays there when the page below is drawn anew. */
-function isInPanel(): boolean {
+function isFocusInOverlay(): boolean {
   const panel = document.activeElement?.closest('[data-overlay]');
   return Boolean(panel && !panel.closest('[inert]'));
 }
 
-function headingIn(page: Element | null): string {
+function findHeadingText(page: Element | null): string {
   const heading = page?.querySelector('[role=heading]');
   // If a heading has a separate text for screen readers, its visible text is `aria-hidden`.
   return (heading?.querySelector(':not([aria-hidden])') ?? heading)?.textContent ?? '';

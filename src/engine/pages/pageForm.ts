@@ -23,7 +23,7 @@ export interface FormField {
 export class PageForm {
   private readonly fields = new Set<FormField>();
   /** Elements in place of form fields whose code couldn't be loaded yet. */
-  private readonly missingPlaces = new Set<HTMLElement>();
+  private readonly missingFields = new Set<HTMLElement>();
   private formCount = 0;
 
   /** Whether a "form" component is on the screen, on the page or above it. */
@@ -48,8 +48,8 @@ export class PageForm {
    * to send the form. Returns a function to call when the field is there.
    */
   addMissingField(place: HTMLElement): () => void {
-    this.missingPlaces.add(place);
-    return () => void this.missingPlaces.delete(place);
+    this.missingFields.add(place);
+    return () => void this.missingFields.delete(place);
   }
 
   /**
@@ -57,9 +57,9 @@ export class PageForm {
    * closes. Returns false if no field is missing.
    */
   retryAndShowMissingFields(tray: Pick<Layer, 'close'> | undefined): boolean {
-    if (this.missingPlaces.size === 0) return false;
-    for (const place of this.missingPlaces) place.hidden = false;
-    if (focusFirst([...this.missingPlaces])?.closest('[inert]')) tray?.close();
+    if (this.missingFields.size === 0) return false;
+    for (const place of this.missingFields) place.hidden = false;
+    if (focusFirst([...this.missingFields])?.closest('[inert]')) tray?.close();
     retryFailedRequests();
     return true;
   }
@@ -69,22 +69,22 @@ export class PageForm {
    * fields, but doesn't show their errors: parts of the page that load by themselves use this, too.
    */
   addValuesUnlessInvalid(): readonly FormField[] {
-    const faulty = [...this.fields].filter((field) => !field.isValid());
-    if (mayBeSent(faulty)) for (const field of this.fields) field.addValueToRequest();
-    return faulty;
+    const invalid = [...this.fields].filter((field) => !field.isValid());
+    if (canBeSent(invalid)) for (const field of this.fields) field.addValueToRequest();
+    return invalid;
   }
 
   /**
-   * Does the same when the shopper sends the form, and tells the fields. If a button was pressed, errors are shown and
-   * the first invalid field gets the focus. While the form `isBeingFilledIn`, errors stay hidden. Returns whether
-   * errors were shown.
+   * Call this when the shopper sends the form. Adds the values of all fields to the request, unless an invalid field
+   * prevents that. If the shopper has pressed a button, errors are shown and the first invalid field gets the focus.
+   * While the form `isBeingFilledIn`, errors stay hidden. Returns whether errors were shown.
    */
   addValuesOrFocusError(isBeingFilledIn: boolean): boolean {
-    const faulty = this.addValuesUnlessInvalid();
-    for (const field of this.fields) field.handleFormSent?.(mayBeSent(faulty));
-    if (faulty.length === 0 || isBeingFilledIn || !this.isPressOutsideFields()) return false;
-    for (const field of faulty) field.showError();
-    focusFirst(faulty.flatMap(({ element }) => element ?? []));
+    const invalid = this.addValuesUnlessInvalid();
+    for (const field of this.fields) field.handleFormSent?.(canBeSent(invalid));
+    if (invalid.length === 0 || isBeingFilledIn || !this.isPressOutsideFields()) return false;
+    for (const field of invalid) field.showError();
+    focusFirst(invalid.flatMap(({ element }) => element ?? []));
     return true;
   }
 
@@ -95,8 +95,8 @@ export class PageForm {
   }
 }
 
-function mayBeSent(faulty: readonly FormField[]): boolean {
-  return faulty.every(({ isSentAnyway }) => isSentAnyway);
+function canBeSent(invalid: readonly FormField[]): boolean {
+  return invalid.every(({ isSentAnyway }) => isSentAnyway);
 }
 
 function focusFirst(elements: HTMLElement[]): HTMLElement | undefined {

@@ -6,7 +6,7 @@ import { createContext } from 'react';
  */
 export class PictureQueue {
   private readonly requests = new Map<Element, Request>();
-  private readonly waiting = new Map<HTMLImageElement, Box>();
+  private readonly waiting = new Map<HTMLImageElement, DrawnSize>();
   private readonly loading = new Map<HTMLImageElement, Timer>();
   private readonly observers = new Map<Element | null, IntersectionObserver>();
   private isFinished = false;
@@ -61,16 +61,16 @@ export class PictureQueue {
   };
 
   private readonly loadNext = (): void => {
-    for (const [picture, box] of this.waiting) {
+    for (const [picture, size] of this.waiting) {
       if (this.limit > 0 && this.loading.size >= this.limit) break;
       const request = this.requests.get(picture);
       this.waiting.delete(picture);
       request?.observer.unobserve(picture);
-      this.load(picture, request?.createUrl(box) ?? '');
+      this.load(picture, request?.createUrl(size) ?? '');
     }
-    const finished = this.waiting.size + this.loading.size === 0;
-    if (finished && !this.isFinished) this.onFinished();
-    this.isFinished = finished;
+    const isFinished = this.waiting.size + this.loading.size === 0;
+    if (isFinished && !this.isFinished) this.onFinished();
+    this.isFinished = isFinished;
   };
 
   private load(picture: HTMLImageElement, url: string): void {
@@ -99,13 +99,13 @@ export class PictureQueue {
 }
 
 /** The size at which an image is drawn, in CSS pixels. */
-interface Box {
+interface DrawnSize {
   readonly width: number;
   readonly height: number;
 }
 
 interface Request {
-  createUrl(box: Box): string;
+  createUrl(size: DrawnSize): string;
   readonly observer: IntersectionObserver;
 }
 

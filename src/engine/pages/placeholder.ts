@@ -17,8 +17,9 @@ const minPlaceholderMs = 300;
 
 /** The placeholder that covers a page while a request is slow. */
 export class Placeholder {
-  private standsFor: QueueEntry | undefined;
-  private staysUntil = 0;
+  /** The request for which the placeholder is shown. */
+  private shownFor: QueueEntry | undefined;
+  private minShownUntil = 0;
   private timer: ReturnType<typeof setTimeout> | undefined;
   private document: JsonMap | undefined;
 
@@ -38,10 +39,10 @@ export class Placeholder {
       // A page that updates itself doesn't show a placeholder while the shopper is typing: the keyboard would close,
       // and the next letters would be lost.
       if (this.content.latestPage && !entry.call.edit && isTyping()) return;
-      this.standsFor = entry;
+      this.shownFor = entry;
       if (deepEqual(document, this.document)) return;
       this.document = document;
-      this.staysUntil = this.content.latestPage ? performance.now() + minPlaceholderMs : 0;
+      this.minShownUntil = this.content.latestPage ? performance.now() + minPlaceholderMs : 0;
       this.content.showPlaceholder(document);
     } catch (error) {
       this.options.report({ type: 'page', error });
@@ -56,19 +57,15 @@ export class Placeholder {
    */
   removeUnlessNeeded(): void {
     const { latestPage, isPaused } = this.content;
-    if (
-      !this.document ||
-      !latestPage ||
-      isPaused ||
-      (this.standsFor && this.findPendingCalls().includes(this.standsFor))
-    )
-      return;
-    this.standsFor = this.findPendingCalls().findLast(({ call }) => call.skeleton !== '');
-    if (this.standsFor) return;
+    if (!this.document || !latestPage || isPaused) return;
+    const pendingCalls = this.findPendingCalls();
+    if (this.shownFor && pendingCalls.includes(this.shownFor)) return;
+    this.shownFor = pendingCalls.findLast(({ call }) => call.skeleton !== '');
+    if (this.shownFor) return;
     this.cancelRemoval();
-    const rest = this.staysUntil - performance.now();
-    if (rest > 0) {
-      this.timer = setTimeout(() => this.removeUnlessNeeded(), rest);
+    const remainingMs = this.minShownUntil - performance.now();
+    if (remainingMs > 0) {
+      this.timer = setTimeout(() => this.removeUnlessNeeded(), remainingMs);
     } else {
       this.document = undefined;
       this.content.removePlaceholder();

@@ -15,15 +15,15 @@ export function replaceNode(
   { targetNodeId, widget }: NodeReplacement,
   templates: readonly StoredTemplate[],
 ): PageScaffold {
-  const replacement = NodeDefinition.read(widget);
-  const read = (node: unknown) => (node === widget ? replacement : node);
-  const put = createNodeReplacer(() => widget, targetNodeId, templates);
-  for (const part of partsFromTheEnd) {
-    const changed = put(page[part]);
-    if (changed === page[part]) continue;
+  const definition = NodeDefinition.read(widget);
+  const toDefinition = (node: unknown) => (node === widget ? definition : node);
+  const replaceIn = createNodeReplacer(() => widget, targetNodeId, templates);
+  for (const property of propertiesFromTheEnd) {
+    const changed = replaceIn(page[property]);
+    if (changed === page[property]) continue;
     // A top bar can only be replaced by another top bar.
-    if (part === 'appBar' && changed === widget && !topBars.has(widget.type)) return page;
-    return copyWith(page, { [part]: Array.isArray(changed) ? changed.map(read) : read(changed) });
+    if (property === 'appBar' && changed === widget && !topBars.has(widget.type)) return page;
+    return copyWith(page, { [property]: Array.isArray(changed) ? changed.map(toDefinition) : toDefinition(changed) });
   }
   return page;
 }
@@ -31,11 +31,16 @@ export function replaceNode(
 /** Returns the node with this id. It may be `part` itself or inside it. */
 export function findNodeById(part: JsonMap, id: string, templates: readonly StoredTemplate[]): JsonMap | undefined {
   let found: JsonMap | undefined;
-  const take = (node: JsonMap) => {
-    found = node;
-    return {};
-  };
-  createNodeReplacer(take, id, templates)(part);
+  const replaceIn = createNodeReplacer(
+    (node) => {
+      found = node;
+      // Any other object counts as a replacement, so that earlier nodes with the same id are skipped.
+      return {};
+    },
+    id,
+    templates,
+  );
+  replaceIn(part);
   return found;
 }
 
@@ -43,7 +48,7 @@ export function findNodeById(part: JsonMap, id: string, templates: readonly Stor
  * If several nodes have the same id, the last one is replaced, so the page is searched from its end. In copies of a
  * template, the node in each copy is replaced.
  */
-const partsFromTheEnd = ['floatingActionButton', 'bottomBar', 'body', 'appBar', 'drawer', 'loadMoreType'] as const;
+const propertiesFromTheEnd = ['floatingActionButton', 'bottomBar', 'body', 'appBar', 'drawer', 'loadMoreType'] as const;
 const topBars: ReadonlySet<unknown> = new Set(['topNavigation', 'topNavigationBackgroundSliver']);
 
 /**
@@ -51,46 +56,50 @@ const topBars: ReadonlySet<unknown> = new Set(['topNavigation', 'topNavigationBa
  * is no such node.
  */
 function createNodeReplacer(change: (node: JsonMap) => JsonMap, id: string, templates: readonly StoredTemplate[]) {
-  return function put<V>(value: V): V {
-    if (typeof value !== 'object' || value === null) return value;
-    if (Array.isArray(value)) {
-      for (let index = value.length - 1; index >= 0; index--) {
-        const item = put(value[index]);
-        if (item !== value[index]) return value.with(index, item) as V;
-      }
-      return value;
+  const replaceInList = (list: readonly unknown[]) => {
+    for (let index = list.length - 1; index >= 0; index--) {
+      const item = replaceIn(list[index]);
+      if (item !== list[index]) return list.with(index, item);
     }
-    const map = value as JsonMap;
-    let changed = isMap(map.template) ? changeTemplateCopies(templates, map, put) : map;
+    return list;
+  };
+  const replaceInMap = (map: JsonMap) => {
+    let changed = isMap(map.template) ? changeTemplateCopies(templates, map, replaceIn) : map;
     // Pages have thousands of objects. `Object.keys` would create an array for each of them, which takes longer than
     // all other work here.
     for (const key in map) {
       const inner = map[key];
       // Nodes that an action will put into the page aren't on it yet. The content of `template` is only drawn as part
       // of its copies, which were changed above.
-      if (typeof inner !== 'object' || key === 'template' || actionUpdates.has(key)) continue;
-      const made = put(inner);
-      if (made !== inner) changed = { ...map, [key]: made };
+      if (typeof inner !== 'object' || key === 'template' || nodesOfActions.has(key)) continue;
+      const changedInner = replaceIn(inner);
+      if (changedInner !== inner) changed = { ...map, [key]: changedInner };
     }
-    if (changed !== map) return changed as V;
-    return (isMap(map.parameters) && isNamed(map.parameters, id) && !isActionDocument(map) ? change(map) : map) as V;
+    if (changed !== map) return changed;
+    const isWantedNode = isMap(map.parameters) && hasNodeId(map.parameters, id) && !isActionDocument(map);
+    return isWantedNode ? change(map) : map;
   };
+  const replaceIn = <V>(value: V): V => {
+    if (typeof value !== 'object' || value === null) return value;
+    return (Array.isArray(value) ? replaceInList(value) : replaceInMap(value as JsonMap)) as V;
+  };
+  return replaceIn;
 }
 
 /** Ids may be written as numbers, like all texts in documents. */
-function isNamed({ nodeId }: JsonMap, id: string): boolean {
+function hasNodeId({ nodeId }: JsonMap, id: string): boolean {
   return nodeId === id || (typeof nodeId === 'number' && String(nodeId) === id);
 }
 
-const actionUpdates: ReadonlySet<string> = new Set(['partialUpdates', 'partialUpdatesFallback']);
+const nodesOfActions: ReadonlySet<string> = new Set(['partialUpdates', 'partialUpdatesFallback']);
 /** Types that are the name of an action and of a component. */
-const components: ReadonlySet<unknown> = new Set(['search', 'productProvider']);
-const actions: ReadonlySet<unknown> = new Set(actionTypes.filter((type) => !components.has(type)));
+const sharedTypes: ReadonlySet<unknown> = new Set(['search', 'productProvider']);
+const typesOfActionsOnly: ReadonlySet<unknown> = new Set(actionTypes.filter((type) => !sharedTypes.has(type)));
 
 /**
  * Whether an object in a document is an action. Only actions have a `url` beside their `parameters`; that of a
  * component is inside them.
  */
 export function isActionDocument({ type, url }: JsonMap): boolean {
-  return url !== undefined || actions.has(type);
+  return url !== undefined || typesOfActionsOnly.has(type);
 }

@@ -25,7 +25,7 @@ export class StaleOrderGuard {
   private readonly button: JsonMap | undefined;
   private latestReload: QueueEntry | undefined;
   /** How often the page is still reloaded if the reload fails. */
-  private triesLeft = 3;
+  private reloadsLeft = 3;
 
   constructor(
     private readonly page: Page,
@@ -42,7 +42,7 @@ export class StaleOrderGuard {
   reloadOrFindObstacle(reloadFirst: () => QueueEntry): Obstacle | undefined {
     if (this.page.isLoading) return { rule: 'waits' };
     if (this.page.isUpToDate || this.latestReload?.answer?.render) return this.obstacleIfChanged;
-    if (this.triesLeft-- === 0) return { rule: 'lostPage', result: unansweredResult };
+    if (this.reloadsLeft-- === 0) return { rule: 'lostPage', result: unansweredResult };
     this.latestReload = reloadFirst();
     return { rule: 'waits' };
   }

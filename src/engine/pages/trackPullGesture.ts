@@ -22,89 +22,91 @@ const cancelDistancePx = 12;
  */
 export function trackPullGesture(
   control: HTMLElement,
-  { refreshAtPx, refreshingOffsetPx, refresh, onActive, ...pull }: Pull,
+  { refreshAtPx, refreshingOffsetPx, refresh, onActive, area }: Pull,
 ) {
-  const area = pull.area ?? control.parentElement ?? control;
+  const gestureArea = area ?? control.parentElement ?? control;
   let start: Touch | undefined;
-  let furthest = 0;
-  let refreshing = false;
+  /** How far down the finger has been since `start`, in pixels. It is 0 until the first movement. */
+  let maxDistance = 0;
+  let isRefreshing = false;
 
-  const moveTo = (distance: number, smoothly = true) => {
-    for (const { style } of movedBy(control)) {
-      style.transition = smoothly ? 'translate 150ms ease-out' : '';
-      style.translate = distance > 0 ? `0 ${distance}px` : '';
-    }
-    const above = control.previousElementSibling;
-    // A collapsing header above the control grows into the gap, so that no empty space is visible.
-    if (above instanceof HTMLElement && above.dataset.stretch !== undefined) {
-      above.style.setProperty('--pulled', String(distance));
-      above.style.setProperty('--pull-time', smoothly ? '150ms' : '0s');
-    }
-  };
   const release = () => {
     start = undefined;
-    furthest = 0;
-    moveTo(0);
+    maxDistance = 0;
+    moveWithPage(control, 0);
     onActive(false);
   };
   const cancel = () => {
-    if (!refreshing && furthest > 0) release();
+    if (!isRefreshing && maxDistance > 0) release();
   };
-  const run = async () => {
-    if (refreshing) return;
-    refreshing = true;
+  const refreshPage = async () => {
+    if (isRefreshing) return;
+    isRefreshing = true;
     onActive(true);
-    moveTo(refreshingOffsetPx);
+    moveWithPage(control, refreshingOffsetPx);
     await refresh();
-    refreshing = false;
+    isRefreshing = false;
     release();
   };
-  const onStart = ({ touches, target }: TouchEvent) => {
+  const handleStart = ({ touches, target }: TouchEvent) => {
     cancel();
     start = touches.length === 1 && isAtTop(target as Element) ? touches[0] : undefined;
   };
-  const onMove = (event: TouchEvent) => {
+  const handleMove = (event: TouchEvent) => {
     const [touch] = event.touches;
-    if (!start || !touch || refreshing) return;
-    const down = touch.clientY - start.clientY;
-    if (furthest === 0) {
+    if (!start || !touch || isRefreshing) return;
+    const distance = touch.clientY - start.clientY;
+    if (maxDistance === 0) {
       // The first movement decides: if it goes up or sideways, the browser scrolls as usual.
-      if (down <= Math.abs(touch.clientX - start.clientX)) start = undefined;
-      else onActive(true);
+      const isPull = distance > Math.abs(touch.clientX - start.clientX);
+      if (!isPull) {
+        start = undefined;
+        return;
+      }
+      onActive(true);
     }
-    if (!start) return;
     // Another such control further out must not react to the same gesture.
     event.stopPropagation();
     if (event.cancelable) event.preventDefault();
-    furthest = Math.max(furthest, down);
-    if (down < furthest - cancelDistancePx) release();
-    else moveTo(Math.min(down * resistance, refreshAtPx * 1.5), false);
+    maxDistance = Math.max(maxDistance, distance);
+    if (distance < maxDistance - cancelDistancePx) release();
+    else moveWithPage(control, Math.min(distance * resistance, refreshAtPx * 1.5), false);
   };
-  const onEnd = () => {
-    if (!start || refreshing || furthest === 0) return;
-    if (furthest * resistance >= refreshAtPx) void run();
+  const handleEnd = () => {
+    if (!start || isRefreshing || maxDistance === 0) return;
+    if (maxDistance * resistance >= refreshAtPx) void refreshPage();
     else release();
   };
 
-  const going = new AbortController();
-  const { signal } = going;
-  area.addEventListener('touchstart', onStart, { passive: true, signal });
-  area.addEventListener('touchmove', onMove, { passive: false, signal });
-  area.addEventListener('touchend', onEnd, { signal });
-  area.addEventListener('touchcancel', cancel, { signal });
+  const listeners = new AbortController();
+  const { signal } = listeners;
+  gestureArea.addEventListener('touchstart', handleStart, { passive: true, signal });
+  gestureArea.addEventListener('touchmove', handleMove, { passive: false, signal });
+  gestureArea.addEventListener('touchend', handleEnd, { signal });
+  gestureArea.addEventListener('touchcancel', cancel, { signal });
   return {
-    refresh: run,
+    refresh: refreshPage,
     end() {
-      going.abort();
-      moveTo(0);
+      listeners.abort();
+      moveWithPage(control, 0);
     },
   };
 }
 
-function movedBy(control: HTMLElement): readonly HTMLElement[] {
+/** Moves the content of the control down, and all elements after the control. */
+function moveWithPage(control: HTMLElement, distancePx: number, isSmooth = true): void {
   const moved = [...control.children] as HTMLElement[];
   for (let next = control.nextElementSibling; next; next = next.nextElementSibling) moved.push(next as HTMLElement);
-  return moved;
+  for (const { style } of moved) {
+    style.transition = isSmooth ? 'translate 150ms ease-out' : '';
+    style.translate = distancePx > 0 ? `0 ${distancePx}px` : '';
+  }
+  // A collapsing header above the control grows into the gap, so that no empty space is visible.
+  const header = control.previousElementSibling;
+  if (header instanceof HTMLElement && header.dataset.stretch !== undefined) {
+    header.style.setProperty('--pulled', String(distancePx));
+    header.style.setProperty('--pull-time', isSmooth ? '150ms' : '0s');
+  }
 }
 
 function isAtTop(from: Element): boolean {

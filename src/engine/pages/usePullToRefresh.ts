@@ -10,37 +10,37 @@ interface PagePull extends PullToRefreshProps {
    * Removes the page's own control while another component shows one instead. Returns a function that brings the page's
    * control back.
    */
-  take(): () => void;
+  takeOver(): () => void;
 }
 
 export const PagePullContext = createContext<PagePull | undefined>(undefined);
 
 /** Returns what happens when the page is pulled down, and whether the page shows a control for it at its upper edge. */
 export function usePullToRefresh(page: PageScaffold, onPull: (() => Promise<void>) | undefined) {
-  const [takers, setTakers] = useState(0);
-  const take = useCallback(() => {
-    setTakers((count) => count + 1);
-    return () => setTakers((count) => count - 1);
+  const [takeOverCount, setTakeOverCount] = useState(0);
+  const takeOver = useCallback(() => {
+    setTakeOverCount((count) => count + 1);
+    return () => setTakeOverCount((count) => count - 1);
   }, []);
   const background = page.refreshIndicatorBackgroundColor;
   const { layer } = useNodeScope();
   const onRefresh = page.pullToRefresh || page.pullToRefreshAction ? onPull : undefined;
   const pull = useMemo(
-    () => onRefresh && { onRefresh, background, isPages: true, layer, take },
-    [onRefresh, background, layer, take],
+    () => onRefresh && { onRefresh, background, isPages: true, layer, takeOver },
+    [onRefresh, background, layer, takeOver],
   );
-  return { pull, isAtEdge: page.pullToRefresh && takers === 0 };
+  return { pull, isAtEdge: page.pullToRefresh && takeOverCount === 0 };
 }
 
 /**
  * Lets a component show the page's control at a better position than the upper edge, such as below a collapsing header.
  */
 export function useTakeOverPullToRefresh(): PullToRefreshProps | undefined {
-  const around = use(PagePullContext);
+  const pagePull = use(PagePullContext);
   const { layer } = useNodeScope();
   // Dialogs and trays above the page don't refresh it.
-  const pull = around?.layer === layer ? around : undefined;
-  const take = pull?.take;
-  useLayoutEffect(() => take?.(), [take]);
+  const pull = pagePull?.layer === layer ? pagePull : undefined;
+  const takeOver = pull?.takeOver;
+  useLayoutEffect(() => takeOver?.(), [takeOver]);
   return pull;
 }
