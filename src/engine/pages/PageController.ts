@@ -314,8 +314,9 @@ export class PageController implements Caller {
   }
 
   private runAction(action: ActionDefinition, event: ActionEvent): Promise<void> | undefined {
-    // If changes were sent just now, they may have set states of the page. The action runs one microtask later, so that
-    // components notice those values before the action sets them back.
+    // If changes were sent just now, they may have set states of the page, and components must notice that before the
+    // action runs. Example: "+" has set an amount to 1, and "None" sets it back to 0. If the state went from 0 to 0, the
+    // control would go on showing 1.
     const notification = this.outbox.sendLostAndPostponedChanges(event.control) ? Promise.resolve() : undefined;
     // Observers run in the next frame. An action may send what they calculate: "Order" right after "+" must contain the
     // new total. So they run now. An amount doesn't wait for this, as it must be sent before the order.

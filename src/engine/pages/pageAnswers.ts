@@ -40,7 +40,7 @@ interface AnsweredPage {
   readonly postponedActions: PostponedActions;
   readonly isClosed: boolean;
   readonly isUpToDate: boolean;
-  /** Whether the shopper has changed something on another page that may show on this one. */
+  /** Whether the shopper has changed something on another page since this one was requested. */
   readonly missesUserChanges: boolean;
   /** The requests that the page waits for. */
   readonly pendingCalls: readonly QueueEntry[];
@@ -105,6 +105,7 @@ export class PageAnswers {
     this.showErrorPageIfNothingElseComes(answer, hasFailed);
   }
 
+  /** Applies the response to the page's states. If the request has failed, its own changes are rolled back. */
   private changeStates({ call, roundTrip, needsRetry }: QueueEntry, answer: ActionResult, hasFailed: boolean): void {
     const { engine } = this.page;
     engine.applyEachBindingOrReport(answer.reactions, roundTrip);
@@ -159,6 +160,7 @@ export class PageAnswers {
     if (!page.content.isOlderThan(roundTrip)) return;
     page.loads.noteShownPage(roundTrip, offline || outdated || unansweredBefore.length > 0);
     this.cacheKey = cacheKey;
+    // The shopper has changed something on another page while this one was loading.
     if (page.missesUserChanges) page.reloadQuietly();
     // A stored page or an error page only stands in, so even an older response may replace it.
     const standsIn = offline || (outcome !== 'done' && !roles[call.role].changeBy);
@@ -216,6 +218,7 @@ export function changesPage({ render, partialUpdates, reactions }: ActionResult)
 function mustRollBack({ role }: ActionCall, answer: ActionResult): boolean {
   // If the session has ended, choices are kept. The shopper finds them again after signing in.
   if (roles[role].isIdempotent && endsSession(answer)) return false;
+  // An offline page only stands in for the missing response.
   return answer.offline || answer.outcome !== 'done';
 }
 

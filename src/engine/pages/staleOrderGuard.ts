@@ -41,6 +41,8 @@ export class StaleOrderGuard {
    */
   reloadOrFindObstacle(reloadFirst: () => QueueEntry): Obstacle | undefined {
     if (this.page.isLoading) return { rule: 'waits' };
+    // After a successful reload the page may be outdated again, because a change of another queue is still pending. The
+    // order doesn't wait for that.
     if (this.page.isUpToDate || this.latestReload?.answer?.render) return this.obstacleIfChanged;
     if (this.reloadsLeft-- === 0) return { rule: 'lostPage', result: unansweredResult };
     this.latestReload = reloadFirst();
