@@ -184,7 +184,7 @@ export class SimulatedApp {
       path,
       parameters,
       queue,
-      filledIn: filledInForm,
+      restoredInput: filledInForm,
       components: simulatedComponents,
       templates: [],
       states: services.engine.states,

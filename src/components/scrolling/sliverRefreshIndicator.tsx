@@ -38,7 +38,7 @@ export const sliverRefreshIndicator = component(
         refreshAtPx={refreshTriggerPullDistance}
         refreshingOffsetPx={refreshIndicatorExtent}
         onRefresh={refresh}
-        isPages={!onRefresh && page !== undefined}
+        isForWholePage={!onRefresh && page !== undefined}
         testId={self.root['data-testid']}
       >
         {() => <NodeView node={child} />}

@@ -4,7 +4,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, node } from '../../engine/nodes/node';
-import { RoundContext } from '../../engine/pages/round';
+import { PageVersionContext } from '../../engine/pages/pageVersion';
 import { runAsAutomaticAction } from '../../engine/state/causeChain';
 import { requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
@@ -35,7 +35,7 @@ export const contentFragment = component(
   ContentFragmentDefinition,
   ({ event, skeleton, child, visibilityThreshold: threshold, loading }, self) => {
     const box = useRef<HTMLDivElement>(null);
-    const round = use(RoundContext);
+    const round = use(PageVersionContext);
     const eventJson = JSON.stringify(self.document?.event);
     const key = self.root['data-testid'];
     const [attempts, retry] = useReducer((count: number) => count + 1, 0);

@@ -149,7 +149,7 @@ export class PageContent {
   }
 
   private showDocument(document: JsonMap, isSame: boolean, source: RoundTrip | undefined): void {
-    const { remembered, round = 0 } = this.latestContent;
+    const { remembered, version = 0 } = this.latestContent;
     // If the stored page of the last visit is still right, its nodes are used again, so that nothing is drawn twice.
     const isRemembered = remembered !== undefined && deepEqual(this.rememberedDocument, document);
     const page = isRemembered ? remembered : this.readPageAndReport(document);
@@ -160,7 +160,7 @@ export class PageContent {
         ...content,
         page,
         remembered: undefined,
-        round: isRemembered ? round : round + 1,
+        version: isRemembered ? version : version + 1,
         scrollTarget: isSame ? content.scrollTarget : page.initialScrollPosition,
       }),
       source: this.firstSource,
@@ -196,10 +196,10 @@ export class PageContent {
       const { body, loadMore, updatePageUrl } = this.readPageAndReport(document);
       this.hasGrown = true;
       this.setSourceOfAllParts(document, source);
-      const { round } = this.latestContent;
+      const { version } = this.latestContent;
       const append = (page: PageScaffold) => copyWith(page, { body: [...page.body, ...body], loadMore, updatePageUrl });
       // The screen may still show the previous page while the code for this one loads. That page must not get the part.
-      const apply = changePage((page, roundOfPage) => (roundOfPage === round ? append(page) : page));
+      const apply = changePage((page, versionOfPage) => (versionOfPage === version ? append(page) : page));
       this.applyChanges([{ apply, source }], document);
     });
   }
@@ -383,9 +383,9 @@ function applyAll(content: Content, changes: readonly Change[]): Content {
 }
 
 /** Turns a change of the page into a change of the whole content. Without a page nothing changes. */
-function changePage(change: (page: PageScaffold, round: number | undefined) => PageScaffold): Change['apply'] {
+function changePage(change: (page: PageScaffold, version: number | undefined) => PageScaffold): Change['apply'] {
   return (content) => {
-    const page = content.page && change(content.page, content.round);
+    const page = content.page && change(content.page, content.version);
     return page === content.page ? content : { ...content, page };
   };
 }

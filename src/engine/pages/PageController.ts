@@ -38,13 +38,13 @@ export interface PageOptions
    * The page that has opened this one as a part of itself, such as the details of a product in a list. This page has no
    * URL of its own, so it can't be reloaded alone.
    */
-  readonly below?: PageController | undefined;
+  readonly openedBy?: PageController | undefined;
   /** The document that the page showed on the last visit. It is shown until the page arrives. */
   readonly remembered?: JsonMap | undefined;
   /** What the shopper had filled in on the page before they had to sign in again. */
-  readonly filledIn?: SerializedUserInput | undefined;
+  readonly restoredInput?: SerializedUserInput | undefined;
   /** The scroll position at that time, in pixels. */
-  readonly top?: number | undefined;
+  readonly restoredScrollTop?: number | undefined;
   readonly queue: CallQueue;
   /** Called when the shopper returns to a page whose response is cached, so that the cache doesn't count it as unused. */
   onCachedPageShownAgain?(cacheKey: string): void;
@@ -83,7 +83,9 @@ export class PageController implements Caller {
     const { components, templates, queue, showOverlay, layer, report, log } = options;
     const { timeline } = this;
     const reportError = (error: unknown) => report({ type: 'page', error });
-    const restoredInput = options.filledIn ? deserializeUserInput(options.filledIn) : this.takeOverPendingInput();
+    const restoredInput = options.restoredInput
+      ? deserializeUserInput(options.restoredInput)
+      : this.takeOverPendingInput();
     const states = options.states.createViewForPage(timeline, restoredInput.entries);
     const form = new PageForm();
     this.content = new PageContent({ ...options, timeline }, (isSame, wasRemembered) =>
@@ -138,7 +140,7 @@ export class PageController implements Caller {
   }
 
   get restoredScrollTop(): number | undefined {
-    return this.options.top;
+    return this.options.restoredScrollTop;
   }
 
   startLoading(): void {
@@ -210,8 +212,8 @@ export class PageController implements Caller {
    * shows and orders Tuesday.
    */
   private takeOverPendingInput(): UserInput {
-    const { queue, below } = this.options;
-    const callers = below ? [] : queue.unconfirmedChanges.map(({ caller }) => caller);
+    const { queue, openedBy } = this.options;
+    const callers = openedBy ? [] : queue.unconfirmedChanges.map(({ caller }) => caller);
     const { inputs = [], entries = [] } = callers.findLast(this.isSamePage)?.pendingWhenLeft ?? {};
     const isPending = ({ edit }: { readonly edit: Edit }) => edit.isPending;
     const pending = { inputs: inputs.filter(isPending), entries: entries.filter(isPending) };
@@ -241,7 +243,7 @@ export class PageController implements Caller {
    * reloaded.
    */
   private get nearestPageWithUrl(): PageController {
-    return this.options.below?.nearestPageWithUrl ?? this;
+    return this.options.openedBy?.nearestPageWithUrl ?? this;
   }
 
   /** Whether the page reflects everything that the backend is known to have changed. */
@@ -369,7 +371,7 @@ export class PageController implements Caller {
       modal: true,
       fillsScreen: true,
       view: (layer) => {
-        page = new PageController({ ...this.options, filledIn: undefined, layer, below: this });
+        page = new PageController({ ...this.options, restoredInput: undefined, layer, openedBy: this });
         page.content.showUnlessRepeated(document);
         this.pause();
         const { content, refresh, loadMore, scope } = page;

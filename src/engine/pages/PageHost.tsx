@@ -20,7 +20,7 @@ import { Page } from './PageView';
 import css from './PageView.module.css';
 import { usePageFocus } from './pageFocus';
 import type { Content, InitialScrollPosition, PageScaffold } from './pageScaffold';
-import { RoundContext } from './round';
+import { PageVersionContext } from './pageVersion';
 
 /** How long the page stays pulled down before the refresh action runs. The spinner doesn't wait for the response. */
 const refreshDelayMs = 1000;
@@ -29,7 +29,7 @@ const refreshDelayMs = 1000;
 export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
   const { content, loadMore, restoredScrollTop = 0 } = controller;
   const shown = useSyncExternalStore(content.subscribe, content.current);
-  const { remembered, page = remembered, placeholder, scrollTarget, round = 0 } = shown;
+  const { remembered, page = remembered, placeholder, scrollTarget, version = 0 } = shown;
   const screen = useRef<HTMLDivElement>(null);
   usePageFocus(screen, shown);
   useScrollTarget(screen, shown);
@@ -58,14 +58,14 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
             data-covered={placeholder && ''}
             inert={(remembered ?? placeholder) !== undefined}
           >
-            <RoundContext value={round}>
+            <PageVersionContext value={version}>
               <Page
                 page={page}
                 onEndNear={loadMore}
                 onPull={refresh}
                 drawsAllNodes={scrollTarget !== undefined || restoredScrollTop > 0}
               />
-            </RoundContext>
+            </PageVersionContext>
           </div>
         )}
         {placeholder && (

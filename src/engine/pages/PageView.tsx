@@ -11,8 +11,8 @@ import { PageTheme } from './PageTheme';
 import css from './PageView.module.css';
 import { PullToRefresh } from './PullToRefresh';
 import type { PageScaffold } from './pageScaffold';
+import { PageVersionContext } from './pageVersion';
 import { PictureQueue, PictureQueueContext } from './pictureQueue';
-import { RoundContext } from './round';
 import { PagePullContext, usePullToRefresh } from './usePullToRefresh';
 
 interface PageProps {
@@ -75,7 +75,7 @@ export const Page = memo(function Page({ page, ...bodyProps }: PageProps): React
 function PageBody({ page, onEndNear, onPull, drawsAllNodes }: PageProps): ReactNode {
   const { body, loadMore, updatePageUrl } = page;
   const { pull, isAtEdge } = usePullToRefresh(page, onPull);
-  const round = use(RoundContext);
+  const version = use(PageVersionContext);
   const hasNextPart = onEndNear && loadMore && updatePageUrl !== '';
   const isStill = page.physics === 'never';
   const hasSingleNode = isStill && body.length === 1 && !hasNextPart;
@@ -91,7 +91,7 @@ function PageBody({ page, onEndNear, onPull, drawsAllNodes }: PageProps): ReactN
           </PagePullContext>
         </ScreensAhead>
         {hasNextPart ? (
-          <EndOfPage key={round} page={page} onNear={onEndNear} />
+          <EndOfPage key={version} page={page} onNear={onEndNear} />
         ) : (
           page.extendBody && <div className={css.extension} />
         )}

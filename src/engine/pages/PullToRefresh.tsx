@@ -19,21 +19,26 @@ export interface PullToRefreshProps {
    * Whether the control belongs to the whole page. Then the shopper can pull anywhere on the page, even where it is
    * empty.
    */
-  readonly isPages?: boolean | undefined;
+  readonly isForWholePage?: boolean | undefined;
 }
 
 /** Lets the shopper pull down all elements that follow it in its parent, and shows a spinner in the gap. */
-export function PullToRefresh({ onRefresh, background, isPages }: PullToRefreshProps): ReactNode {
+export function PullToRefresh({ onRefresh, background, isForWholePage }: PullToRefreshProps): ReactNode {
   const style = useStyle(RefreshIndicatorStyle);
   const colors = cssClass({ background: background ?? style.backgroundColor, paddingBottom: style.bottomPadding });
   return (
-    <PullToRefreshControl refreshAtPx={style.indicatorSize} onRefresh={onRefresh} isPages={isPages} className={colors}>
+    <PullToRefreshControl
+      refreshAtPx={style.indicatorSize}
+      onRefresh={onRefresh}
+      isForWholePage={isForWholePage}
+      className={colors}
+    >
       {(isPulled) => isPulled && <NodeView node={spinner} />}
     </PullToRefreshControl>
   );
 }
 
-interface ControlProps extends Pick<PullToRefreshProps, 'onRefresh' | 'isPages'> {
+interface ControlProps extends Pick<PullToRefreshProps, 'onRefresh' | 'isForWholePage'> {
   /** Releasing the page refreshes it if the page was moved at least this far. */
   readonly refreshAtPx: number;
   /** How far the page stays moved down during the refresh. Default: `refreshAtPx`. */
@@ -48,7 +53,7 @@ export function PullToRefreshControl({
   refreshAtPx,
   refreshingOffsetPx = refreshAtPx,
   onRefresh,
-  isPages = false,
+  isForWholePage = false,
   className = '',
   ...props
 }: ControlProps): ReactNode {
@@ -58,11 +63,11 @@ export function PullToRefreshControl({
   const refresh = useEffectEvent(() => onRefresh());
   useEffect(() => {
     if (!control.current) return;
-    const area = isPages ? control.current.closest('main') : undefined;
+    const area = isForWholePage ? control.current.closest('main') : undefined;
     const options = { refreshAtPx, refreshingOffsetPx, area, refresh: () => refresh(), onActive: setIsPulled };
     pull.current = trackPullGesture(control.current, options);
     return pull.current.end;
-  }, [refreshAtPx, refreshingOffsetPx, isPages]);
+  }, [refreshAtPx, refreshingOffsetPx, isForWholePage]);
   return (
     <div ref={control} className={css.control} data-testid={props.testId}>
       <div className={`${css.band} ${className}`}>{props.children(isPulled)}</div>

@@ -105,7 +105,7 @@ export interface Content {
   /** Where to scroll. Each new object makes the page scroll once more, even if it has the same values. */
   readonly scrollTarget?: InitialScrollPosition | undefined;
   /** Increases whenever a new document replaces the page: see `RoundContext`. */
-  readonly round?: number;
+  readonly version?: number;
   /** Whether another page has opened above this one. */
   readonly paused?: boolean;
 }

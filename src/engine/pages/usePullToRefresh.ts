@@ -26,7 +26,7 @@ export function usePullToRefresh(page: PageScaffold, onPull: (() => Promise<void
   const { layer } = useNodeScope();
   const onRefresh = page.pullToRefresh || page.pullToRefreshAction ? onPull : undefined;
   const pull = useMemo(
-    () => onRefresh && { onRefresh, background, isPages: true, layer, takeOver },
+    () => onRefresh && { onRefresh, background, isForWholePage: true, layer, takeOver },
     [onRefresh, background, layer, takeOver],
   );
   return { pull, isAtEdge: page.pullToRefresh && takeOverCount === 0 };
