@@ -108,7 +108,9 @@ function findFieldWithSameName({ localName, name }: HTMLInputElement, page: Elem
   return page.querySelector(`${localName}:is(input, textarea)[name="${CSS.escape(name)}"]`);
 }
 
-/** Returns what now stands in the place of the removed element: a button, a text, or else the closest part around it. */
+/**
+ * Returns what now stands in the place of the removed element: a button, a text, or else the closest part around it.
+ */
 function findReplacement({ element, childIndex }: Ancestor): Element {
   const replacement = element.children[childIndex];
   const button = findLastButton(replacement);

@@ -138,9 +138,9 @@ export class PageContent {
   }
 
   /**
-   * Whether a document is news although it equals the latest one. That is so if the backend has changed since it wrote the
-   * first one. Example: "Add" has replaced a node with "1 in the cart", and the shopper has emptied the cart on another
-   * page. The same document must now remove "1 in the cart". A response to a later search is news, too.
+   * Whether a document is news although it equals the latest one. That is so if the backend has changed since it wrote
+   * the first one. Example: "Add" has replaced a node with "1 in the cart", and the shopper has emptied the cart on
+   * another page. The same document must now remove "1 in the cart". A response to a later search is news, too.
    */
   private mustDrawSameDocumentAgain(source: RoundTrip | undefined): boolean {
     if (!this.firstSource) return true;
@@ -154,7 +154,7 @@ export class PageContent {
     const isRemembered = remembered !== undefined && deepEqual(this.rememberedDocument, document);
     const page = isRemembered ? remembered : this.readPageAndReport(document);
     for (const [id, other] of this.replacements)
-      if (source?.reflects(other.source) && !this.isKeptWithControl(other, document)) this.replacements.delete(id);
+      if (source?.reflects(other.source) && !this.isKeptWithInput(other, document)) this.replacements.delete(id);
     const change: Change = {
       apply: (content) => ({
         ...content,
@@ -172,7 +172,9 @@ export class PageContent {
     this.applyChanges([change, ...(source ? this.replacements.values() : [])], document);
   }
 
-  /** Whether the latest document isn't on the screen yet, because code for it is loading. */
+  /**
+   * Whether the screen still shows another document than the latest one, because code for the latest one is loading.
+   */
   private get isWaitingForOtherDocument(): boolean {
     return this.changes.findLast(({ broughtDocument }) => broughtDocument)?.broughtDocument === 'another';
   }
@@ -181,7 +183,7 @@ export class PageContent {
    * Whether a partial update by an input survives the new document. The backend doesn't know the input's value yet. So
    * the update stays as long as the document still says the same about this node as before.
    */
-  private isKeptWithControl({ source, replacement }: Replacement, document: JsonMap): boolean {
+  private isKeptWithInput({ source, replacement }: Replacement, document: JsonMap): boolean {
     if (!(source instanceof Edit) || !source.rootEdit.isInputValue || source.rootEdit.hasOwnCall) return false;
     const findNode = (page?: JsonMap) => page && findNodeById(page, replacement.targetNodeId, this.scope.templates);
     return deepEqual(findNode(this.latestDocument), findNode(document));

@@ -43,10 +43,12 @@ export interface PageOptions
   readonly remembered?: JsonMap | undefined;
   /** What the shopper had filled in on the page before they had to sign in again. */
   readonly restoredInput?: SerializedUserInput | undefined;
-  /** The scroll position at that time, in pixels. */
+  /** The scroll position when the browser closed the app, in pixels. */
   readonly restoredScrollTop?: number | undefined;
   readonly queue: CallQueue;
-  /** Called when the shopper returns to a page whose response is cached, so that the cache doesn't count it as unused. */
+  /**
+   * Called when the shopper returns to a page whose response is cached, so that the cache doesn't count it as unused.
+   */
   onCachedPageShownAgain?(cacheKey: string): void;
   /** Starts a timer for performance monitoring. Returns a function that stops the timer. */
   measure(call: ActionCall): () => void;
@@ -56,7 +58,9 @@ export interface PageOptions
 /** Faster responses don't show a placeholder, because it would only flash. */
 const placeholderDelayMs = 150;
 
-/** Controls a page from its opening until it is closed: runs its actions, sends their requests, and reloads the page. */
+/**
+ * Controls a page from its opening until it is closed: runs its actions, sends their requests, and reloads the page.
+ */
 export class PageController implements Caller {
   readonly content: PageContent;
   /** What the nodes of the page can use. */
@@ -175,8 +179,8 @@ export class PageController implements Caller {
   }
 
   /**
-   * Sends all changes that still wait, and keeps what the backend hasn't confirmed for the next visit. If this page never
-   * arrived, it passes on what it has taken over from an earlier visit.
+   * Sends all changes that still wait, and keeps what the backend hasn't confirmed for the next visit. If this page
+   * never arrived, it passes on what it has taken over from an earlier visit.
    */
   sendChangesAndKeepPendingInput(): void {
     this.outbox.markLeftAndSendAll();
@@ -207,9 +211,9 @@ export class PageController implements Caller {
   }
 
   /**
-   * Returns what the shopper set on this page during an earlier visit, as far as the backend hasn't answered yet. Example:
-   * the shopper chooses Tuesday, goes back and opens the page again. The new document still says Monday, but the page
-   * shows and orders Tuesday.
+   * Returns what the shopper set on this page during an earlier visit, as far as the backend hasn't answered yet.
+   * Example: the shopper chooses Tuesday, goes back and opens the page again. The new document still says Monday, but
+   * the page shows and orders Tuesday.
    */
   private takeOverPendingInput(): UserInput {
     const { queue, openedBy } = this.options;
@@ -230,7 +234,9 @@ export class PageController implements Caller {
     );
   };
 
-  /** Call this just before a document is drawn. What actions have added to requests belongs to the document before it. */
+  /**
+   * Call this just before a document is drawn. What actions have added to requests belongs to the document before it.
+   */
   private resetValues(isSameDocument: boolean, wasRemembered: boolean): void {
     const { inputValues, states } = this.scope;
     if (isSameDocument) inputValues.removeAllButUserInput();
@@ -296,7 +302,9 @@ export class PageController implements Caller {
     if (action) this.scope.run(action, {});
   };
 
-  /** Loads the next part of the page. Resolves with the response, with true if the same part will be requested again. */
+  /**
+   * Loads the next part of the page. Resolves with the response, with true if the same part will be requested again.
+   */
   readonly loadMore = async (retry: () => void): Promise<boolean> => {
     const { latestPage } = this.content;
     const isLoadingMore = this.pendingCalls.some(
@@ -317,8 +325,8 @@ export class PageController implements Caller {
 
   private runAction(action: ActionDefinition, event: ActionEvent): Promise<void> | undefined {
     // If changes were sent just now, they may have set states of the page, and components must notice that before the
-    // action runs. Example: "+" has set an amount to 1, and "None" sets it back to 0. If the state went from 0 to 0, the
-    // control would go on showing 1.
+    // action runs. Example: "+" has set an amount to 1, and "None" sets it back to 0. If the state went from 0 to 0,
+    // the control would go on showing 1.
     const notification = this.outbox.sendLostAndPostponedChanges(event.control) ? Promise.resolve() : undefined;
     // Observers run in the next frame. An action may send what they calculate: "Order" right after "+" must contain the
     // new total. So they run now. An amount doesn't wait for this, as it must be sent before the order.
@@ -340,8 +348,8 @@ export class PageController implements Caller {
 
   /** Returns the latest request that another tap on the same button would repeat. */
   private findLatestCallToSameUrl(call: ActionCall): ActionCall | undefined {
-    // An order is compared with those of an earlier visit to this page, too. Otherwise a shopper who goes back, opens the
-    // cart again and presses "Order" would order twice.
+    // An order is compared with those of an earlier visit to this page, too. Otherwise a shopper who goes back, opens
+    // the cart again and presses "Order" would order twice.
     const isPage = (page?: Caller) => page === this || (call.role === 'order' && this.isSamePage(page));
     const latest = this.options.queue.findLatestCallToSameUrl(call, isPage);
     if (!latest?.edit) return undefined;
@@ -354,8 +362,8 @@ export class PageController implements Caller {
   }
 
   /**
-   * Runs an action that a response has scheduled. Its own response schedules the next one. If one got lost without being
-   * repeated, the status of an order would never change again on the screen.
+   * Runs an action that a response has scheduled. Its own response schedules the next one. If one got lost without
+   * being repeated, the status of an order would never change again on the screen.
    */
   private runTimedActionUntilAnswered(action: ActionItem): void {
     const call = createActionCallFromItem(action, this.scope.states, 'page');
@@ -456,8 +464,8 @@ export class PageController implements Caller {
 
   findObstacleToOrder(order: QueueEntry): Obstacle | undefined {
     const guard = this.staleOrderGuards.get(order);
-    // A closed page can't be reloaded. But if the shopper saw there that a value had changed, the order may no longer be
-    // what they want.
+    // A closed page can't be reloaded. But if the shopper saw there that a value had changed, the order may no longer
+    // be what they want.
     const obstacle = this.isClosed
       ? guard?.obstacleIfChanged
       : guard?.reloadOrFindObstacle(() => this.reloadBefore(order));

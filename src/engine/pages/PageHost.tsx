@@ -90,8 +90,8 @@ function useScrollTarget(screen: ScreenRef, { remembered, page = remembered, scr
 }
 
 /**
- * Restores the scroll position of the last visit. If the page loads in parts, it may become long enough only with a later
- * part, so each new version of the page is scrolled as far as possible.
+ * Restores the scroll position of the last visit. If the page loads in parts, it may become long enough only with a
+ * later part, so each new version of the page is scrolled as far as possible.
  */
 function useRestoredScrollTop(screen: ScreenRef, page: PageScaffold | undefined, restoredScrollTop: number): void {
   const reachedScrollTop = useRef(0);
@@ -113,8 +113,8 @@ function useBrowserSettings(screen: ScreenRef, { remembered, page = remembered, 
   useEffect(() => {
     const frame = screen.current?.querySelector('main')?.parentElement;
     if (!frame || paused) return;
-    // A top bar reaches behind the status bar of the phone, so its colour counts. If there are several bars, the last one
-    // wins.
+    // A top bar reaches behind the status bar of the phone, so its colour counts. If there are several bars, the last
+    // one wins.
     const topBar = [...frame.querySelectorAll('[data-status-bar]')].at(-1);
     setStatusBarColor(
       topBar ? getComputedStyle(topBar).getPropertyValue('--status-bar') : getComputedStyle(frame).backgroundColor,

@@ -25,7 +25,8 @@ interface PageProps {
 }
 
 /**
- * Each page is a `section`. Within a section, browsers don't treat a `header` element as a landmark for screen readers.
+ * Each page is a `section`. Within a section, a `header` element is no landmark for screen readers, so the top bar has
+ * an explicit role.
  */
 const landmark = { role: 'banner' };
 

@@ -29,9 +29,8 @@ type AmountPickers = { readonly pickers: readonly { readonly amount: { readonly 
 type Page = Pick<NodeScope, 'memory' | 'states' | 'inputValues'>;
 
 /**
- * Returns what the shopper has set on a page, to restore it after the app was closed or the shopper has signed in
- * again. Values whose own request is pending or has failed are left out, unless later requests contain them anyway:
- * nothing would send them again.
+ * Returns what the shopper has set on a page, to restore it after they have signed in again. Values whose own request
+ * is pending or has failed are left out, unless later requests contain them anyway: nothing would send them again.
  */
 export function captureUserInput(page: Page): SerializedUserInput {
   const { memory, states } = page;
@@ -77,8 +76,8 @@ function collectUserInput(page: Page, isWanted: (edit: Edit, input?: Input) => b
   const isSetByInput = ({ holders }: Edit) => inputs.some(({ holder }) => holders.has(holder));
   const entries = states.unsharedStates
     .flatMap((state) => state.entriesSetByUser.map((entry) => ({ holder: state, ...entry })))
-    // What a button has sent or searched for isn't restored. For example, its state may say that it waits for a response,
-    // which the next page will never get.
+    // What a button has sent or searched for isn't restored. For example, its state may say that it waits for a
+    // response, which the next page will never get.
     .filter(({ edit }) => isWanted(edit) && (isSetByInput(edit) || !(edit.hasOwnCall || edit.isSearch)));
   const amounts = findAmounts(memory);
   // Entries that an amount has set can't be told from those that a button has set. They are left out, because restoring

@@ -16,11 +16,14 @@ import type { Refetcher } from './refetcher';
 
 export interface AnswerOptions extends Pick<NodeScope, 'components' | 'report'> {
   /**
-   * Does what a response asks for beyond the page: messages, themes, navigation. Resolves when the page that it opens is
-   * on the screen.
+   * Does what a response asks for beyond the page: messages, themes, navigation. Resolves when the page that it opens
+   * is on the screen.
    */
   applyResultBeyondPage(result: ActionResult, call: ActionCall): Promise<void>;
-  /** Creates the page that is shown when there is nothing else to show. It says what is wrong, and has a button to go on. */
+  /**
+   * Creates the page that is shown when there is nothing else to show. It says what is wrong, and has a button to go
+   * on.
+   */
   createErrorPage(answer: ActionResult): JsonMap;
   /**
    * Shows an alert above the page, or above the current page if this one has been closed. Its nodes are drawn in
@@ -61,15 +64,17 @@ export class PageAnswers {
     private readonly options: AnswerOptions,
   ) {}
 
-  /** Applies a response. Resolves when the screen shows the result and everything else that it asks for has been done. */
+  /**
+   * Applies a response. Resolves when the screen shows the result and everything else that it asks for has been done.
+   */
   async handleAnswer(entry: QueueEntry): Promise<void> {
     const { page } = this;
     const { call, roundTrip, answer } = entry;
     // The request was never sent.
     if (!answer) return page.placeholder.removeUnlessNeeded();
     await this.applyAnswer(entry, answer).catch((error) => this.options.report({ type: 'page', error }));
-    // The call stays in the queue until its result is drawn. Until then the shopper sees the old button, and a second tap
-    // on it must not send another order.
+    // The call stays in the queue until its result is drawn. Until then the shopper sees the old button, and a second
+    // tap on it must not send another order.
     await page.content.waitUntilDrawn(roundTrip);
     // A state may contain a new price beside a total that was calculated with the old one. A reload brings both.
     if (page.isUpToDate && page.scope.states.unsharedStates.some(({ mixesOldAndNewValues }) => mixesOldAndNewValues))

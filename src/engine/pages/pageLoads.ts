@@ -35,8 +35,8 @@ export class PageLoads {
   }
 
   /**
-   * Call this for each request of the page. `isInserted` is true for requests that were inserted ahead of an earlier one.
-   * These reflect no further change: a reload ahead of an order shows the page before the order.
+   * Call this for each request of the page. `isInserted` is true for requests that were inserted ahead of an earlier
+   * one. These reflect no further change: a reload ahead of an order shows the page before the order.
    */
   noteRequest(entry: QueueEntry, isInserted: boolean, isPagePaused: boolean): void {
     const { loadsPage } = roles[entry.call.role];

@@ -58,7 +58,10 @@ export class Refetcher {
     return !answer.render && answer.partialUpdates.length === 0;
   }
 
-  /** Call this when the response to `latest` has changed the page. Repeats the searches whose results it has overwritten. */
+  /**
+   * Call this when the response to `latest` has changed the page. Repeats the searches whose results it has
+   * overwritten.
+   */
   refetchOverwritten(latest: QueueEntry): void {
     const wanted: QueueEntry[] = [];
     for (const entry of this.entries.filter(isSearch)) {
