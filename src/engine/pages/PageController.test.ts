@@ -5,6 +5,7 @@ import { Input } from '../../components/input';
 import type { JsonMap } from '../../records/codecs';
 import { type ActionCall, createActionCall } from '../actions/actionCall';
 import type { ActionEvent } from '../actions/actionEvent';
+import type { CallQueue } from '../actions/callQueue';
 import { ActionDefinition, type ActionType, ExpressionBinding } from '../actions/records';
 import {
   type ActionResult,
@@ -556,23 +557,30 @@ test('reloads the page with the network when its action for returning shoppers w
   expect(sent()).toEqual([['action:reload_page', {}]]);
 });
 
-test.each<[name: string, loads: number, meanwhile: (page: PageController) => void, more?: Partial<ActionResult>]>([
+test.each<
+  [
+    name: string,
+    loads: number,
+    meanwhile: (page: PageController, queue: CallQueue) => void,
+    more?: Partial<ActionResult>,
+  ]
+>([
   ['after nothing', 0, () => {}],
   ['after a search', 0, (page) => page.sendCall(call('/api/look'))],
-  ['after a change', 1, (page) => page.sendCall(call('/api/change', 'post'))],
+  ['after a change', 1, (_, queue) => queue.sendWithoutPage(call('/api/change', 'post'))],
   ['after an automatic request', 0, (page) => page.sendCall(call('/api/seen', 'post', 'page'))],
   ['after a response that asks for a reload', 1, (page) => page.reloadLater('visibly')],
   [
     'after a change, if its own action reloads it',
     1,
-    (page) => page.sendCall(call('/api/change', 'post')),
+    (_, queue) => queue.sendWithoutPage(call('/api/change', 'post')),
     { onPageResumed: [reload] },
   ],
 ])('when the shopper returns %s, the page reloads %i times', async (_, loads, meanwhile, more) => {
-  const { page, sent, answer } = await opened(document('home'), more);
+  const { page, queue, sent, answer } = await opened(document('home'), more);
   const visit = async () => {
     page.pause();
-    void meanwhile(page);
+    void meanwhile(page, queue);
     page.resume();
     for (const [url] of sent()) if (url !== reload.action) await answer(url, {});
     return sent().length;
@@ -586,11 +594,11 @@ test.each<[name: string, loads: number, meanwhile: (page: PageController) => voi
 });
 
 test('doesn’t reload a list with several parts when the shopper returns after a change', async () => {
-  const { page, answer, sent } = await opened({ ...document('a'), loadMore: true, updatePageUrl: '/api/2' });
+  const { page, queue, answer, sent } = await opened({ ...document('a'), loadMore: true, updatePageUrl: '/api/2' });
   void page.loadMore(() => {});
   await answer('/api/2', { render: document('b') });
   page.pause();
-  void page.sendCall(call('/api/change', 'post'));
+  void queue.sendWithoutPage(call('/api/change', 'post'));
   await answer('/api/change', {});
   page.resume();
   expect(sent()).toEqual([]);

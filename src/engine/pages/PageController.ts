@@ -329,7 +329,7 @@ export class PageController implements Caller {
     // the control would go on showing 1.
     const notification = this.outbox.sendLostAndPostponedChanges(event.control) ? Promise.resolve() : undefined;
     // Observers run in the next frame. An action may send what they calculate: "Order" right after "+" must contain the
-    // new total. So they run now. An amount doesn't wait for this, as it must be sent before the order.
+    // new total. So they run now. An amount itself doesn't wait for them, or the order would overtake it.
     const calculation = event.callbacks ? undefined : this.observerRuns.runAllNow();
     const ready = calculation ?? notification;
     return ready ? ready.then(() => this.runner.run(action, event)) : this.runner.run(action, event);
@@ -410,7 +410,7 @@ export class PageController implements Caller {
     const call = { ...requestedCall, page: id, from: path, roundTrip: this.startRoundTrip(requestedCall) };
     const stopTimers = measure(call);
     const entry = queue.add(call, this, insertBefore);
-    this.loads.noteRequest(entry, insertBefore !== undefined, this.content.isPaused);
+    this.loads.noteRequest(entry, insertBefore !== undefined);
     if (call.role === 'order' && !this.isUpToDate)
       this.staleOrderGuards.set(entry, new StaleOrderGuard(this, call.control?.document));
     const placeholderTimer = setTimeout(() => this.placeholder.showUnlessAnswered(entry), placeholderDelayMs);

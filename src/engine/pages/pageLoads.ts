@@ -38,12 +38,12 @@ export class PageLoads {
    * Call this for each request of the page. `isInserted` is true for requests that were inserted ahead of an earlier
    * one. These reflect no further change: a reload ahead of an order shows the page before the order.
    */
-  noteRequest(entry: QueueEntry, isInserted: boolean, isPagePaused: boolean): void {
+  noteRequest(entry: QueueEntry, isInserted: boolean): void {
     const { loadsPage } = roles[entry.call.role];
     if (loadsPage) this.latestLoad = entry;
     if (isInserted) return;
     if (loadsPage) this.reflectedChangeCount = this.queue.userChangeCount;
-    else if (entry.isUserChange && !isPagePaused) this.reflectedChangeCount++;
+    else if (entry.isUserChange) this.reflectedChangeCount++;
   }
 
   /** Call this when a response has arrived. */

@@ -113,6 +113,7 @@ export function openPage(options: Partial<PageOptions> = {}) {
   const followed: [ActionResult, ActionCall][] = [];
   const execute = (calls: readonly ActionCall[]) =>
     Promise.all(calls.map((call) => new Promise<ActionResult>((resolve) => waiting.push({ call, resolve }))));
+  const queue = new CallQueue(execute, (error) => problems.push(error));
   const page = new PageController({
     id: 'page',
     path: '/',
@@ -120,7 +121,7 @@ export function openPage(options: Partial<PageOptions> = {}) {
     components: boxes(),
     states: new ContextDataStore(),
     templates: [],
-    queue: new CallQueue(execute, (error) => problems.push(error)),
+    queue,
     showOverlay: () => standaloneLayer,
     layer: standaloneLayer,
     report: ({ error }) => void problems.push(error),
@@ -134,6 +135,7 @@ export function openPage(options: Partial<PageOptions> = {}) {
   page.startLoading();
   return {
     page,
+    queue,
     problems,
     /** The responses with all that they ask for beyond the page, each with its request. */
     followed,
