@@ -27,8 +27,9 @@ export function AppView({ app, firstTheme }: AppViewProps): ReactNode {
   const isOverlaid = top !== undefined && !isPage(top);
   useIgnoreTapsAfterOpening(isOverlaid ? top.id : undefined);
   // The shield blocks taps that were meant for the previous page. The first page has no previous one.
-  const [first, leaveFirst] = useState(top?.id);
-  if (first !== undefined && top?.id !== first) leaveFirst(undefined);
+  const [firstId, setFirstId] = useState(top?.id);
+  if (firstId !== undefined && top?.id !== firstId) setFirstId(undefined);
+  const isFirstPage = firstId !== undefined;
   return (
     <>
       {drawnPages.map((drawnPage) => (
@@ -40,7 +41,7 @@ export function AppView({ app, firstTheme }: AppViewProps): ReactNode {
           app={app}
         />
       ))}
-      {!isOverlaid && first === undefined && <div key={top?.id} className={css.shield} />}
+      {!isOverlaid && !isFirstPage && <div key={top?.id} className={css.shield} />}
       <ThemeScope theme={theme}>
         <Notices messages={app.messages} overPanel={isOverlaid && !top.fillsScreen} />
       </ThemeScope>
@@ -63,16 +64,16 @@ function PageLayer({ drawnPage, isOnTop, currentTheme, app }: PageLayerProps): R
   const theme = usePageTheme(app, page.theme, currentTheme);
   const { content } = controller;
   useEffect(() => (content.showsRememberedPage ? ignoreTapsMeantForCachedPage(content) : undefined), [content]);
-  const sheet = useRef<HTMLElement>(null);
+  const section = useRef<HTMLElement>(null);
   return (
     <ThemeScope theme={theme}>
       <section
-        ref={sheet}
+        ref={section}
         className={css.layer}
         data-state={state}
         data-motion={page.introAnimation}
         inert={!isOnTop}
-        onAnimationEnd={({ target }) => target === sheet.current && app.pages.endTransition()}
+        onAnimationEnd={({ target }) => target === section.current && app.pages.endTransition()}
       >
         <PageErrorBoundary app={app}>
           <Overlays overlays={overlays} className={css.page}>
@@ -103,6 +104,6 @@ class PageErrorBoundary extends Component<PageErrorBoundaryProps, { readonly has
 
   override render(): ReactNode {
     if (!this.state.hasFailed) return this.props.children;
-    return <div ref={(place) => place?.replaceChildren(createErrorPage())} />;
+    return <div ref={(element) => element?.replaceChildren(createErrorPage())} />;
   }
 }

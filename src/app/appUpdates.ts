@@ -9,17 +9,18 @@ const updateIntervalMs = 60 * 60 * 1000;
  */
 export function createUpdateCheck(mayReload: () => boolean): () => Promise<void> {
   const { serviceWorker } = navigator;
-  let [askedAt, isOutdated] = [Date.now(), false];
+  let checkedAt = Date.now();
+  let hasNewVersion = false;
   let worker = serviceWorker?.controller;
   serviceWorker?.addEventListener('controllerchange', () => {
     // The first service worker has the same version as the running app. Each later one is newer.
-    isOutdated ||= worker !== null;
+    hasNewVersion ||= worker !== null;
     worker = serviceWorker.controller;
   });
   return async () => {
-    if (isOutdated && mayReload()) return location.reload();
-    if (!serviceWorker || isRecent(askedAt, updateIntervalMs)) return;
-    askedAt = Date.now();
+    if (hasNewVersion && mayReload()) return location.reload();
+    if (!serviceWorker || isRecent(checkedAt, updateIntervalMs)) return;
+    checkedAt = Date.now();
     await checkForAppUpdate();
   };
 }

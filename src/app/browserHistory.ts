@@ -66,8 +66,8 @@ export class BrowserHistory {
   startSyncing(): void {
     const { history } = this.browser;
     history.scrollRestoration = 'manual';
-    if (this.findEntryBehindOfThisLoad(this.readStepsOrEmpty().length - 1))
-      this.historyId = history.state?.way ?? this.historyId;
+    const isFirstEntryReachable = this.findEarlierEntryOfDocument(this.readStepsOrEmpty().length - 1) !== undefined;
+    if (isFirstEntryReachable) this.historyId = history.state?.way ?? this.historyId;
     this.browser.addEventListener('popstate', () => {
       if (this.onArrival) this.finishGoingBack();
       else this.applyBrowserNavigation();
@@ -80,11 +80,14 @@ export class BrowserHistory {
   /** Opens or closes pages after the shopper has used the browser's back or forward button. */
   private applyBrowserNavigation(): void {
     const steps = this.readStepsOrEmpty();
-    const open = this.navigation.entries.filter(isInHistory);
     // An entry from before a reload lies behind all open pages. To get there, the shopper has gone back one step, so
     // only the top page closes.
-    const entries = this.isInCurrentHistory || steps.length === 0 ? this.findOrCreateEntries(steps) : open.slice(0, -1);
+    const isFromBeforeReload = steps.length > 0 && !this.isInCurrentHistory;
+    const entries = isFromBeforeReload
+      ? this.navigation.entries.filter(isInHistory).slice(0, -1)
+      : this.findOrCreateEntries(steps);
     if (entries.length > 0) this.navigation.restoreEntries(entries);
+    // There is no page left to show, so the shopper leaves the app.
     else if (steps.length > 0) this.browser.history.back();
   }
 
@@ -93,38 +96,41 @@ export class BrowserHistory {
    * and adds the new ones from there.
    */
   private syncBrowserWithApp(): void {
-    const wanted = this.stepsToOpenPages();
-    const there = this.isInCurrentHistory ? this.readStepsOrEmpty() : [];
-    if (this.onArrival || wanted.length === 0 || deepEqual(there, wanted)) return;
-    const firstOther = wanted.findIndex(({ id }, index) => id !== there[index]?.id);
-    const common = firstOther < 0 ? wanted.length : firstOther;
-    // If only the last entry is wrong, it can be replaced. Not if a web page in a frame has added entries, because
-    // those would stay behind the new page.
-    const takesPlace = common === there.length - 1 && wanted.length > common && !this.browser.length;
-    const back = there.length - (takesPlace ? there.length : Math.max(common, 1));
-    if (back > 0) {
-      this.navigation.historyUpdate = new Promise((end) => void this.goBack(back, end));
+    const wanted = this.navigation.entries.filter(isInHistory).map(toStep);
+    const current = this.isInCurrentHistory ? this.readStepsOrEmpty() : [];
+    const isGoingBack = this.onArrival !== undefined;
+    if (isGoingBack || wanted.length === 0 || deepEqual(current, wanted)) return;
+    const firstDifference = wanted.findIndex(({ id }, index) => id !== current[index]?.id);
+    const commonLength = firstDifference < 0 ? wanted.length : firstDifference;
+    // If only the last entry is wrong, it can be replaced. Not if a web page in a frame has added entries, because those
+    // would stay behind the new page.
+    const hasFrames = this.browser.length > 0;
+    const canReplaceLast = commonLength === current.length - 1 && wanted.length > commonLength && !hasFrames;
+    const stepsBack = canReplaceLast ? 0 : current.length - Math.max(commonLength, 1);
+    if (stepsBack > 0) {
+      // When the browser has arrived, the listener for `popstate` calls this function again.
+      this.navigation.historyUpdate = new Promise((resolve) => void this.goBack(stepsBack, resolve));
       return;
     }
-    const here = Math.max(there.length, 1);
-    this.writeHistoryEntry('replaceState', wanted.slice(0, here));
-    for (let count = here + 1; count <= wanted.length; count++)
-      this.writeHistoryEntry('pushState', wanted.slice(0, count));
+    const position = Math.max(current.length, 1);
+    this.writeHistoryEntry('replaceState', wanted.slice(0, position));
+    for (let length = position + 1; length <= wanted.length; length++)
+      this.writeHistoryEntry('pushState', wanted.slice(0, length));
   }
 
-  private async goBack(steps: number, onArrival: () => void): Promise<void> {
+  private async goBack(stepsBack: number, onArrival: () => void): Promise<void> {
     this.onArrival = onArrival;
-    const { navigation, history, length: frames } = this.browser;
+    const { navigation, history, length: frameCount } = this.browser;
     if (!navigation) {
       // Without the Navigation API, `back()` also stops at the entries of frames in the closed page. The browser
       // removes these together with the frames.
-      if (frames) await delay(frameRemovalMs);
+      if (frameCount > 0) await delay(frameRemovalMs);
       if (this.onArrival === onArrival) history.back();
       return;
     }
     try {
       // `history.go` would also count the entries of web pages in frames.
-      const { committed, finished } = navigation.traverseTo(this.findEntryBehindOfThisLoad(steps)?.key ?? '');
+      const { committed, finished } = navigation.traverseTo(this.findEarlierEntryOfDocument(stepsBack)?.key ?? '');
       await Promise.all([committed, finished]);
     } catch {
       if (this.onArrival !== onArrival) return;
@@ -144,18 +150,14 @@ export class BrowserHistory {
    * Returns the entry that lies so many steps back, if it belongs to the loaded document. Any other entry would reload
    * the app or leave it.
    */
-  private findEntryBehindOfThisLoad(steps: number): NavigationHistoryEntry | undefined {
+  private findEarlierEntryOfDocument(stepsBack: number): NavigationHistoryEntry | undefined {
     const { navigation } = this.browser;
-    const entry = navigation?.entries()[(navigation.currentEntry?.index ?? 0) - steps];
+    const entry = navigation?.entries()[(navigation.currentEntry?.index ?? 0) - stepsBack];
     return entry?.sameDocument ? entry : undefined;
   }
 
   private get isInCurrentHistory(): boolean {
     return this.browser.history.state?.way === this.historyId;
-  }
-
-  private stepsToOpenPages(): readonly Step[] {
-    return this.navigation.entries.filter(isInHistory).map(toStep);
   }
 
   private writeHistoryEntry(method: 'pushState' | 'replaceState', steps: readonly Step[]): void {

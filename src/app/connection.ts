@@ -21,17 +21,8 @@ import { Session } from '../services/session/session';
 import { requestFirstPageEarly } from '../services/start/requestFirstPageEarly';
 import { readStoredFirstAddress } from '../services/start/storedFirstPage';
 
-/**
- * On a developer's own machine, the console warns about mistakes in the backend's responses. The check begins later
- * than the page, so that it doesn't slow the page down.
- */
-const isDevelopersMachine = isLocalhost(location);
+/** The check of a response begins later than the page is drawn, so that it doesn't slow the page down. */
 const adviceDelayMs = 3000;
-const warnAboutMistakes = async (exchange: Exchange, { documents }: AppServices['device'], hasPageBelow: boolean) => {
-  const advice = await import('../developer/advice').catch(() => undefined);
-  // A response that isn't a JSON document was already reported when the app received it.
-  await advice?.warnAboutMistakes(exchange, await documents.routes.getAll(), hasPageBelow).catch(() => {});
-};
 
 /** The services that send requests to the backend and store its responses. */
 export interface Connection
@@ -71,19 +62,19 @@ export function connectToBackend(logError: (error: unknown) => void, track: Netw
   // The build replaces this condition with true or false. Builds for shoppers therefore don't contain the tools.
   const tools = import.meta.env.VITE_DEVELOPER_TOOLS === 'true' ? createDeveloperTools() : undefined;
   const settings = () => createNetworkSettings(build, sections, tools?.choice);
-  const ownHeaders = createServiceHeaders({ sections, device, developerChoice: tools?.choice, report });
-  const next = predictFirstPage(device.store);
+  const serviceHeaders = createServiceHeaders({ sections, device, developerChoice: tools?.choice, report });
+  const firstPath = predictFirstPage(device.store);
   const network = createNetwork({
     fetch: pageFetch,
     device,
     app: appInfo,
-    pageInfo: (from = navigation.current?.path ?? next) => ({
+    pageInfo: (from = navigation.current?.path ?? firstPath) => ({
       current: from,
       previous: navigation.findPathBefore(from),
       mediaSource: navigation.mediaSource,
     }),
     settings,
-    extraHeaders: async () => ({ ...(await ownHeaders()), ...(await session.createTokenHeaders()) }),
+    extraHeaders: async () => ({ ...(await serviceHeaders()), ...(await session.createTokenHeaders()) }),
     renewSession: (refused) => session.renewTokens(refused),
     track,
     addTemplates: (added) => addOrReplaceTemplates(templates, added),
@@ -91,9 +82,10 @@ export function connectToBackend(logError: (error: unknown) => void, track: Netw
     onExchange(exchange) {
       incidents.recordRequest(exchange);
       tools?.requests.record(exchange);
-      // The pages are counted now, because the shopper may have opened another one when the check begins.
-      if (isDevelopersMachine)
-        setTimeout(warnAboutMistakes, adviceDelayMs, exchange, device, navigation.pages.length > 1);
+      if (!isLocalhost(location)) return;
+      // Counted now, because the shopper may have opened another page when the check begins.
+      const hasPageBelow = navigation.pages.length > 1;
+      setTimeout(warnDeveloperAboutMistakes, adviceDelayMs, exchange, device, hasPageBelow);
     },
     report,
   });
@@ -101,19 +93,32 @@ export function connectToBackend(logError: (error: unknown) => void, track: Netw
   const resources = { network, device, sections, templates, configurationUrl, report };
   const loadStoredData = async (path: string) => {
     const route = device.documents.routes.get(path);
-    await Promise.all([sections.waitForStoredSections().then(ownHeaders), session.readTokens(), route]).catch(report);
+    await Promise.all([sections.waitForStoredSections().then(serviceHeaders), session.readTokens(), route]).catch(
+      report,
+    );
     // Lets the browser send the request for the first page before the next script runs.
     await delay(0);
   };
   return {
     ...resources,
     navigation,
-    network: next ? requestFirstPageEarly(next, resources) : network,
-    storedDataLoaded: next ? loadStoredData(next) : Promise.resolve(),
+    network: firstPath ? requestFirstPageEarly(firstPath, resources) : network,
+    storedDataLoaded: firstPath ? loadStoredData(firstPath) : Promise.resolve(),
     session,
     incidents,
     tools,
   };
+}
+
+/** Warns in the console of a developer's own machine about mistakes in a response of the backend. */
+async function warnDeveloperAboutMistakes(
+  exchange: Exchange,
+  { documents }: AppServices['device'],
+  hasPageBelow: boolean,
+): Promise<void> {
+  const advice = await import('../developer/advice').catch(() => undefined);
+  // A response that isn't a JSON document was already reported when the app received it.
+  await advice?.warnAboutMistakes(exchange, await documents.routes.getAll(), hasPageBelow).catch(() => {});
 }
 
 /**

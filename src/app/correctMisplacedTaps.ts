@@ -50,16 +50,13 @@ export function correctMisplacedTaps(): void {
  * the copy at this moment. Returns a function that stops this.
  */
 export function ignoreTapsMeantForCachedPage(content: Pick<PageContent, 'current' | 'subscribe'>): () => void {
-  const leave = content.subscribe(() => {
+  const unsubscribe = content.subscribe(() => {
     if (content.current().remembered) return;
-    leave();
+    unsubscribe();
     // Under the logo, nobody has seen the copy.
     if (document.getElementById('splash')) return;
-    // The copy's controls stay in the document until the new page is drawn. Those of bars come last in this list,
-    // because bars cover the scrolled content.
-    replacedControls = [`main :is(${controlSelector})`, `:is(${controlSelector}):not(main *)`]
-      .flatMap((place) => [...document.querySelectorAll(`[data-remembered] ${place}`)])
-      .map((control) => ({ name: labelOf(control), box: control.getBoundingClientRect() }));
+    // The copy's controls stay in the document until the new page is drawn.
+    replacedControls = findControlsOfCachedPage();
     // The finger may already be on the screen.
     if (aim) aim = findAimOnReplacedPage(aim);
     replacedUntil = Number.POSITIVE_INFINITY;
@@ -67,15 +64,30 @@ export function ignoreTapsMeantForCachedPage(content: Pick<PageContent, 'current
       replacedUntil = performance.now() + reactionTimeMs;
     });
   });
-  return leave;
+  return unsubscribe;
+}
+
+/** Returns the controls with their positions. Those of bars come last, because bars cover the scrolled content. */
+function findControlsOfCachedPage(): typeof replacedControls {
+  const controlsInBody = document.querySelectorAll(`[data-remembered] main :is(${controlSelector})`);
+  const controlsInBars = document.querySelectorAll(`[data-remembered] :is(${controlSelector}):not(main *)`);
+  return [...controlsInBody, ...controlsInBars].map((control) => ({
+    name: labelOf(control),
+    box: control.getBoundingClientRect(),
+  }));
 }
 
 function rememberAim({ clientX: x, clientY: y, timeStamp }: PointerEvent): void {
-  const isNext = timeStamp - lastTapAt < reactionTimeMs && aim && Math.hypot(x - aim.x, y - aim.y) < maxFingerDriftPx;
+  const last = aim;
+  const isRepeatedTap =
+    last !== undefined &&
+    timeStamp - lastTapAt < reactionTimeMs &&
+    Math.hypot(x - last.x, y - last.y) < maxFingerDriftPx;
   // Further taps are meant for the same control, even if it has moved or disappeared. If the first tap hit no control,
   // the next one is a new attempt.
-  if (isNext && aim?.control?.matches(controlSelector) && !isStillUnderFinger(aim)) {
-    if (!aim.overlay || isReachable(aim.overlay)) lastTapAt = timeStamp;
+  if (isRepeatedTap && last.control?.matches(controlSelector) && !isStillUnderFinger(last)) {
+    // After a dialog has closed, the taps don't count as repeated for long, and soon press the page behind it.
+    if (!last.overlay || isReachable(last.overlay)) lastTapAt = timeStamp;
     return;
   }
   lastTapAt = timeStamp;
@@ -95,15 +107,17 @@ function redirectOrBlockClick(event: MouseEvent): void {
   if (isMeant) return;
   event.preventDefault();
   event.stopPropagation();
+  // `mousedown` is only blocked. The click then presses the right control, if it still exists.
   if (event.type !== 'click' || !isReachable(control) || !(control instanceof HTMLElement)) return;
   control.focus();
   control.click();
 }
 
-function findAimOnReplacedPage(now: Aim): Aim {
-  const { x, y, overlay } = now;
+/** Returns what a tap would have hit on the page that has just been replaced. */
+function findAimOnReplacedPage(newAim: Aim): Aim {
+  const { x, y, overlay } = newAim;
   // Dialogs and trays stay open when the page below them is replaced.
-  if (overlay) return now;
+  if (overlay) return newAim;
   const isAround = (box: DOMRect) => x >= box.left && x <= box.right && y >= box.top && y <= box.bottom;
   return { x, y, name: replacedControls.findLast(({ box }) => isAround(box))?.name ?? '' };
 }

@@ -53,8 +53,8 @@ const explainObstacle: ExplainObstacle | undefined = isLocalhost(location)
 
 /** Creates the app's services and connects them with each other. This doesn't load or show a page yet. */
 export function createApp(connection: Connection): App {
-  const { incidents, tools, ...parts } = connection;
-  const { device, navigation, templates, report } = parts;
+  const { incidents, tools, ...connectionServices } = connection;
+  const { device, navigation, report } = connectionServices;
   const { store } = device;
   const components = createLazyRegistry();
   const states = new ContextDataStore();
@@ -75,7 +75,7 @@ export function createApp(connection: Connection): App {
   };
   const messages = new Messages({ navigation, run: (action) => runOnPage(action, navigation.overlay) });
   const app: AppServices = {
-    ...parts,
+    ...connectionServices,
     messages,
     consentChanges: new Listeners(),
     lifecycle: new AppLifecycle(),
@@ -89,48 +89,18 @@ export function createApp(connection: Connection): App {
 
   const dispatcher = new ActionDispatcher(app, tools && developerActions(tools), tools?.events.record);
   const queue = new CallQueue(dispatcher.dispatch, report, () => sessionIdentity(store), explainObstacle);
-  const pages = new OpenPages(navigation, ({ id, path, address, parameters }: OpenPage) => {
-    return new PageController({
-      id,
-      path,
-      parameters,
-      restoredScrollTop: readScrollPositionOfLastPage(id),
-      restoredInput: takeStoredForm(address, device),
-      remembered: navigation.previousPath === undefined ? readStoredFirstPage(address, store) : undefined,
+  const pages = new OpenPages(navigation, (page) =>
+    createPageController(page, {
+      app,
+      incidents,
       components,
       states,
-      templates,
       queue,
-      showOverlay: (overlay) => navigation.openOverlay(overlay, id),
-      layer: navigation.layerFor(id),
-      report(problem) {
-        report(new Error(`galvor:renderer: ${formatProblem(problem)}`, { cause: problem.error }));
-        const { error } = problem;
-        if (error instanceof ChunkLoadError)
-          messages.show({ type: 'banner', message: describeMissingCode(error.retry !== undefined) });
-      },
-      applyResultBeyondPage(result, call) {
-        // A page that was refused isn't retried by the timer, but only when the shopper or the network comes back.
-        const isOld = pages.topPage?.isUpToDate === false && !isRefused(result);
-        if (hasNothingToShow(result) || isOld) secondTries.scheduleRetry();
-        return applyResult({ result, call, page: id }, app);
-      },
-      onCachedPageShownAgain: (cacheKey) => void device.fileCache.read(cacheKey).catch(report),
-      showAlert(alert, scope) {
-        const here = (navigation.findPage(id) ? undefined : pages.topPage?.scope) ?? scope;
-        retryUntilLoaded(() => import('../services/messages/alertSheet'))
-          .then(({ showAlert }) => showAlert(alert, here))
-          .catch(report);
-      },
-      loadPlaceholder: (call) => findPlaceholderPage(call, path, app),
-      createErrorPage: (answer) => withErrorPage(app, path, answer).render ?? {},
-      measure(call) {
-        const { country = '', language = '' } = storedLocale(store);
-        return startCallTimers(call, { country, language }, incidents.startTimer);
-      },
-    });
-  });
-  const secondTries = new RetryTimer(() => pages.sendUnsentAndRetryLoads());
+      findTopPage: () => pages.topPage,
+      scheduleRetry: () => retryTimer.scheduleRetry(),
+    }),
+  );
+  const retryTimer = new RetryTimer(() => pages.sendUnsentAndRetryLoads());
   syncSessionAndLocaleAcrossTabs(app, queue);
   for (const type of ['touchend', 'click', 'keydown'])
     addEventListener(type, CauseChain.startAtUserInput, { capture: true });
@@ -148,4 +118,62 @@ export function createApp(connection: Connection): App {
     );
   }
   return { ...app, pages, components, queues: queue };
+}
+
+interface PageDependencies {
+  readonly app: AppServices;
+  readonly incidents: Connection['incidents'];
+  readonly components: ComponentRegistry<DrawnComponent>;
+  readonly states: ContextDataStore;
+  readonly queue: CallQueue;
+  readonly findTopPage: () => PageController | undefined;
+  readonly scheduleRetry: () => void;
+}
+
+function createPageController(
+  { id, path, address, parameters }: OpenPage,
+  { app, incidents, components, states, queue, findTopPage, scheduleRetry }: PageDependencies,
+): PageController {
+  const { navigation, device, messages, templates, report } = app;
+  const { store } = device;
+  return new PageController({
+    id,
+    path,
+    parameters,
+    restoredScrollTop: readScrollPositionOfLastPage(id),
+    restoredInput: takeStoredForm(address, device),
+    remembered: navigation.previousPath === undefined ? readStoredFirstPage(address, store) : undefined,
+    components,
+    states,
+    templates,
+    queue,
+    showOverlay: (overlay) => navigation.openOverlay(overlay, id),
+    layer: navigation.layerFor(id),
+    report(problem) {
+      report(new Error(`galvor:renderer: ${formatProblem(problem)}`, { cause: problem.error }));
+      const { error } = problem;
+      if (error instanceof ChunkLoadError)
+        messages.show({ type: 'banner', message: describeMissingCode(error.retry !== undefined) });
+    },
+    applyResultBeyondPage(result, call) {
+      // A page that was refused isn't retried by the timer, but only when the shopper or the network comes back.
+      const isOutdated = findTopPage()?.isUpToDate === false && !isRefused(result);
+      if (hasNothingToShow(result) || isOutdated) scheduleRetry();
+      return applyResult({ result, call, page: id }, app);
+    },
+    onCachedPageShownAgain: (cacheKey) => void device.fileCache.read(cacheKey).catch(report),
+    showAlert(alert, scope) {
+      // If this page has been closed, the alert appears on the top page.
+      const alertScope = (navigation.findPage(id) ? undefined : findTopPage()?.scope) ?? scope;
+      retryUntilLoaded(() => import('../services/messages/alertSheet'))
+        .then(({ showAlert }) => showAlert(alert, alertScope))
+        .catch(report);
+    },
+    loadPlaceholder: (call) => findPlaceholderPage(call, path, app),
+    createErrorPage: (response) => withErrorPage(app, path, response).render ?? {},
+    measure(call) {
+      const { country = '', language = '' } = storedLocale(store);
+      return startCallTimers(call, { country, language }, incidents.startTimer);
+    },
+  });
 }

@@ -11,8 +11,8 @@ import { stopWaitingForAddress } from '../services/start/onboarding';
  * does the remaining steps, which need open pages. Returns undefined if there is no sign-in to complete.
  */
 export async function finishSignInAfterReload(app: AppServices): Promise<(() => Promise<void>) | undefined> {
-  const later: ActionItem[] = [];
-  const returned = finishReturnedJourney({ ...app, runOnPage: (action) => later.push(action) });
+  const postponedActions: ActionItem[] = [];
+  const returned = finishReturnedJourney({ ...app, runOnPage: (action) => postponedActions.push(action) });
   if (!returned) return undefined;
   // The shopper only left to sign in, so this doesn't count as opening the app.
   app.lifecycle.hasJustOpened = false;
@@ -27,6 +27,6 @@ export async function finishSignInAfterReload(app: AppServices): Promise<(() => 
     );
     // The pages have just been loaded, so they needn't reload.
     await applyResult({ result: { ...result, reload: false }, call, page: app.navigation.current?.id ?? '' }, app);
-    for (const action of later) app.runOnPage(action);
+    for (const action of postponedActions) app.runOnPage(action);
   };
 }

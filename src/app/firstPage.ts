@@ -19,33 +19,39 @@ export async function restoreOrOpenFirstPage(app: App, resources?: Promise<unkno
   const { store } = app.device;
   // Signing out sets this to "true", so that the consent banner doesn't appear right afterwards. Now it may again.
   store.write('runNextExecution', 'false');
-  if (location.pathname === returnPath) await finishSignInRedirect(app);
-  const isBack = store.read(journeyAnswerKey) !== undefined;
-  const goOn = isBack ? await (await import('./finishSignInAfterReload')).finishSignInAfterReload(app) : undefined;
+  if (location.pathname === returnPath) await storeSignInResponse(app);
+  const isBackFromSignIn = store.read(journeyAnswerKey) !== undefined;
+  const finishSignIn = isBackFromSignIn
+    ? await (await import('./finishSignInAfterReload')).finishSignInAfterReload(app)
+    : undefined;
 
-  const start = await prepareFirstPage(app, resources);
+  const firstPath = await prepareFirstPage(app, resources);
   resendChangesAndShowMissedMessages(app, app.queues, () => app.pages.topPage?.reloadNowOrLater('quietly'));
   const history = new BrowserHistory(navigation, window);
-  if (!history.restorePagesAfterReload()) {
-    const { href, pathname, search } = location;
-    const isPlain = pathname === '/' || pathname === start;
-    // A wrong configuration may name a first page that isn't a path. The app starts anyway and shows an error on that
-    // page.
-    const isKnown = start.startsWith('/');
-    const first = isKnown
-      ? parseUntrustedLink(isPlain ? start + search : start)
-      : { path: start, address: '/', query: {} };
-    const linked = isPlain ? undefined : await findPageOrPostpone(href, app);
-    if (isPlain) navigation.mediaSource = first.query.mediaSource;
-    const pages = [first, ...(linked ? [linked] : [])].map((page) => createOpenPage(page, readStoredFirstTheme(store)));
-    // What the app has opened while starting, such as the question for the address, stays on top.
-    navigation.restoreEntries([...pages, ...navigation.entries]);
-  }
+  if (!history.restorePagesAfterReload()) await openFirstAndLinkedPage(firstPath, app);
   history.startSyncing();
-  app.lifecycle.sessionSettled = goOn?.().catch(app.report) ?? Promise.resolve();
+  app.lifecycle.sessionSettled = finishSignIn?.().catch(app.report) ?? Promise.resolve();
 }
 
-async function finishSignInRedirect(app: App): Promise<void> {
+/** Opens the first page, and above it the page that the browser's address names, if that is another one. */
+async function openFirstAndLinkedPage(firstPath: string, app: App): Promise<void> {
+  const { navigation, device } = app;
+  const { href, pathname, search } = location;
+  const isFirstPage = pathname === '/' || pathname === firstPath;
+  // A wrong configuration may name a first page that isn't a path. The app starts anyway and shows an error on that page.
+  const first = firstPath.startsWith('/')
+    ? parseUntrustedLink(isFirstPage ? firstPath + search : firstPath)
+    : { path: firstPath, address: '/', query: {} };
+  const linked = isFirstPage ? undefined : await findPageOrPostpone(href, app);
+  if (isFirstPage) navigation.mediaSource = first.query.mediaSource;
+  const theme = readStoredFirstTheme(device.store);
+  const pages = (linked ? [first, linked] : [first]).map((page) => createOpenPage(page, theme));
+  // What the app has opened while starting, such as the question for the address, stays on top.
+  navigation.restoreEntries([...pages, ...navigation.entries]);
+}
+
+/** Stores the response of the sign-in server, which is in the app's address. */
+async function storeSignInResponse(app: App): Promise<void> {
   const { storeJourneyResponse } = await import('../services/session/storedJourney');
   const address = new URL(location.href);
   // The address contains the authorization code, which nobody else may read.

@@ -22,28 +22,34 @@ import { storeUnconfirmedWhileAway } from './unconfirmedChanges';
  */
 export function handleAppLifecycleAndLinks(app: AppServices, pages: OpenPages, queue: CallQueue): void {
   const { navigation, device, lifecycle, messages, runOnPage, report } = app;
-  const lookForNewest = createUpdateCheck(() => pages.canReloadWithoutLoss);
-  let forgetUntold = () => {};
-  async function comeBack(): Promise<void> {
-    forgetUntold();
+  const updateApp = createUpdateCheck(() => pages.canReloadWithoutLoss);
+  let deleteStoredChanges = () => {};
+
+  async function handleReturn(): Promise<void> {
+    deleteStoredChanges();
     // The check for a new version fails without a network. The app checks again the next time.
-    lookForNewest().catch(() => {});
+    updateApp().catch(() => {});
     trackReturn(app);
     sendUnsentChoices(app).catch(report);
     if (await replaceFirstPageIfWrong(app)) pages.runLifecycleActions('onAppResumed');
   }
-  document.addEventListener('visibilitychange', () => {
-    queue.setAppInBackground(document.hidden);
-    if (!document.hidden) return void comeBack().catch(report);
+
+  function handleLeaving(): void {
     const body = document.querySelector('[data-state=shown] main');
     if (body && navigation.current) storeScrollPosition(navigation.current.id, findPageScroller(body).scrollTop);
     pages.runLifecycleActions('onAppPaused');
-    forgetUntold = storeUnconfirmedWhileAway(app, queue);
+    deleteStoredChanges = storeUnconfirmedWhileAway(app, queue);
     trackLeaving(app);
     // Resets the source of the visit when the shopper leaves, not when they come back: a link that brings them back may
     // set a new source before the app is visible.
     if (navigation.pages.length === 1) navigation.mediaSource = undefined;
     app.outsideServices().then((services) => services?.flush(), report);
+  }
+
+  document.addEventListener('visibilitychange', () => {
+    queue.setAppInBackground(document.hidden);
+    if (document.hidden) handleLeaving();
+    else handleReturn().catch(report);
   });
   window.addEventListener('pageshow', ({ persisted }) => {
     // The shopper had gone back from the sign-in to the app, and then forward again to finish it. The browser now shows

@@ -21,9 +21,9 @@ const serviceWorkerDelayMs = 3000;
  */
 function omitNeedlessStack(error: unknown): unknown {
   if (error instanceof ReadError) return error.stack;
-  const isOwn =
+  const isFromApp =
     error instanceof Error && error.name === 'Error' && typeof omitNeedlessStack(error.cause ?? '') === 'string';
-  return isOwn ? String(error) : error;
+  return isFromApp ? String(error) : error;
 }
 const report = (error: unknown) => console.error(omitNeedlessStack(error));
 
@@ -36,23 +36,21 @@ async function start(): Promise<void> {
   const connection = connectToBackend(report, (...event) => void creation.then(({ track }) => track(...event), report));
   // Loads more code only after the stored data has been read. Reading takes many short steps, and each would have to
   // wait while new code runs.
-  const later = <T>(load: () => Promise<T>) => connection.storedDataLoaded.then(load);
+  const loadLater = <T>(load: () => Promise<T>) => connection.storedDataLoaded.then(load);
   // The imports are in the order in which the app needs them, so that a slow connection loads the most urgent one
   // first.
-  const [parts, opening, drawing] = [
-    later(() => import('./createApp')),
-    later(() => import('./firstPage')),
-    later(() => import('./screen')),
-  ];
+  const loadingCreateApp = loadLater(() => import('./createApp'));
+  const loadingFirstPage = loadLater(() => import('./firstPage'));
+  const loadingScreen = loadLater(() => import('./screen'));
   applyLocale(connection.device).catch(report);
   const { store } = connection.device;
   // After a sign-in, the access tokens have yet to be fetched. The routes wait for them, because signed-out shoppers
   // get others.
-  const isBack = location.pathname === returnPath || store.read(journeyAnswerKey) !== undefined;
-  const resources = isBack || hasStoredRoutes(store) ? undefined : loadRoutesAndTexts(connection);
-  const creation = parts.then(({ createApp }) => createApp(connection));
-  const [app, { restoreOrOpenFirstPage }] = await Promise.all([creation, opening]);
-  const [{ renderApp }] = await Promise.all([drawing, restoreOrOpenFirstPage(app, resources)]);
+  const isBackFromSignIn = location.pathname === returnPath || store.read(journeyAnswerKey) !== undefined;
+  const resources = isBackFromSignIn || hasStoredRoutes(store) ? undefined : loadRoutesAndTexts(connection);
+  const creation = loadingCreateApp.then(({ createApp }) => createApp(connection));
+  const [app, { restoreOrOpenFirstPage }] = await Promise.all([creation, loadingFirstPage]);
+  const [{ renderApp }] = await Promise.all([loadingScreen, restoreOrOpenFirstPage(app, resources)]);
   await renderApp(app, showFailure);
   removeSplash();
   if ('serviceWorker' in navigator) setTimeout(() => registerServiceWorker().catch(report), serviceWorkerDelayMs);

@@ -85,32 +85,32 @@ export class OpenPages {
   };
 
   private syncWithNavigation(): void {
-    const { pages: before, pagesOfOtherTabs: waited } = this;
+    const { pages: previousPages, pagesOfOtherTabs: previousTabs } = this;
     this.pages = this.navigation.pages;
     this.pagesOfOtherTabs = this.navigation.backgroundTabs;
-    const open = [...this.pagesOfOtherTabs, ...this.pages];
-    const [from, to] = [before.at(-1), this.pages.at(-1)];
-    const changed = from?.id !== to?.id;
-    if (from && to && changed) {
-      const isOpening = !includesPage(before, to);
+    const openPages = [...this.pagesOfOtherTabs, ...this.pages];
+    const closedPages = [...previousTabs, ...previousPages].filter((page) => !includesPage(openPages, page));
+    const [from, to] = [previousPages.at(-1), this.pages.at(-1)];
+    const hasNewTop = from?.id !== to?.id;
+    if (from && to && hasNewTop) {
+      const isOpening = !includesPage(previousPages, to);
       this.transition = isOpening ? { upper: to, lower: from, isOpening } : { upper: from, lower: to, isOpening };
     }
-    for (const { id, valid } of open) if (!valid) this.controllers.get(id)?.reloadLater('visibly');
-    const closed = [...waited, ...before].filter((page) => !includesPage(open, page));
-    if (from && changed && includesPage(open, from)) this.controllers.get(from.id)?.pause();
+    for (const { id, valid } of openPages) if (!valid) this.controllers.get(id)?.reloadLater('visibly');
+    if (from && hasNewTop && includesPage(openPages, from)) this.controllers.get(from.id)?.pause();
     // Changes on the closed page are sent before the next page is requested, so that the response contains them.
-    for (const { id } of closed) this.controllers.get(id)?.sendChangesAndKeepPendingInput();
-    if (to && changed) this.resumeOrStartPage(to, includesPage(waited, to));
+    for (const { id } of closedPages) this.controllers.get(id)?.sendChangesAndKeepPendingInput();
+    if (to && hasNewTop) this.resumeOrStartPage(to, includesPage(previousTabs, to));
     this.updateDrawnPages();
-    for (const page of closed) this.closePage(page, page === from && !this.transition?.isOpening);
+    for (const page of closedPages) this.closePage(page, page === from && !this.transition?.isOpening);
   }
 
   private resumeOrStartPage(page: OpenPage, wasInOtherTab: boolean): void {
-    const known = this.controllers.get(page.id);
-    const controller = known ?? this.create(page);
+    const existing = this.controllers.get(page.id);
+    const controller = existing ?? this.create(page);
     this.controllers.set(page.id, controller);
     if (wasInOtherTab) controller.reloadLater('quietly');
-    if (known) controller.resume();
+    if (existing) controller.resume();
     else controller.startLoading();
   }
 
@@ -123,27 +123,29 @@ export class OpenPages {
 
   private updateDrawnPages(): void {
     const { transition } = this;
-    const top = this.pages.at(-1);
-    const shown = [...this.firstPagesOfTabs(), ...this.pages.slice(1)];
-    const gone = transition?.isOpening ? transition.lower : transition?.upper;
-    if (gone && !includesPage(shown, gone)) shown.push(gone);
-    const drawnPages: DrawnPage[] = [];
-    for (const page of shown) {
-      const controller =
-        this.controllers.get(page.id) ??
-        this.currentDrawnPages.find((drawnPage) => drawnPage.page.id === page.id)?.controller;
-      if (!controller) continue;
-      const moves = page.id === transition?.upper.id && (transition.isOpening ? 'entering' : 'leaving');
-      const seen = page === top || page.id === transition?.lower.id;
-      drawnPages.push({
-        page,
-        controller,
-        overlays: this.findOverlaysAbove(page),
-        state: moves || (seen ? 'shown' : 'hidden'),
-      });
-    }
-    this.currentDrawnPages = drawnPages;
+    const pages = [...this.firstPagesOfTabs(), ...this.pages.slice(1)];
+    // A page that has just been closed is drawn until the end of the animation.
+    const previousTop = transition?.isOpening ? transition.lower : transition?.upper;
+    if (previousTop && !includesPage(pages, previousTop)) pages.push(previousTop);
+    this.currentDrawnPages = pages.flatMap((page) => {
+      const controller = this.controllers.get(page.id) ?? this.findDrawnController(page);
+      return controller
+        ? [{ page, controller, overlays: this.findOverlaysAbove(page), state: this.drawnStateOf(page) }]
+        : [];
+    });
     this.listeners.notify();
+  }
+
+  /** A closed page has a controller only as long as it is drawn. */
+  private findDrawnController({ id }: OpenPage): PageController | undefined {
+    return this.currentDrawnPages.find(({ page }) => page.id === id)?.controller;
+  }
+
+  private drawnStateOf(page: OpenPage): DrawnPage['state'] {
+    const { transition } = this;
+    if (page.id === transition?.upper.id) return transition.isOpening ? 'entering' : 'leaving';
+    const isVisible = page === this.pages.at(-1) || page.id === transition?.lower.id;
+    return isVisible ? 'shown' : 'hidden';
   }
 
   /**

@@ -20,23 +20,23 @@ export function usePageTheme(
   currentTheme?: Theme | undefined,
 ): Theme {
   const isDark = useSyncExternalStore(subscribeToDarkMode, () => darkModeQuery.matches);
-  const wanted = themeMode.names.find((known) => known === mode) ?? (isDark ? 'dark' : 'light');
-  const own = useMemo(() => findBuiltInThemeOrDefault(name, wanted), [name, wanted]);
+  const wantedMode = themeMode.names.find((known) => known === mode) ?? (isDark ? 'dark' : 'light');
+  const builtIn = useMemo(() => findBuiltInThemeOrDefault(name, wantedMode), [name, wantedMode]);
   const [stored, setStored] = useState(currentTheme);
   const isStored = name !== '' && !isBuiltInTheme(name);
   useEffect(() => {
     if (!isStored) return;
-    let isWanted = true;
-    const wear = (theme: Theme | undefined) => isWanted && theme && setStored(theme);
-    loadThemeOrRefresh(name, app).then(wear, app.report);
+    let isCurrent = true;
+    const show = (theme: Theme | undefined) => isCurrent && theme && setStored(theme);
+    loadThemeOrRefresh(name, app).then(show, app.report);
     // The backend may change the theme while the page is open.
-    const leave = app.device.documents.themes.subscribe(() => loadStoredTheme(name, app).then(wear, app.report));
+    const unsubscribe = app.device.documents.themes.subscribe(() => loadStoredTheme(name, app).then(show, app.report));
     return () => {
-      isWanted = false;
-      leave();
+      isCurrent = false;
+      unsubscribe();
     };
   }, [isStored, name, app]);
-  return (isStored && stored) || own;
+  return (isStored && stored) || builtIn;
 }
 
 /**

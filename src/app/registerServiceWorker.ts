@@ -18,10 +18,15 @@ export async function registerServiceWorker(): Promise<void> {
   // Without a network, the check for a new version fails. The next start repeats it.
   checkForAppUpdate().catch(() => {});
   const { active } = await serviceWorker.ready;
-  const loaded = performance.getEntriesByType('resource') as PerformanceResourceTiming[];
-  const pictures = loaded.filter(({ initiatorType }) => initiatorType === 'img' || initiatorType === 'css');
+  active?.postMessage(createStartMessage());
+}
+
+/** Tells the service worker which build has started, and which pictures to cache. */
+function createStartMessage(): StartMessage {
   const { src = '' } = document.querySelector<HTMLScriptElement>('script[src]') ?? {};
-  active?.postMessage({ script: src, seen: pictures.map(({ name }) => name) } satisfies StartMessage);
+  const loadedFiles = performance.getEntriesByType('resource') as PerformanceResourceTiming[];
+  const pictures = loadedFiles.filter(({ initiatorType }) => initiatorType === 'img' || initiatorType === 'css');
+  return { script: src, seen: pictures.map(({ name }) => name) };
 }
 
 /**
@@ -36,11 +41,11 @@ const wakeIntervalMs = 20_000;
  */
 function keepServiceWorkerAwake(): void {
   if ('workerRouterEvaluationStart' in PerformanceResourceTiming.prototype) return;
-  const greet = () => {
+  const sendMessage = () => {
     if (!document.hidden) navigator.serviceWorker.controller?.postMessage(undefined);
   };
-  setInterval(greet, wakeIntervalMs);
-  document.addEventListener('visibilitychange', greet);
+  setInterval(sendMessage, wakeIntervalMs);
+  document.addEventListener('visibilitychange', sendMessage);
 }
 
 /** How long a cheap phone may take to compile the scripts. */
@@ -51,14 +56,15 @@ const compileTimeoutMs = 10_000;
  * script runs for the second time, which would otherwise slow down the shopper's second visit.
  */
 async function compileStartScripts(): Promise<void> {
-  const list = await fetch('/files.json');
-  const scripts = Object.keys(await list.json()).filter((file) => startFilePattern.test(file) && file.endsWith('.js'));
+  const response = await fetch('/files.json');
+  const files = Object.keys(await response.json());
+  const scripts = files.filter((file) => startFilePattern.test(file) && file.endsWith('.js'));
   // The scripts may fail in the worker, because it has no document.
   const code = scripts.map((script) => `import('${location.origin}${script}').catch(() => {});`).join('\n');
-  const address = URL.createObjectURL(new Blob([code], { type: 'text/javascript' }));
-  const worker = new Worker(address, { type: 'module' });
+  const url = URL.createObjectURL(new Blob([code], { type: 'text/javascript' }));
+  const worker = new Worker(url, { type: 'module' });
   setTimeout(() => {
     worker.terminate();
-    URL.revokeObjectURL(address);
+    URL.revokeObjectURL(url);
   }, compileTimeoutMs);
 }

@@ -37,17 +37,17 @@ export async function renderApp(app: App, onError: (error: unknown) => void): Pr
   markPageWhileKeyboardIsOpen();
   keepScrollPositionOnRotation();
   // Loads the theme and the code that reads it, while the page is still loading.
-  const prepare = () => void loadStoredThemeOfTopPage(app);
-  prepare();
-  const leave = app.navigation.subscribe(prepare);
+  const preloadTheme = () => void loadStoredThemeOfTopPage(app);
+  preloadTheme();
+  const stopPreloading = app.navigation.subscribe(preloadTheme);
   await waitForVisibleContent(app, delay(cachedPageDelayMs));
   const content = app.pages.topPage?.content;
   if (content?.showsRememberedPage) {
     // The response may have arrived and only wait for the main thread. Then there is no need to draw the copy.
-    const rest = new Promise((resolve) => requestIdleCallback(resolve, { timeout: idleTimeoutMs }));
-    await Promise.race([content.waitForPage(), rest]);
+    const idle = new Promise((resolve) => requestIdleCallback(resolve, { timeout: idleTimeoutMs }));
+    await Promise.race([content.waitForPage(), idle]);
   }
-  leave();
+  stopPreloading();
   for (const font of fonts) document.fonts.load(font).catch(() => {});
   const theme = await loadStoredThemeOfTopPage(app);
   await new Promise<void>((resolve) => {
@@ -58,8 +58,8 @@ export async function renderApp(app: App, onError: (error: unknown) => void): Pr
     );
   });
   // The logo stays over the copy for the rest of the time, because the new page often arrives meanwhile.
-  const rest = cachedPageDelayMs - performance.now();
-  if (content?.showsRememberedPage && rest > 0) await withTimeout(content.waitForPage(), rest);
+  const remainingMs = cachedPageDelayMs - performance.now();
+  if (content?.showsRememberedPage && remainingMs > 0) await withTimeout(content.waitForPage(), remainingMs);
 }
 
 function AfterFirstRender({ then, children }: { then: () => void; children: ReactNode }): ReactNode {
@@ -74,21 +74,22 @@ function AfterFirstRender({ then, children }: { then: () => void; children: Reac
 function waitForVisibleContent({ pages }: App, late: Promise<void>): Promise<void> {
   return new Promise((resolve) => {
     let isLate = false;
-    let leaveTop: (() => void) | undefined;
-    const look = () => {
-      leaveTop?.();
-      leaveTop = pages.topPage?.content.subscribe(look);
-      const { remembered, page = remembered, placeholder } = pages.topPage?.content.current() ?? {};
-      if (!page && !(placeholder && isLate)) return;
-      leaveTop?.();
-      leavePages();
+    let unsubscribeFromTopPage: (() => void) | undefined;
+    const check = () => {
+      unsubscribeFromTopPage?.();
+      unsubscribeFromTopPage = pages.topPage?.content.subscribe(check);
+      const { remembered, page, placeholder } = pages.topPage?.content.current() ?? {};
+      const isVisible = page || remembered || (placeholder && isLate);
+      if (!isVisible) return;
+      unsubscribeFromTopPage?.();
+      unsubscribeFromPages();
       resolve();
     };
     void late.then(() => {
       isLate = true;
-      look();
+      check();
     });
-    const leavePages = pages.subscribe(look);
-    look();
+    const unsubscribeFromPages = pages.subscribe(check);
+    check();
   });
 }

@@ -83,7 +83,7 @@ self.addEventListener('message', (event) => {
   // Pages send empty messages to keep the service worker running.
   if (!event.data) return;
   const { script, seen }: StartMessage = event.data;
-  const pictures = seen.map((address) => getCachedOrFetchPicture(new Request(address, { mode: 'no-cors' }), event));
+  const pictures = seen.map((url) => getCachedOrFetchPicture(new Request(url, { mode: 'no-cors' }), event));
   event.waitUntil(Promise.allSettled([markStartedBuild(script), ...pictures]));
 });
 
@@ -103,15 +103,17 @@ async function cacheWholeBuild(): Promise<void> {
   const cache = await caches.open(buildCacheName);
   // The HTML file is stored last, so the build is complete if this file is there.
   if (await cache.match(appPagePath)) return;
-  const list: Readonly<Record<string, string>> = await (await fetchVerifiedFile('/files.json', build)).json();
-  const files = Object.entries(list).map(async ([path, hash]) => [path, await fetchVerifiedFile(path, hash)] as const);
-  const { [appPagePath]: page, ...code } = Object.fromEntries(await Promise.all(files));
-  await Promise.all(Object.entries(code).map(([path, file]) => cache.put(path, file)));
+  const hashes: Readonly<Record<string, string>> = await (await fetchVerifiedFile('/files.json', build)).json();
+  const fetching = Object.entries(hashes).map(
+    async ([path, hash]) => [path, await fetchVerifiedFile(path, hash)] as const,
+  );
+  const { [appPagePath]: page, ...otherFiles } = Object.fromEntries(await Promise.all(fetching));
+  await Promise.all(Object.entries(otherFiles).map(([path, file]) => cache.put(path, file)));
   if (!page) return;
-  const compiled = await withCompiledCode(page);
+  const pageWithPreload = await withCompiledCode(page);
   // The app's address with an empty query ("/?") uses the same route, but has a cache entry of its own.
-  await cache.put(`${appPagePath}?`, compiled.clone());
-  await cache.put(appPagePath, compiled);
+  await cache.put(`${appPagePath}?`, pageWithPreload.clone());
+  await cache.put(appPagePath, pageWithPreload);
 }
 
 /**
@@ -128,14 +130,14 @@ async function withCompiledCode(page: Response): Promise<Response> {
  * version, the file is loaded from the server.
  */
 async function fetchVerifiedFile(path: string, integrity: string): Promise<Response> {
-  const get = async (cache: RequestCache) => {
-    const answer = await fetch(path, { integrity, cache, redirect: 'error' });
-    const [, ending = 'html'] = /\.(\w+)$/.exec(path) ?? [];
-    const type = ending === 'js' ? 'javascript' : ending;
-    if (answer.headers.get('content-type')?.includes(type)) return answer;
+  const [, extension = 'html'] = /\.(\w+)$/.exec(path) ?? [];
+  const type = extension === 'js' ? 'javascript' : extension;
+  const fetchAndCheckType = async (cache: RequestCache) => {
+    const response = await fetch(path, { integrity, cache, redirect: 'error' });
+    if (response.headers.get('content-type')?.includes(type)) return response;
     throw new TypeError(`${path} has the wrong content type.`);
   };
-  return get('default').catch(() => get('reload'));
+  return fetchAndCheckType('default').catch(() => fetchAndCheckType('reload'));
 }
 
 /**
@@ -144,8 +146,8 @@ async function fetchVerifiedFile(path: string, integrity: string): Promise<Respo
  */
 async function deleteUnusedBuilds(): Promise<void> {
   const inUse = [buildCacheName, ...(await findBuildsWith(lastStartMarker))];
-  const old = (await caches.keys()).filter((name) => name.startsWith(buildCachePrefix) && !inUse.includes(name));
-  await Promise.all(old.map((name) => caches.delete(name)));
+  const unused = (await caches.keys()).filter((name) => name.startsWith(buildCachePrefix) && !inUse.includes(name));
+  await Promise.all(unused.map((name) => caches.delete(name)));
 }
 
 /** Marks the build that has just been started. It may be older than this service worker. */
@@ -158,8 +160,8 @@ async function markStartedBuild(script: string): Promise<void> {
 
 async function findBuildsWith(file: string): Promise<readonly string[]> {
   const names = (await caches.keys()).filter((name) => name.startsWith(buildCachePrefix));
-  const found = await Promise.all(names.map((cacheName) => caches.match(file, { cacheName })));
-  return names.filter((_, index) => found[index]);
+  const matches = await Promise.all(names.map((cacheName) => caches.match(file, { cacheName })));
+  return names.filter((_, index) => matches[index]);
 }
 
 /** Returns the app's HTML file from the cache, so that the app starts without waiting for the network. */

@@ -22,23 +22,23 @@ export async function getCachedOrFetchPicture(
 ): Promise<Response> {
   const cacheName = cacheNameFor(request.url);
   const pictures = await caches.open(cacheName);
-  const kept = await pictures.match(request, { ignoreVary: true });
-  if (kept && isFresh(kept)) return kept;
-  const coming = fetchPicture(request).then((answer) => {
-    const isPicture = answer.status === 200 && /^(image|font)\//.test(answer.headers.get('content-type') ?? '');
-    if (isPicture) event.waitUntil(storePicture(pictures, request, answer.clone()));
-    return answer;
+  const cached = await pictures.match(request, { ignoreVary: true });
+  if (cached && isFresh(cached)) return cached;
+  const fetching = fetchPicture(request).then((response) => {
+    const isPicture = response.status === 200 && /^(image|font)\//.test(response.headers.get('content-type') ?? '');
+    if (isPicture) event.waitUntil(storePicture(pictures, request, response.clone()));
+    return response;
   });
-  if (kept && cacheName === assetCacheName) {
+  if (cached && cacheName === assetCacheName) {
     // The app's own icons are updated in the background, so that no start has to wait for them.
-    event.waitUntil(coming.catch(() => {}));
-    return kept;
+    event.waitUntil(fetching.catch(() => {}));
+    return cached;
   }
   try {
-    const answer = await coming;
-    return kept && answer.status >= 400 ? kept : answer;
+    const response = await fetching;
+    return cached && response.status >= 400 ? cached : response;
   } catch (error) {
-    if (kept) return kept;
+    if (cached) return cached;
     throw error;
   }
 }
@@ -51,20 +51,23 @@ function cacheNameFor(url: string): string {
     : pictureCacheName;
 }
 
+/** Requests the picture in a way that lets scripts read it. If the host forbids that, requests it only for display. */
 async function fetchPicture(request: Request): Promise<Response> {
   const { host } = new URL(request.url);
-  const readable = new Request(request, { mode: 'cors', credentials: 'same-origin' });
-  const answer = closedHosts.has(host) ? undefined : await fetch(readable).catch(() => undefined);
-  if (answer) return answer;
-  const shown = await fetch(request);
+  if (!closedHosts.has(host)) {
+    const readableRequest = new Request(request, { mode: 'cors', credentials: 'same-origin' });
+    const response = await fetch(readableRequest).catch(() => undefined);
+    if (response) return response;
+  }
+  const response = await fetch(request);
   closedHosts.add(host);
-  return shown;
+  return response;
 }
 
-async function storePicture(pictures: Cache, request: Request, answer: Response): Promise<void> {
-  const content = await answer.blob();
+async function storePicture(pictures: Cache, request: Request, response: Response): Promise<void> {
+  const content = await response.blob();
   if (!(await isShowable(content))) return;
-  const headers = { 'content-type': answer.headers.get('content-type') ?? '', [storedAtHeader]: String(Date.now()) };
+  const headers = { 'content-type': response.headers.get('content-type') ?? '', [storedAtHeader]: String(Date.now()) };
   await pictures.put(request, new Response(content, { headers }));
   const oldestFirst = await pictures.keys();
   await Promise.all(oldestFirst.slice(0, -maxPicturesPerCache).map((key) => pictures.delete(key)));

@@ -20,12 +20,12 @@ export async function showPushInAppOrAsNotification(content = ''): Promise<void>
 export async function openAppFromNotification(message: PushMessage): Promise<void> {
   const { link } = message;
   const page = link && urlInsideApp(link);
-  const [open] = await appWindows();
-  const window = open ?? (await self.clients.openWindow(page || '/'));
+  const [openWindow] = await appWindows();
+  const window = openWindow ?? (await self.clients.openWindow(page || '/'));
   // A new window may have opened the link already. The app itself opens all other links, because it knows which hosts
   // belong to the shop.
-  if (window && link && (open || !page)) sendToWindow(window, { message, isTapped: true });
-  await open?.focus();
+  if (window && link && (openWindow || !page)) sendToWindow(window, { message, isTapped: true });
+  await openWindow?.focus();
 }
 
 /**
@@ -35,12 +35,12 @@ export async function openAppFromNotification(message: PushMessage): Promise<voi
 function parsePushMessage(content: string): PushMessage | undefined {
   try {
     const { notification, data, ...flat } = JSON.parse(content);
-    const parts =
-      notification || data
-        ? [notification?.title, notification?.body, data?.ab_uri]
-        : [flat.t, flat.a, flat.uri || flat.open_url];
-    const [title, body, link] = parts.map((part) => part ?? undefined);
-    const areTexts = [title, body, link].every((part) => part === undefined || typeof part === 'string');
+    const isNested = notification || data;
+    const values = isNested
+      ? [notification?.title, notification?.body, data?.ab_uri]
+      : [flat.t, flat.a, flat.uri || flat.open_url];
+    const [title, body, link] = values.map((value) => value ?? undefined);
+    const areTexts = [title, body, link].every((value) => value === undefined || typeof value === 'string');
     return title && areTexts ? { title, body, link } : undefined;
   } catch {
     return undefined;

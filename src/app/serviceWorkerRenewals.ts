@@ -22,25 +22,28 @@ const [serverTimeoutMs, storingTimeMs, nextPageTimeMs] = [28_000, 10_000, 200_00
  * reloaded before the response arrives, the next page gets this response.
  */
 export function renewTokensOnce(event: FetchEvent): void {
-  const asking = event.request
-    .text()
-    .then((sent) => ({ sent, answer: pendingResponses.get(sent) ?? requestRenewal(event.request, sent) }));
-  event.respondWith(asking.then(async ({ answer }) => (await answer).clone()));
-  event.waitUntil(asking.then(({ sent, answer }) => keepResponseForNextPage(sent, answer, event.clientId)));
+  const renewal = event.request.text().then((body) => {
+    return { body, response: pendingResponses.get(body) ?? requestRenewal(event.request, body) };
+  });
+  event.respondWith(renewal.then(async ({ response }) => (await response).clone()));
+  event.waitUntil(renewal.then(({ body, response }) => keepResponseForNextPage(body, response, event.clientId)));
 }
 
-function requestRenewal({ url, headers }: Request, sent: string): Promise<Response> {
+function requestRenewal({ url, headers }: Request, body: string): Promise<Response> {
   const signal = AbortSignal.timeout(serverTimeoutMs);
-  const answer = fetch(url, { method: 'POST', headers, body: sent, signal });
-  pendingResponses.set(sent, answer);
-  return answer;
+  const response = fetch(url, { method: 'POST', headers, body, signal });
+  pendingResponses.set(body, response);
+  return response;
 }
 
-async function keepResponseForNextPage(sent: string, answer: Promise<Response>, page: string): Promise<void> {
-  const isGiven = await answer.then(({ ok }) => ok).catch(() => false);
-  if (isGiven) await delay(storingTimeMs);
-  if (isGiven && !(await self.clients.get(page))) await delay(nextPageTimeMs);
-  if (pendingResponses.get(sent) === answer) pendingResponses.delete(sent);
+async function keepResponseForNextPage(body: string, response: Promise<Response>, pageId: string): Promise<void> {
+  const isSuccessful = await response.then(({ ok }) => ok).catch(() => false);
+  if (isSuccessful) {
+    await delay(storingTimeMs);
+    const isPageClosed = !(await self.clients.get(pageId));
+    if (isPageClosed) await delay(nextPageTimeMs);
+  }
+  if (pendingResponses.get(body) === response) pendingResponses.delete(body);
 }
 
 function delay(milliseconds: number): Promise<void> {

@@ -38,39 +38,46 @@ interface UnconfirmedState {
  * Stores unconfirmed changes and unread messages, as long as the app is in the background. Call the returned function
  * when the shopper comes back: the app still has everything in memory then, so the stored copy is deleted.
  */
-export function storeUnconfirmedWhileAway({ device, messages }: AppServices, queues: CallQueue): () => void {
+export function storeUnconfirmedWhileAway({ device, messages }: AppServices, queue: CallQueue): () => void {
   const { store, withLock } = device;
   const key = storageKeyPrefix + randomId();
-  const keep = () => {
-    const { unconfirmedChanges } = queues;
-    const settings = unconfirmedChanges
-      .filter(({ canRetry, call }) => (canRetry || call.callbacks === resentOnce) && call.secretKeys.length === 0)
-      .map(({ call: { type, url, parameters, queue, role, from } }) => ({ type, url, parameters, queue, role, from }));
-    // An order is never sent twice. The shopper reads that it may have arrived.
-    const orders = unconfirmedChanges.filter(({ call }) => call.role === 'order');
-    const news = [
-      ...messages.unreadImportant.map(({ content }) => content),
-      ...orders.map(({ call }) => createUnsureMessage(call)),
-    ];
-    const untold: UnconfirmedState = { leftAt: Date.now(), shopper: shopperKey(store), settings, news };
-    if (settings.length + news.length > 0) store.write(key, JSON.stringify(untold));
+  const storeState = () => {
+    const settings = findChangesToResend(queue);
+    const news = findMessagesForNextStart(messages, queue);
+    const state: UnconfirmedState = { leftAt: Date.now(), shopper: shopperKey(store), settings, news };
+    if (settings.length + news.length > 0) store.write(key, JSON.stringify(state));
     else store.remove(key);
   };
-  keep();
+  storeState();
   // Nobody can read messages in the background, so they are stored, too.
-  const stop = messages.subscribe(keep);
-  let comeBack = () => {};
+  const unsubscribe = messages.subscribe(storeState);
+  let releaseLock = () => {};
   const isBack = new Promise<void>((resolve) => {
-    comeBack = resolve;
+    releaseLock = resolve;
   });
-  // The lock shows the other tabs that this one still exists. The request for the lock fails if the tab is just
-  // closing, and then the lock isn't needed.
+  // The lock shows the other tabs that this one still exists. The request for the lock fails if the tab is just closing,
+  // and then the lock isn't needed.
   withLock(key, () => isBack).catch(() => {});
   return () => {
-    stop();
+    unsubscribe();
     store.remove(key);
-    comeBack();
+    releaseLock();
   };
+}
+
+function findChangesToResend({ unconfirmedChanges }: CallQueue): UnconfirmedState['settings'] {
+  return unconfirmedChanges
+    .filter(({ canRetry, call }) => (canRetry || call.callbacks === resentOnce) && call.secretKeys.length === 0)
+    .map(({ call: { type, url, parameters, queue, role, from } }) => ({ type, url, parameters, queue, role, from }));
+}
+
+function findMessagesForNextStart(messages: AppServices['messages'], queue: CallQueue): readonly MessageContent[] {
+  // An order is never sent twice. The shopper reads that it may have arrived.
+  const orders = queue.unconfirmedChanges.filter(({ call }) => call.role === 'order');
+  return [
+    ...messages.unreadImportant.map(({ content }) => content),
+    ...orders.map(({ call }) => createUnsureMessage(call)),
+  ];
 }
 
 /**
@@ -79,31 +86,35 @@ export function storeUnconfirmedWhileAway({ device, messages }: AppServices, que
  * know the changes.
  */
 export function resendChangesAndShowMissedMessages(app: AppServices, queue: CallQueue, reloadPage: () => void): void {
+  const { store, withLock } = app.device;
+  const keys = store.keys().filter((key) => key.startsWith(storageKeyPrefix));
+  for (const key of keys) withLock(key, () => restoreState(key, app, queue, reloadPage)).catch(app.report);
+}
+
+async function restoreState(key: string, app: AppServices, queue: CallQueue, reloadPage: () => void): Promise<void> {
   const { device, lifecycle, messages, report } = app;
-  const { store, withLock } = device;
-  const tell = async (key: string) => {
-    const kept: Partial<UnconfirmedState> = JSON.parse(store.read(key) ?? '{}');
-    const { leftAt = 0, shopper, settings = [], news = [] } = kept;
-    if (shopper === shopperKey(store)) {
-      // Removes the changes, because this app now stores them itself if the shopper leaves again. The messages stay
-      // stored until the shopper can read them.
-      store.write(key, JSON.stringify({ ...kept, settings: [] }));
-      const isLatest = isRecent(leftAt, maxResendAgeMs) && !lifecycle.isFirstPageShown;
-      if (isLatest && settings.length > 0) {
-        resendChanges(settings, app, queue).catch(report);
-        // The page counts as outdated until it shows these changes, and an order waits for that.
-        reloadPage();
-      }
-      await lifecycle.firstPageShown;
-      await new Promise<void>((resolve) => void runWhenVisible(resolve));
-      // The shopper reads that an order may have arrived, and looks at the page to find out. So the page must be up to
-      // date.
-      if (news.length > 0) reloadPage();
-      for (const words of news) messages.show(words);
-    }
+  const { store } = device;
+  const state: Partial<UnconfirmedState> = JSON.parse(store.read(key) ?? '{}');
+  const { leftAt = 0, shopper, settings = [], news = [] } = state;
+  if (shopper !== shopperKey(store)) {
     store.remove(key);
-  };
-  for (const key of store.keys()) if (key.startsWith(storageKeyPrefix)) withLock(key, () => tell(key)).catch(report);
+    return;
+  }
+  // Removes the changes, because this app now stores them itself if the shopper leaves again. The messages stay stored
+  // until the shopper can read them.
+  store.write(key, JSON.stringify({ ...state, settings: [] }));
+  const isLatest = isRecent(leftAt, maxResendAgeMs) && !lifecycle.isFirstPageShown;
+  if (isLatest && settings.length > 0) {
+    resendChanges(settings, app, queue).catch(report);
+    // The page counts as outdated until it shows these changes, and an order waits for that.
+    reloadPage();
+  }
+  await lifecycle.firstPageShown;
+  await new Promise<void>((resolve) => void runWhenVisible(resolve));
+  // The shopper reads that an order may have arrived, and looks at the page to find out. So the page must be up to date.
+  if (news.length > 0) reloadPage();
+  for (const message of news) messages.show(message);
+  store.remove(key);
 }
 
 /**
@@ -115,18 +126,19 @@ async function resendChanges(
   app: AppServices,
   queue: CallQueue,
 ): Promise<void> {
-  const answers = settings.map(async ({ url, type, parameters, ...rest }) => {
+  const resending = settings.map(async ({ url, type, parameters, ...otherProperties }) => {
     const call = {
       ...createActionCallFromItem({ action: url, type, parameters }, app.engine.states),
-      ...rest,
+      ...otherProperties,
       callbacks: resentOnce,
     };
     const { outcome, message, overlayMessage } = await queue.sendWithoutPage(call);
+    if (outcome === 'done') return;
     const result = { ...emptyResult, outcome, message, overlayMessage };
-    const follow = () => applyResult({ result, call: { ...call, parameters: {} }, page: '' }, app);
-    if (outcome !== 'done') void app.lifecycle.firstPageShown.then(follow);
+    const showMessage = () => applyResult({ result, call: { ...call, parameters: {} }, page: '' }, app);
+    void app.lifecycle.firstPageShown.then(showMessage);
   });
-  await Promise.all(answers);
+  await Promise.all(resending);
 }
 
 function shopperKey(store: Device['store']): string {
