@@ -79,44 +79,66 @@ export class ResponseChecker {
   ): Promise<readonly string[]> {
     this.rememberNodeIdsAndStates(response);
     const { action, render } = response;
-    const { save, ...rest } = isMap(action) ? action : {};
-    const routes = mapsInList(isMap(save) && save.routes);
-    this.routes = new Set([...this.routes, ...[...knownRoutes, ...routes].map(({ path }) => path)]);
-    const first = isMap(save) ? requiredRouteKeys.flatMap((key) => this.checkRouteExists(save[key])) : [];
-    const frame = this.findUnknownOrInvalidProperties(
+    const { save, ...otherActions } = isMap(action) ? action : {};
+    const newRoutes = mapsInList(isMap(save) && save.routes);
+    this.routes = new Set([...this.routes, ...[...knownRoutes, ...newRoutes].map(({ path }) => path)]);
+    const responseMistakes = this.findUnknownOrInvalidProperties(
       ActionResponse as never,
-      { ...response, action: rest, render: null },
+      { ...response, action: otherActions, render: null },
       'the response',
     );
-    const configuration = isMap(save)
-      ? this.findUnknownOrInvalidProperties(AppConfiguration as never, save, '"save"')
-      : [];
-    const themes = mapsInList(isMap(save) && save.themes);
-    const looks = themes.flatMap((theme) => [
+    const configurationMistakes = isMap(save) ? this.checkConfiguration(save) : [];
+    const updates = mapsInList(otherActions.partialUpdates);
+    const partialUpdates = this.withoutUpdatesOfOtherPages(updates);
+    const reactions = this.withoutChangesOfOtherPages(mapsInList(otherActions.reactions), Boolean(render));
+    const nodeMistakes = await this.checkRecursively([{ ...otherActions, reactions, partialUpdates }, save, render]);
+    this.forgetReplacedNodeIds(updates);
+    const pageMistakes = this.checkPages(render);
+    const hiddenBackButtons = hasPageBelow ? mapsInList(render).flatMap(findHiddenBackButton) : [];
+    return [
+      ...new Set([
+        ...responseMistakes,
+        ...configurationMistakes,
+        ...pageMistakes,
+        ...hiddenBackButtons,
+        ...nodeMistakes,
+      ]),
+    ];
+  }
+
+  private checkConfiguration(configuration: JsonMap): readonly string[] {
+    const themeMistakes = mapsInList(configuration.themes).flatMap((theme) => [
       ...findThemeMistakes(theme),
       ...this.findUnknownOrInvalidProperties(ThemeDocument as never, theme, `theme "${theme.name}"`),
     ]);
-    const changes = mapsInList(rest.reactions);
-    if (render) for (const { targetId } of changes) this.sharedStates.add(numberToText(targetId));
-    const isForOtherPage = ({ targetId, path }: JsonMap) => {
-      const state = this.findState({ id: targetId });
-      return state ? render && !state.has(numberToText(path)) : this.sharedStates.has(numberToText(targetId));
-    };
-    const reactions = changes.filter((change) => !isForOtherPage(change));
-    const updates = mapsInList(rest.partialUpdates);
-    const isThere = (update: JsonMap) => this.nodeIds.has(targetNodeIdOf(update));
-    // A response can contain updates for several pages. If a node is missing for some of them, these updates are for
-    // another page.
-    const partialUpdates = updates.filter(
-      (update) => isThere(update) || !updates.some(isThere) || !targetNodeIdOf(update),
-    );
-    const nodes = await this.checkRecursively([{ ...rest, reactions, partialUpdates }, save, render]);
-    this.forgetReplacedNodeIds(updates);
-    const pages = [
-      ...this.checkPages(render),
-      ...(hasPageBelow ? mapsInList(render).flatMap(findHiddenBackButton) : []),
+    return [
+      ...this.findUnknownOrInvalidProperties(AppConfiguration as never, configuration, '"save"'),
+      ...requiredRouteKeys.flatMap((key) => this.checkRouteExists(configuration[key])),
+      ...themeMistakes,
     ];
-    return [...new Set([...frame, ...configuration, ...first, ...looks, ...pages, ...nodes])];
+  }
+
+  /**
+   * Leaves out changes to the states of other pages. A response with a page can also change states that this page
+   * doesn't have, for example the cart of a page that opens later.
+   */
+  private withoutChangesOfOtherPages(changes: readonly JsonMap[], hasPage: boolean): readonly JsonMap[] {
+    if (hasPage) for (const { targetId } of changes) this.sharedStates.add(numberToText(targetId));
+    return changes.filter(({ targetId, path }) => {
+      const state = this.findState({ id: targetId });
+      if (!state) return !this.sharedStates.has(numberToText(targetId));
+      return !hasPage || state.has(numberToText(path));
+    });
+  }
+
+  /**
+   * Leaves out updates of other pages. A response can contain updates for several pages: if it finds some of its nodes,
+   * the missing ones are on another page.
+   */
+  private withoutUpdatesOfOtherPages(updates: readonly JsonMap[]): readonly JsonMap[] {
+    const hasNode = (update: JsonMap) => this.nodeIds.has(targetNodeIdOf(update));
+    if (!updates.some(hasNode)) return updates;
+    return updates.filter((update) => hasNode(update) || !targetNodeIdOf(update));
   }
 
   /**
@@ -183,24 +205,30 @@ export class ResponseChecker {
 
   private async checkRecursively(value: unknown, isHeightLimited = false): Promise<readonly string[]> {
     if (typeof value !== 'object' || value === null) return [];
-    const own = isMap(value)
-      ? [
-          ...(await this.checkNode(value)),
-          ...(isHeightLimited ? [] : findBoxWithoutHeight(value)),
-          ...(await findActionMistakes(value)),
-          ...this.findMissingRoutes(value),
-          ...this.checkReactionOrUpdate(value),
-          ...findMissingIcon(value),
-          ...findTooFrequentPolling(value),
-          ...findOperationMistakes(value),
-        ]
-      : [];
-    const inner = isMap(value) && isAppActionUrl(String(value.url)) ? { ...value, parameters: undefined } : value;
+    const mistakes = isMap(value) ? await this.checkObject(value, isHeightLimited) : [];
+    // The parameters of the app's own actions have been checked with the action.
+    const content = isMap(value) && isAppActionUrl(String(value.url)) ? { ...value, parameters: undefined } : value;
     // Skips texts and numbers, because a response may contain millions of them.
-    const parts = Object.values(inner).filter((part) => typeof part === 'object');
-    const isLower =
-      isHeightLimited || (isMap(value) && heightLimitingKeys.some((key) => (value[key] ?? undefined) !== undefined));
-    return [...own, ...(await Promise.all(parts.map((part) => this.checkRecursively(part, isLower)))).flat()];
+    const parts = Object.values(content).filter((part) => typeof part === 'object');
+    const limitsHeight = isMap(value) && heightLimitingKeys.some((key) => (value[key] ?? undefined) !== undefined);
+    const mistakesInParts = await Promise.all(
+      parts.map((part) => this.checkRecursively(part, isHeightLimited || limitsHeight)),
+    );
+    return [...mistakes, ...mistakesInParts.flat()];
+  }
+
+  /** Checks an object that may be a node, an action, a reaction or an update, but not the objects in it. */
+  private async checkObject(value: JsonMap, isHeightLimited: boolean): Promise<readonly string[]> {
+    return [
+      ...(await this.checkNode(value)),
+      ...(isHeightLimited ? [] : findBoxWithoutHeight(value)),
+      ...(await findActionMistakes(value)),
+      ...this.findMissingRoutes(value),
+      ...this.checkReactionOrUpdate(value),
+      ...findMissingIcon(value),
+      ...findTooFrequentPolling(value),
+      ...findOperationMistakes(value),
+    ];
   }
 
   private async checkNode(node: JsonMap): Promise<readonly string[]> {
@@ -213,14 +241,15 @@ export class ResponseChecker {
     if (!component) return [];
     const name = describeNode(node);
     const state = this.findState(parameters.context);
-    const odd = [
+    const mistakes = [
+      ...this.findInvalidReactivePaths(parameters),
       ...findImpossibleAmounts(component.definition, parameters, state),
       ...findMissingRadioValue(parameters),
     ];
     const misplaced = component.readsWholeNode ? [] : Object.keys(node).filter((key) => !nodeKeys.includes(key));
     return [
       ...misplaced.map((key) => `${name}: "${key}" is ignored here. Move it into "parameters".`),
-      ...[...this.findInvalidReactivePaths(parameters), ...odd].map((fault) => `${name}: ${fault}`),
+      ...mistakes.map((mistake) => `${name}: ${mistake}`),
       ...(await this.checkParametersOfDrawnComponent(component, parameters, name)),
       ...(type === 'openContainer' ? this.checkContainerPage(parameters.openChild, `${name}, the page`) : []),
     ];
@@ -235,17 +264,21 @@ export class ResponseChecker {
     parameters: JsonMap,
     name: string,
   ): Promise<readonly string[]> {
-    const drawnBy = (given: JsonMap) => component.chooseOtherComponent?.(given, () => {});
-    const other = drawnBy(parameters);
+    const chooseOther = (given: JsonMap) => component.chooseOtherComponent?.(given, () => {});
+    const other = chooseOther(parameters);
     if (!other) return this.findIgnoredParameters(component, parameters, name);
     await this.components.load(other.type);
-    const drawn = this.components.findLoaded(other.type);
+    const drawnComponent = this.components.findLoaded(other.type);
+    if (!drawnComponent) return [];
     // Leaves out the properties that only choose the other component, such as the number of lines.
-    const isLeft = ([key, value]: [string, unknown]) => parameters[key] === value && !drawnBy({ [key]: value });
-    const rest = Object.entries(other.parameters).filter(isLeft);
-    return drawn
-      ? this.findIgnoredParameters(drawn, Object.fromEntries(rest), `${name}, drawn as "${other.type}"`)
-      : [];
+    const otherParameters = Object.entries(other.parameters).filter(
+      ([key, value]) => parameters[key] === value && !chooseOther({ [key]: value }),
+    );
+    return this.findIgnoredParameters(
+      drawnComponent,
+      Object.fromEntries(otherParameters),
+      `${name}, drawn as "${other.type}"`,
+    );
   }
 
   private findIgnoredParameters(
@@ -260,18 +293,20 @@ export class ResponseChecker {
       key in older.record.fields &&
       read[key] === undefined &&
       (containsTemplate(parameters[key]) || changesOlderForm(definition, older, parameters, key));
-    const given = Object.entries(parameters).filter(([key]) => !keysOfAllComponents.includes(key) && !isOlder(key));
-    const spaces = Object.entries(parameters).filter(
+    const ownParameters = Object.entries(parameters).filter(
+      ([key]) => !keysOfAllComponents.includes(key) && !isOlder(key),
+    );
+    const paddings = Object.entries(parameters).filter(
       ([key, value]) => paddingKeys.includes(key) && !definition.fields[key] && Number(value) !== 0,
     );
     return [
       ...this.findUnknownOrInvalidProperties(
         definition,
-        Object.fromEntries(given),
+        Object.fromEntries(ownParameters),
         name,
         this.findState(parameters.context),
       ),
-      ...this.findUnknownOrInvalidProperties(PaddingDefinition as never, Object.fromEntries(spaces), name),
+      ...this.findUnknownOrInvalidProperties(PaddingDefinition as never, Object.fromEntries(paddings), name),
     ];
   }
 
@@ -282,42 +317,34 @@ export class ResponseChecker {
     place: string,
     state?: StateEntries,
   ): readonly string[] {
-    const unread = new Set<string>();
-    const read = record.readGiven(document, (key) => unread.add(key));
-    const isIdle = (keys: readonly string[]) => {
-      const left = new Set(keys);
-      const others = Object.entries(document).filter(([key]) => !left.has(key));
-      return deepEqual(
-        read,
-        record.readGiven(Object.fromEntries(others), () => {}),
-      );
+    const invalidKeys = new Set<string>();
+    const values = record.readGiven(document, (key) => invalidKeys.add(key));
+    const haveNoEffect = (keys: readonly string[]) => {
+      const ignoredKeys = new Set(keys);
+      const others = Object.fromEntries(Object.entries(document).filter(([key]) => !ignoredKeys.has(key)));
+      const valuesOfOthers = record.readGiven(others, () => {});
+      return deepEqual(values, valuesOfOthers);
     };
-    const unknown = Object.keys(document).filter((key) => !record.fields[key]);
-    // Some unknown properties may be other spellings of known ones. There may be thousands, so they are first tested
-    // all at once.
-    const areIdle = isIdle(unknown);
+    const unknownKeys = Object.keys(document).filter((key) => !record.fields[key]);
+    // Some unknown properties may be other spellings of known ones. There may be thousands, so they are first tested all
+    // at once.
+    const haveAllNoEffect = haveNoEffect(unknownKeys);
     return Object.entries(document).flatMap(([key, value]) => {
-      if (value === null || value === undefined) return [];
-      if (!record.fields[key]) return areIdle || isIdle([key]) ? [`${place}: There is no property "${key}".`] : [];
-      const inner = read[key];
       // The app itself reports values that it can't read.
-      if (inner === undefined)
-        return containsTemplate(value) || unread.has(key)
-          ? []
-          : [`${place}: "${key}" has an invalid value: ${quoteShortened(value)}.`];
-      if (isMap(value) && 'reactivePath' in value && record.fields[key].codec.structure?.[0] === 'written')
-        return [`${place}: "${key}" can't have a "reactivePath". Only its "value" counts.`];
-      const odd = warnAboutInvalidBoolean(record, key, value, state);
-      if (odd !== undefined) return [`${place}: ${odd}`];
-      if (Array.isArray(value) && value.length > 1 && recordTypeOf(inner))
-        return [
-          `${place}: "${key}" takes a single node, but has ${value.length}. Only the first is drawn. Put all of them into a "column".`,
-        ];
-      // If the lists differ in length, some items couldn't be read, and the others have moved up.
-      if (Array.isArray(inner) && Array.isArray(value) && inner.length === value.length)
-        return inner.flatMap((part, index) => this.checkNestedRecord(part, value[index], `${place}, ${key} ${index}`));
-      return this.checkNestedRecord(inner, value, `${place}, ${key}`);
+      if (value === null || value === undefined || invalidKeys.has(key)) return [];
+      if (!record.fields[key])
+        return haveAllNoEffect || haveNoEffect([key]) ? [`${place}: There is no property "${key}".`] : [];
+      const mistake = findPropertyMistake(record, key, value, values[key], state);
+      if (mistake !== undefined) return [`${place}: ${mistake}`];
+      return this.checkNestedRecords(values[key], value, `${place}, ${key}`);
     });
+  }
+
+  private checkNestedRecords(parsed: unknown, value: unknown, place: string): readonly string[] {
+    // If the lists differ in length, some items couldn't be read, and the others have moved up.
+    if (Array.isArray(parsed) && Array.isArray(value) && parsed.length === value.length)
+      return parsed.flatMap((item, index) => this.checkNestedRecord(item, value[index], `${place} ${index}`));
+    return this.checkNestedRecord(parsed, value, place);
   }
 
   private checkNestedRecord(parsed: unknown, value: unknown, place: string): readonly string[] {
@@ -365,36 +392,62 @@ export class ResponseChecker {
     return isLost ? [`There is no route "${path}". Add it to the "routes" of the configuration.`] : [];
   }
 
-  private checkReactionOrUpdate({ fromContext, expression, ...target }: JsonMap): readonly string[] {
+  private checkReactionOrUpdate(value: JsonMap): readonly string[] {
+    const { fromContext, widget } = value;
     if (typeof fromContext === 'string')
-      return fromContext.split(',').flatMap((id) => this.checkReactionOrUpdate({ targetId: id.trim() }));
-    const [id, path] = [target.targetId, target.path].map(numberToText);
-    const nodeId = isMap(target.widget) ? targetNodeIdOf(target) : undefined;
-    if (isMap(target.widget) && nodeId === undefined)
-      return [
-        `${describeNode(target.widget)}: The update has no "targetNodeId". Add the "nodeId" of the node to replace.`,
-      ];
+      return fromContext.split(',').flatMap((id) => this.checkReaction({ targetId: id.trim() }));
+    const updateMistakes = isMap(widget) ? this.checkUpdate(widget, targetNodeIdOf(value)) : [];
+    return updateMistakes.length > 0 ? updateMistakes : this.checkReaction(value);
+  }
+
+  private checkUpdate(newNode: JsonMap, nodeId: unknown): readonly string[] {
+    if (nodeId === undefined)
+      return [`${describeNode(newNode)}: The update has no "targetNodeId". Add the "nodeId" of the node to replace.`];
     // The app itself reports an id that is not a text.
     if (typeof nodeId === 'string' && !this.nodeIds.has(nodeId))
       return [`No node has the "nodeId" "${nodeId}", so the update replaces nothing.`];
-    const twins = this.duplicateNodeIds.get(nodeId);
-    if (twins) return [`${twins} have the same "nodeId" "${nodeId}". Only the last one is replaced.`];
+    const duplicates = this.duplicateNodeIds.get(nodeId);
+    return duplicates ? [`${duplicates} have the same "nodeId" "${nodeId}". Only the last one is replaced.`] : [];
+  }
+
+  /** Checks an object that changes, reads or calculates with an entry of a state. */
+  private checkReaction(reaction: JsonMap): readonly string[] {
+    const [id, path] = [reaction.targetId, reaction.path].map(numberToText);
     if (typeof id !== 'string') return [];
     const entries = this.states.get(id);
     if (!entries) return [`No page has had a state with the id "${id}".`];
     if (typeof path !== 'string') return [];
-    const [, operand] = /^\[path:(.*)\]$/.exec(String(isMap(expression) ? expression.value : target.value)) ?? [];
-    const lost = [path, operand].find((entry) => entry !== undefined && !entries.has(entry));
-    if (lost !== undefined) return [`The state "${id}" has no entry "${lost}".`];
+    const { expression } = reaction;
+    const value = isMap(expression) ? expression.value : reaction.value;
+    const [, operand] = /^\[path:(.*)\]$/.exec(String(value)) ?? [];
+    const unknownEntry = [path, operand].find((entry) => entry !== undefined && !entries.has(entry));
+    if (unknownEntry !== undefined) return [`The state "${id}" has no entry "${unknownEntry}".`];
     if (isMap(expression)) {
-      const idle = findIneffectiveExpression(expression, path, entries.get(path));
-      const isCounted = idle.length === 0 && this.calculatedEntries.has(`${id}.${path}`);
-      return isCounted ? warnUnlessNumber(`The entry "${path}"`, expression.value) : idle;
+      const mistakes = findIneffectiveExpression(expression, path, entries.get(path));
+      const mustBeNumber = this.calculatedEntries.has(`${id}.${path}`);
+      return mistakes.length === 0 && mustBeNumber ? warnUnlessNumber(`The entry "${path}"`, value) : mistakes;
     }
-    if (!isCalculation(target)) return [];
+    if (!isCalculation(reaction)) return [];
     this.calculatedEntries.add(`${id}.${path}`);
-    return findNonNumericOperands(target, entries);
+    return findNonNumericOperands(reaction, entries);
   }
+}
+
+/** Explains what is wrong with a property that the record has. `parsed` is undefined if the value means nothing. */
+function findPropertyMistake(
+  record: RecordType<Fields>,
+  key: string,
+  value: unknown,
+  parsed: unknown,
+  state?: StateEntries,
+): string | undefined {
+  if (parsed === undefined)
+    return containsTemplate(value) ? undefined : `"${key}" has an invalid value: ${quoteShortened(value)}.`;
+  if (isMap(value) && 'reactivePath' in value && record.fields[key]?.codec.structure?.[0] === 'written')
+    return `"${key}" can't have a "reactivePath". Only its "value" counts.`;
+  if (Array.isArray(value) && value.length > 1 && recordTypeOf(parsed))
+    return `"${key}" takes a single node, but has ${value.length}. Only the first is drawn. Put all of them into a "column".`;
+  return warnAboutInvalidBoolean(record, key, value, state);
 }
 
 /** Returns the id of the node that an update replaces. Responses call it "targetNodeId" or "nodeId". */

@@ -14,24 +14,25 @@ const keysWithoutNodes = ['context', 'expression', 'partialUpdates', 'partialUpd
 
 /** Returns the nodes of a page in groups. Each group is visible at once, such as the content of a tray. */
 export function groupNodesShownTogether(page: JsonMap): readonly (readonly JsonMap[])[] {
-  const parts: JsonMap[][] = [];
-  const visit = (value: unknown, part: JsonMap[]) => {
-    if (Array.isArray(value)) for (const item of value) visit(item, part);
+  const groups: JsonMap[][] = [];
+  const addGroup = (content: unknown) => {
+    const group: JsonMap[] = [];
+    groups.push(group);
+    addNodes(content, group);
+  };
+  const addNodes = (value: unknown, group: JsonMap[]) => {
+    if (Array.isArray(value)) for (const item of value) addNodes(item, group);
     if (!isMap(value)) return;
-    if (isMap(value.parameters) && value.url === undefined) part.push(value);
+    const isNode = isMap(value.parameters) && value.url === undefined;
+    if (isNode) group.push(value);
     for (const [key, inner] of Object.entries(value)) {
       if (keysWithoutNodes.includes(key)) continue;
-      if (separatelyShownKeys.includes(key)) for (const item of [inner].flat()) visit(item, begin());
-      else visit(inner, part);
+      if (separatelyShownKeys.includes(key)) for (const content of [inner].flat()) addGroup(content);
+      else addNodes(inner, group);
     }
   };
-  const begin = () => {
-    const part: JsonMap[] = [];
-    parts.push(part);
-    return part;
-  };
-  visit(page, begin());
-  return parts;
+  addGroup(page);
+  return groups;
 }
 
 /** Finds form fields with the same name, because only one of them is sent. */
@@ -48,15 +49,14 @@ export function findNodesWithSameValue(
   nodes: readonly JsonMap[],
   parameterName: string,
 ): readonly (readonly [string, string])[] {
-  const named = nodes.flatMap((node) => {
-    const given = (node.parameters as JsonMap)[parameterName];
-    return ['string', 'number'].includes(typeof given) && given !== ''
-      ? [[String(given), describeNode(node)] as const]
-      : [];
+  const namedNodes = nodes.flatMap((node) => {
+    const value = (node.parameters as JsonMap)[parameterName];
+    const isName = (typeof value === 'string' && value !== '') || typeof value === 'number';
+    return isName ? [{ value: String(value), name: describeNode(node) }] : [];
   });
-  return [...groupBy(named, ([given]) => given)].flatMap(([given, all]) => {
-    const last = all.slice(-2).map(([, node]) => node);
-    return last.length > 1 ? [[given, last.join(' and ')] as const] : [];
+  return [...groupBy(namedNodes, ({ value }) => value)].flatMap(([value, sameNodes]) => {
+    const lastNames = sameNodes.slice(-2).map(({ name }) => name);
+    return lastNames.length > 1 ? [[value, lastNames.join(' and ')] as const] : [];
   });
 }
 

@@ -19,17 +19,15 @@ export function findImpossibleAmounts(
   parameters: JsonMap,
   state?: StateEntries,
 ): readonly string[] {
-  return limitKeys.flatMap(([least, most]) => {
-    if (!fields[least] || !fields[most]) return [];
-    const [start = 0, end = 0, first = 0] = [least, most, 'initialValue'].map((key) =>
-      toNumber(initialValueOf(parameters[key] ?? defaults[key], state)),
-    );
-    if (start > end && end !== 0 && !parameters.allowOverflow)
-      return [`"${least}" (${start}) is greater than "${most}" (${end}), so no amount can be chosen.`];
-    const isTooLow = first > 0 && first < start;
-    return isTooLow
-      ? [`"initialValue" (${first}) is less than "${least}" (${start}), the smallest possible amount.`]
-      : [];
+  return limitKeys.flatMap(([minKey, maxKey]) => {
+    if (!fields[minKey] || !fields[maxKey]) return [];
+    const numberOf = (key: string) => toNumber(initialValueOf(parameters[key] ?? defaults[key], state)) ?? 0;
+    const [min, max, initialAmount] = [numberOf(minKey), numberOf(maxKey), numberOf('initialValue')];
+    if (min > max && max !== 0 && !parameters.allowOverflow)
+      return [`"${minKey}" (${min}) is greater than "${maxKey}" (${max}), so no amount can be chosen.`];
+    if (initialAmount > 0 && initialAmount < min)
+      return [`"initialValue" (${initialAmount}) is less than "${minKey}" (${min}), the smallest possible amount.`];
+    return [];
   });
 }
 

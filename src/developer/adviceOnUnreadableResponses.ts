@@ -47,21 +47,40 @@ function findJsonErrorIndex(text: string): number | undefined {
     JSON.parse(text);
     return undefined;
   } catch {
-    // The code below finds the position of the error.
+    return findMisplacedToken(text);
   }
-  const part = /\s*("(?:[^"\\\p{Cc}]|\\.)*"|-?\d[\d.]*(?:[eE][+-]?\d+)?|true|false|null|[{}[\],:])/guy;
+}
+
+type TokenKind = 'opening' | 'closing' | 'separator' | 'value';
+
+/** Returns the position of the first token that JSON doesn't allow there, or the end of the valid part. */
+function findMisplacedToken(text: string): number {
+  const tokenPattern = /\s*("(?:[^"\\\p{Cc}]|\\.)*"|-?\d[\d.]*(?:[eE][+-]?\d+)?|true|false|null|[{}[\],:])/guy;
   let depth = 0;
   let end = 0;
-  let last: 'opening' | 'value' | 'sign' = 'opening';
-  for (const { 0: found, 1: word = '', index } of text.matchAll(part)) {
-    const isOpening = /^[{[]/.test(word);
-    const isClosing = /^[}\]]/.test(word);
-    const isSign = /^[,:]/.test(word);
-    const fits = isSign ? last === 'value' : isClosing ? last !== 'sign' : last !== 'value';
-    if (!fits || (depth === 0 && end > 0)) return index + found.length - word.length;
-    depth += Number(isOpening) - Number(isClosing);
-    end = index + found.length;
-    last = isOpening ? 'opening' : isSign ? 'sign' : 'value';
+  let previous: TokenKind = 'opening';
+  for (const { 0: match, 1: token = '', index } of text.matchAll(tokenPattern)) {
+    const kind = kindOfToken(token);
+    const isAfterDocument = depth === 0 && end > 0;
+    if (isAfterDocument || !canFollow(previous, kind)) return index + match.length - token.length;
+    if (kind === 'opening') depth++;
+    if (kind === 'closing') depth--;
+    end = index + match.length;
+    previous = kind;
   }
-  return end + (/^\s*/.exec(text.slice(end))?.[0].length ?? 0);
+  const [space = ''] = /^\s*/.exec(text.slice(end)) ?? [];
+  return end + space.length;
+}
+
+function kindOfToken(token: string): TokenKind {
+  if (/^[{[]/.test(token)) return 'opening';
+  if (/^[}\]]/.test(token)) return 'closing';
+  return /^[,:]/.test(token) ? 'separator' : 'value';
+}
+
+function canFollow(previous: TokenKind, next: TokenKind): boolean {
+  const isAfterValue = previous === 'value' || previous === 'closing';
+  if (next === 'separator') return isAfterValue;
+  if (next === 'closing') return previous !== 'separator';
+  return !isAfterValue;
 }
