@@ -10,21 +10,21 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 /**
  * Lets screen readers read out a message without moving the focus. Of several messages in a row only the last is read.
  */
-export function announceToScreenReaders(words: () => string): void {
-  const here = liveRegion ?? createLiveRegion();
-  liveRegion = here;
+export function announceToScreenReaders(message: () => string): void {
+  const region = liveRegion ?? createLiveRegion();
+  liveRegion = region;
   clearTimeout(timer);
   timer = setTimeout(() => {
-    here.textContent = words();
+    region.textContent = message();
   }, announcementDelayMs);
 }
 
 function createLiveRegion(): HTMLElement {
-  const made = document.createElement('div');
-  made.setAttribute('aria-live', 'polite');
+  const region = document.createElement('div');
+  region.setAttribute('aria-live', 'polite');
   // Removes the message once the user has moved on. Otherwise a screen reader would find it again while reading the
   // next page.
-  document.addEventListener('focusin', () => made.replaceChildren());
-  made.style.cssText = 'position: fixed; width: 1px; height: 1px; overflow: clip; clip-path: inset(50%)';
-  return document.body.appendChild(made);
+  document.addEventListener('focusin', () => region.replaceChildren());
+  region.style.cssText = 'position: fixed; width: 1px; height: 1px; overflow: clip; clip-path: inset(50%)';
+  return document.body.appendChild(region);
 }

@@ -11,8 +11,8 @@ export const appInfo = {
 /** Returns the version of the phone's operating system, such as "14.0.0", or "" if the browser doesn't reveal it. */
 export async function systemVersion(): Promise<string> {
   const { userAgentData, userAgent } = navigator as Navigator & { userAgentData?: UserAgentData };
-  const told = await userAgentData?.getHighEntropyValues(['platformVersion']).catch(() => undefined);
-  return told?.platformVersion || (/Android ([\d.]+)/.exec(userAgent)?.[1] ?? '');
+  const hints = await userAgentData?.getHighEntropyValues(['platformVersion']).catch(() => undefined);
+  return hints?.platformVersion || (/Android ([\d.]+)/.exec(userAgent)?.[1] ?? '');
 }
 
 interface UserAgentData {

@@ -52,9 +52,9 @@ let openOverlays = 0;
 
 function updateKeyboardMode(): void {
   const viewport = metaTag('viewport');
-  const rest = viewport.content.replace(/,? *interactive-widget=[\w-]*/, '');
-  const widget = pageResizes || openOverlays > 0 ? 'resizes-content' : 'overlays-content';
-  setContent(viewport, `${rest}, interactive-widget=${widget}`);
+  const otherSettings = viewport.content.replace(/,? *interactive-mode=[\w-]*/, '');
+  const mode = pageResizes || openOverlays > 0 ? 'resizes-content' : 'overlays-content';
+  setContent(viewport, `${otherSettings}, interactive-widget=${mode}`);
 }
 
 /** Setting a meta tag makes the browser lay out the page again, even if the content is the same. */
@@ -67,19 +67,22 @@ function setContent(tag: HTMLMetaElement, content: string): void {
  * closes the keyboard, but the field keeps the focus.
  */
 export function markPageWhileKeyboardIsOpen(): void {
-  let [width, highest] = [0, 0];
   const root = document.documentElement;
-  const follow = () => {
-    // The keyboard stays open when the phone is rotated. The height without a keyboard is then unknown, so it is
-    // estimated from the screen.
+  let width = 0;
+  /** The height of the window without a keyboard: the largest one since the phone was rotated. */
+  let maxHeight = 0;
+  const update = () => {
     if (innerWidth !== width) {
-      [width, highest] = [innerWidth, root.hasAttribute('data-typing') ? screen.height - minKeyboardHeight : 0];
+      width = innerWidth;
+      // The keyboard stays open when the phone is rotated. The height without a keyboard is then unknown, so it is
+      // estimated from the screen.
+      maxHeight = root.hasAttribute('data-typing') ? screen.height - minKeyboardHeight : 0;
     }
-    highest = Math.max(highest, innerHeight);
-    root.toggleAttribute('data-typing', innerHeight < highest - minKeyboardHeight);
+    maxHeight = Math.max(maxHeight, innerHeight);
+    root.toggleAttribute('data-typing', innerHeight < maxHeight - minKeyboardHeight);
   };
-  addEventListener('resize', follow);
-  follow();
+  addEventListener('resize', update);
+  update();
 }
 
 /**
@@ -95,10 +98,10 @@ export function hideKeyboardUnlessDragged(target: EventTarget): void {
 }
 
 function metaTag(name: string): HTMLMetaElement {
-  const found = document.querySelector<HTMLMetaElement>(`meta[name="${name}"]`);
-  if (found) return found;
-  const tag = document.createElement('meta');
-  tag.name = name;
-  document.head.append(tag);
-  return tag;
+  const existingTag = document.querySelector<HTMLMetaElement>(`meta[name="${name}"]`);
+  if (existingTag) return existingTag;
+  const newTag = document.createElement('meta');
+  newTag.name = name;
+  document.head.append(newTag);
+  return newTag;
 }

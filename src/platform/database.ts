@@ -19,108 +19,128 @@ type Values = ReadonlyMap<string, unknown>;
  */
 export function browserDatabase(name: string, tables: readonly string[]) {
   let opening: Promise<IDBDatabase> | undefined;
-  const forget = () => {
-    opening = undefined;
-  };
-  /** Fails if the user has blocked storage, or if the browser doesn't support it. */
   const open = () => {
-    opening ??= new Promise((resolve, reject) => {
-      const request = indexedDB.open(name, 1);
-      request.onupgradeneeded = () => {
-        for (const table of tables) request.result.createObjectStore(table);
-      };
-      request.onsuccess = () => {
-        const database = request.result;
-        database.onclose = forget;
-        // Otherwise a newer version of the app in another tab could not open the database.
-        database.onversionchange = () => {
-          database.close();
-          forget();
-        };
-        resolve(database);
-      };
-      request.onerror = () => {
-        forget();
-        reject(request.error);
-      };
-      // If its storage is damaged, the browser never answers. The app then uses memory instead. The timeout counts in
-      // steps of one second, because timers pause while the phone sleeps or is busy.
-      const wait = (left: number) => {
-        if (left > 0) setTimeout(() => wait(left - 1000), 1000);
-        else reject(new Error('Opening the database takes too long.'));
-      };
-      wait(timeLimits.database);
+    opening ??= openDatabase(name, tables, () => {
+      opening = undefined;
     });
     return opening;
   };
+  return { open, table: (tableName: string) => createTable(tableName, open) };
+}
 
-  async function run(
-    table: string,
-    mode: IDBTransactionMode,
-    use: (store: IDBObjectStore) => readonly IDBRequest[],
-  ): Promise<readonly unknown[]> {
-    const transaction = (await open()).transaction(table, mode);
-    return new Promise((resolve, reject) => {
-      let requests: readonly IDBRequest[] = [];
-      transaction.oncomplete = () => resolve(requests.map(({ result }) => result));
-      transaction.onabort = () => reject(transaction.error);
-      try {
-        requests = use(transaction.objectStore(table));
-      } catch (error) {
-        // Without `abort`, the browser would store the values before the one that failed.
-        reject(error);
-        transaction.abort();
-      }
-    });
+/**
+ * Fails if the user has blocked storage, or if the browser doesn't support it. `onClose` is called when the database
+ * has to be opened again.
+ */
+function openDatabase(name: string, tables: readonly string[], onClose: () => void): Promise<IDBDatabase> {
+  return new Promise((resolve, reject) => {
+    const request = indexedDB.open(name, 1);
+    request.onupgradeneeded = () => {
+      for (const table of tables) request.result.createObjectStore(table);
+    };
+    request.onsuccess = () => {
+      const database = request.result;
+      database.onclose = onClose;
+      // Otherwise a newer version of the app in another tab could not open the database.
+      database.onversionchange = () => {
+        database.close();
+        onClose();
+      };
+      resolve(database);
+    };
+    request.onerror = () => {
+      onClose();
+      reject(request.error);
+    };
+    // If its storage is damaged, the browser never answers. The app then uses memory instead. The timeout counts in
+    // steps of one second, because timers pause while the phone sleeps or is busy.
+    const countDown = (remainingMs: number) => {
+      if (remainingMs > 0) setTimeout(() => countDown(remainingMs - 1000), 1000);
+      else reject(new Error('Opening the database takes too long.'));
+    };
+    countDown(timeLimits.database);
+  });
+}
+
+/** Runs requests in one transaction, and returns their results. */
+function runTransaction(
+  database: IDBDatabase,
+  table: string,
+  mode: IDBTransactionMode,
+  createRequests: (store: IDBObjectStore) => readonly IDBRequest[],
+): Promise<readonly unknown[]> {
+  const transaction = database.transaction(table, mode);
+  return new Promise((resolve, reject) => {
+    let requests: readonly IDBRequest[] = [];
+    transaction.oncomplete = () => resolve(requests.map(({ result }) => result));
+    transaction.onabort = () => reject(transaction.error);
+    try {
+      requests = createRequests(transaction.objectStore(table));
+    } catch (error) {
+      // Without `abort`, the browser would store the values before the one that failed.
+      reject(error);
+      transaction.abort();
+    }
+  });
+}
+
+function createTable(name: string, open: () => Promise<IDBDatabase>): Table {
+  /** The whole table in memory, from the first value on that could not be stored. */
+  let memory: Values | undefined;
+
+  const run = async (mode: IDBTransactionMode, createRequests: (store: IDBObjectStore) => readonly IDBRequest[]) =>
+    runTransaction(await open(), name, mode, createRequests);
+
+  async function readWholeTable(): Promise<Values> {
+    const [keys, values] = await run('readonly', (store) => [store.getAllKeys(), store.getAll()]);
+    return new Map((keys as string[]).map((key, index) => [key, (values as unknown[])[index]]));
   }
 
-  const table = (name: string): Table => {
-    /** The whole table in memory, from the first value on that could not be stored. */
-    let memory: Values | undefined;
-    const stored = async (): Promise<Values> => {
-      const [keys, values] = await run(name, 'readonly', (store) => [store.getAllKeys(), store.getAll()]);
-      return new Map((keys as string[]).map((key, place) => [key, (values as unknown[])[place]]));
-    };
-    async function content(): Promise<Values | undefined> {
-      const isOpen = await open().then(
-        () => true,
-        () => false,
-      );
-      if (!isOpen) memory ??= new Map();
-      return memory;
-    }
-    async function write(values: Values, isWhole: boolean): Promise<void> {
-      const storing = run(name, 'readwrite', (store) => {
-        if (isWhole) store.clear();
-        return [...values].map(([key, value]) => store.put(value, key));
-      });
-      const before = await storing.then(
-        () => memory,
-        async () => memory ?? (await stored().catch(() => new Map())),
-      );
-      // `structuredClone` throws for values that no browser can store, such as functions, as IndexedDB does.
-      if (before) memory = new Map([...(isWhole ? [] : (memory ?? before)), ...structuredClone(values)]);
-    }
-    return {
-      async get(keys) {
-        const values = await content();
-        return values
-          ? keys.map((key) => values.get(key))
-          : run(name, 'readonly', (store) => keys.map((key) => store.get(key)));
-      },
-      async getAll() {
-        const values = await content();
-        if (values) return [...values].sort(([a], [b]) => (a < b ? -1 : 1)).map(([, value]) => value);
-        const [all] = await run(name, 'readonly', (store) => [store.getAll()]);
-        return all as unknown[];
-      },
-      put: (values) => write(values, false),
-      replace: (values) => write(values, true),
-      async remove(keys) {
-        if (await content()) memory = new Map([...(memory ?? [])].filter(([key]) => !keys.includes(key)));
-        await run(name, 'readwrite', (store) => keys.map((key) => store.delete(key)));
-      },
-    };
+  /** Returns the table in memory, or undefined if everything is stored in the database. */
+  async function findTableInMemory(): Promise<Values | undefined> {
+    const isOpen = await open().then(
+      () => true,
+      () => false,
+    );
+    if (!isOpen) memory ??= new Map();
+    return memory;
+  }
+
+  async function write(values: Values, replacesAll: boolean): Promise<void> {
+    const storing = run('readwrite', (store) => {
+      if (replacesAll) store.clear();
+      return [...values].map(([key, value]) => store.put(value, key));
+    });
+    const isStored = await storing.then(
+      () => true,
+      () => false,
+    );
+    if (isStored && !memory) return;
+    const storedValues = memory ?? (await readWholeTable().catch(() => new Map()));
+    // Another call may have put the table into memory in the meantime.
+    const previous = replacesAll ? [] : (memory ?? storedValues);
+    // `structuredClone` throws for values that no browser can store, such as functions, as IndexedDB does.
+    memory = new Map([...previous, ...structuredClone(values)]);
+  }
+
+  return {
+    async get(keys) {
+      const values = await findTableInMemory();
+      return values
+        ? keys.map((key) => values.get(key))
+        : run('readonly', (store) => keys.map((key) => store.get(key)));
+    },
+    async getAll() {
+      const values = await findTableInMemory();
+      if (values) return [...values].sort(([a], [b]) => (a < b ? -1 : 1)).map(([, value]) => value);
+      const [all] = await run('readonly', (store) => [store.getAll()]);
+      return all as unknown[];
+    },
+    put: (values) => write(values, false),
+    replace: (values) => write(values, true),
+    async remove(keys) {
+      if (await findTableInMemory()) memory = new Map([...(memory ?? [])].filter(([key]) => !keys.includes(key)));
+      await run('readwrite', (store) => keys.map((key) => store.delete(key)));
+    },
   };
-  return { open, table };
 }

@@ -46,35 +46,37 @@ export function browserDocumentStores(): DocumentStores {
  */
 function withMemoryCache(disk: Disk): DocumentStore {
   const listeners = new Set<() => void>();
-  const known = new Map<string, Promise<JsonMap | undefined>>();
-  let everything: Promise<readonly JsonMap[]> | undefined;
-  const forget = () => {
-    known.clear();
-    everything = undefined;
+  const cachedDocuments = new Map<string, Promise<JsonMap | undefined>>();
+  let cachedList: Promise<readonly JsonMap[]> | undefined;
+  const clearCache = () => {
+    cachedDocuments.clear();
+    cachedList = undefined;
   };
   const get = (key: string) => {
-    const document = known.get(key) ?? disk.get(key);
-    known.set(key, document);
-    document.catch(forget);
+    const document = cachedDocuments.get(key) ?? disk.get(key);
+    cachedDocuments.set(key, document);
+    document.catch(clearCache);
     return document;
   };
   const getAll = () => {
-    everything ??= disk.getAll();
-    everything.catch(forget);
-    return everything;
+    cachedList ??= disk.getAll();
+    cachedList.catch(clearCache);
+    return cachedList;
   };
-  const change = () => {
-    const [keys, areAll] = [[...known.keys()], everything !== undefined];
-    forget();
+  const handleChange = () => {
+    // Reads everything again that was in the cache, so that the next request needn't wait for the disk.
+    const keys = [...cachedDocuments.keys()];
+    const hadList = cachedList !== undefined;
+    clearCache();
     for (const key of keys) void get(key);
-    if (areAll) void getAll();
+    if (hadList) void getAll();
     for (const listener of listeners) listener();
   };
   return {
     get,
     getAll,
-    put: (documents) => disk.put(documents).finally(change),
-    replace: (documents) => disk.replace(documents).finally(change),
+    put: (documents) => disk.put(documents).finally(handleChange),
+    replace: (documents) => disk.replace(documents).finally(handleChange),
     subscribe(listener) {
       listeners.add(listener);
       return () => void listeners.delete(listener);

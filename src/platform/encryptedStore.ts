@@ -18,14 +18,14 @@ export async function openEncryptedStore() {
   const table = browserDatabase('orvanta.secrets', [storeName]).table(storeName);
   const key = await loadEncryptionKey(table);
 
-  async function seal(name: string, text: string): Promise<EncryptedText> {
+  async function encrypt(name: string, text: string): Promise<EncryptedText> {
     const nonce = crypto.getRandomValues(new Uint8Array(12));
     return { nonce, content: await crypto.subtle.encrypt(cipher(name, nonce), key, new TextEncoder().encode(text)) };
   }
-  async function unseal(name: string, sealed: EncryptedText | undefined): Promise<string | undefined> {
-    if (!sealed) return undefined;
+  async function decrypt(name: string, encrypted: EncryptedText | undefined): Promise<string | undefined> {
+    if (!encrypted) return undefined;
     try {
-      const text = await crypto.subtle.decrypt(cipher(name, sealed.nonce), key, sealed.content);
+      const text = await crypto.subtle.decrypt(cipher(name, encrypted.nonce), key, encrypted.content);
       return new TextDecoder().decode(text) || undefined;
     } catch {
       // The text was changed by somebody else, or encrypted with a key that has been deleted.
@@ -35,15 +35,15 @@ export async function openEncryptedStore() {
 
   return {
     async read(names: readonly string[]): Promise<Record<string, string | undefined>> {
-      const sealed = await table.get(names);
+      const encrypted = await table.get(names);
       const texts = names.map(
-        async (name, index) => [name, await unseal(name, sealed[index] as EncryptedText)] as const,
+        async (name, index) => [name, await decrypt(name, encrypted[index] as EncryptedText)] as const,
       );
       return Object.fromEntries(await Promise.all(texts));
     },
     async write(texts: Readonly<Record<string, string>>): Promise<void> {
-      const sealing = Object.entries(texts).map(async ([name, text]) => [name, await seal(name, text)] as const);
-      await table.put(new Map(await Promise.all(sealing)));
+      const encrypting = Object.entries(texts).map(async ([name, text]) => [name, await encrypt(name, text)] as const);
+      await table.put(new Map(await Promise.all(encrypting)));
     },
     remove: table.remove,
   };
@@ -56,15 +56,15 @@ function cipher(name: string, iv: Uint8Array<ArrayBuffer>): AesGcmParams {
 
 /** Returns the encryption key, which is created at the first start. Scripts can use the key but not read it. */
 async function loadEncryptionKey(table: Table): Promise<CryptoKey> {
-  const find = async () => (await table.get([keyName]))[0] as CryptoKey | undefined;
-  const known = await find();
-  if (known) return known;
+  const findKey = async () => (await table.get([keyName]))[0] as CryptoKey | undefined;
+  const existingKey = await findKey();
+  if (existingKey) return existingKey;
   return withLock(keyName, async () => {
     // Another tab may have created a key in the meantime.
-    const other = await find();
-    if (other) return other;
-    const made = await crypto.subtle.generateKey({ name: algorithm, length: 256 }, false, ['encrypt', 'decrypt']);
-    await table.put(new Map([[keyName, made]]));
-    return made;
+    const keyOfOtherTab = await findKey();
+    if (keyOfOtherTab) return keyOfOtherTab;
+    const newKey = await crypto.subtle.generateKey({ name: algorithm, length: 256 }, false, ['encrypt', 'decrypt']);
+    await table.put(new Map([[keyName, newKey]]));
+    return newKey;
   });
 }

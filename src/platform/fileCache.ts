@@ -22,33 +22,34 @@ const lifetimeHeader = 'lifetime';
 
 export const browserFileCache: FileCache = {
   async read(key) {
-    const address = await filePathFor(key);
+    const path = await filePathFor(key);
     const files = await listFiles();
-    const writtenAt = files.get(address);
+    const writtenAt = files.get(path);
     if (writtenAt === undefined) return undefined;
-    files.delete(address);
-    files.set(address, writtenAt);
+    // Moves the file to the end of the list, because it was used last.
+    files.delete(path);
+    files.set(path, writtenAt);
     const cache = await caches.open(cacheName);
-    const file = await cache.match(address);
+    const file = await cache.match(path);
     const numberIn = (header: string) => Number(file?.headers.get(header));
     if (isRecent(numberIn(writtenHeader), numberIn(lifetimeHeader) * 1000)) return file?.text();
-    files.delete(address);
-    await cache.delete(address);
+    files.delete(path);
+    await cache.delete(path);
     return undefined;
   },
 
-  async write(key, text, seconds, askedAt = Date.now()) {
-    if (isRecent(clearedAt, Date.now() - askedAt)) return;
+  async write(key, text, lifetimeSeconds, requestedAt = Date.now()) {
+    if (isRecent(clearedAt, Date.now() - requestedAt)) return;
     const writtenAt = Date.now();
-    const address = await filePathFor(key);
+    const path = await filePathFor(key);
     const files = await listFiles();
-    files.delete(address);
+    files.delete(path);
     // Before the first `await`, so that a `clear` in the meantime also deletes this file.
-    files.set(address, writtenAt);
+    files.set(path, writtenAt);
     const cache = await caches.open(cacheName);
-    const lifetime = Math.min(seconds, maxLifetimeSeconds);
+    const lifetime = Math.min(lifetimeSeconds, maxLifetimeSeconds);
     const headers = { [writtenHeader]: String(writtenAt), [lifetimeHeader]: String(lifetime) };
-    await cache.put(address, new Response(text, { headers }));
+    await cache.put(path, new Response(text, { headers }));
     const leastUsed = [...files.keys()].slice(0, -maxFiles);
     for (const file of leastUsed) files.delete(file);
     await Promise.all(leastUsed.map((file) => cache.delete(file)));
@@ -57,7 +58,7 @@ export const browserFileCache: FileCache = {
   async clear(since) {
     clearedAt = Math.max(clearedAt, since ?? Date.now());
     const files = since === undefined ? new Map() : await listFiles();
-    const older = [...files.keys()].filter((address) => !isRecent(files.get(address), Date.now() - Number(since)));
+    const older = [...files.keys()].filter((path) => !isRecent(files.get(path), Date.now() - Number(since)));
     if (older.length === files.size) {
       await caches.delete(cacheName);
       filePaths = undefined;
@@ -95,8 +96,8 @@ export function memoryFileCache(): FileCache {
       const file = files.get(key);
       return file && isRecent(file.writtenAt, file.seconds * 1000) ? file.text : undefined;
     },
-    async write(key, text, seconds, askedAt = Date.now()) {
-      if (isRecent(emptiedAt, Date.now() - askedAt)) return;
+    async write(key, text, seconds, requestedAt = Date.now()) {
+      if (isRecent(emptiedAt, Date.now() - requestedAt)) return;
       files.set(key, { text, writtenAt: Date.now(), seconds });
     },
     async clear(since = Number.POSITIVE_INFINITY) {

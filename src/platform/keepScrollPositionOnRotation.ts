@@ -5,25 +5,25 @@
  */
 export function keepScrollPositionOnRotation(): void {
   let width = innerWidth;
-  let place: { readonly scroller: Element; readonly seen: Element; readonly part: number } | undefined;
-  const look = ({ target: scroller }: Event) => {
+  let middle: { readonly scroller: Element; readonly element: Element; readonly fraction: number } | undefined;
+  const rememberMiddle = ({ target: scroller }: Event) => {
     // Only vertical scroll positions are kept.
     if (!(scroller instanceof Element) || scroller.scrollTop === 0) return;
     // A quarter from the left: in a grid with two columns, the exact middle would be the gap between the tiles.
-    const seen = document.elementFromPoint(innerWidth / 4, innerHeight / 2);
-    if (!seen || !scroller.contains(seen)) return;
-    const { top, height } = seen.getBoundingClientRect();
-    place = { scroller, seen, part: (innerHeight / 2 - top) / height };
+    const element = document.elementFromPoint(innerWidth / 4, innerHeight / 2);
+    if (!element || !scroller.contains(element)) return;
+    const { top, height } = element.getBoundingClientRect();
+    middle = { scroller, element, fraction: (innerHeight / 2 - top) / height };
   };
-  const turn = () => {
+  const restoreMiddle = () => {
     if (innerWidth === width) return;
     width = innerWidth;
     const field = document.querySelector('[data-typing] :read-write:focus');
     if (field) return field.scrollIntoView({ block: 'nearest', behavior: 'instant' });
-    if (!place?.seen.isConnected || place.scroller.scrollTop === 0) return;
-    const { top, height } = place.seen.getBoundingClientRect();
-    place.scroller.scrollBy({ top: top + place.part * height - innerHeight / 2, behavior: 'instant' });
+    if (!middle?.element.isConnected || middle.scroller.scrollTop === 0) return;
+    const { top, height } = middle.element.getBoundingClientRect();
+    middle.scroller.scrollBy({ top: top + middle.fraction * height - innerHeight / 2, behavior: 'instant' });
   };
-  document.addEventListener('scrollend', look, { capture: true, passive: true });
-  addEventListener('resize', turn);
+  document.addEventListener('scrollend', rememberMiddle, { capture: true, passive: true });
+  addEventListener('resize', restoreMiddle);
 }

@@ -42,19 +42,18 @@ export async function loadChunk<T>(importChunk: () => Promise<T>, neededFiles: r
   try {
     const missing = (await isCachedByServiceWorker) ? [] : neededFiles.filter((file) => !startFilePattern.test(file));
     await trackLoading(Promise.all(missing.map((file) => shareRequest(scriptRequests, file, fetchWithRetry))));
-    const part = importChunk().catch((error) => {
+    const importing = importChunk().catch((error) => {
       throw new MissingFileError(error);
     });
-    const [there] = await Promise.all([
-      part,
-      ...neededFiles.filter(isStyleSheet).map((file) => shareRequest(styleRequests, file, addStyleSheet)),
+    const styleSheets = neededFiles.filter(isStyleSheet);
+    const [chunk] = await Promise.all([
+      importing,
+      ...styleSheets.map((file) => shareRequest(styleRequests, file, addStyleSheet)),
     ]);
-    return there;
+    return chunk;
   } catch (error) {
-    throw new ChunkLoadError(
-      error,
-      error instanceof MissingFileError ? undefined : () => loadChunk(importChunk, neededFiles),
-    );
+    const canRetry = !(error instanceof MissingFileError);
+    throw new ChunkLoadError(error, canRetry ? () => loadChunk(importChunk, neededFiles) : undefined);
   }
 }
 
@@ -81,48 +80,48 @@ const loadingListeners = new Set<() => void>();
  * ignored, because a loading indicator would only flash.
  */
 export function watchChunkLoading(run: () => unknown, onChange: (isLate: boolean) => void): void {
-  const others = new Set(loadingChunks);
-  const step = run();
-  if (!(step instanceof Promise)) return;
+  const earlierChunks = new Set(loadingChunks);
+  const result = run();
+  if (!(result instanceof Promise)) return;
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const look = () => {
+  const checkSoon = () => {
     clearTimeout(timer);
-    timer = setTimeout(() => onChange([...loadingChunks].some((code) => !others.has(code))), 150);
+    timer = setTimeout(() => onChange([...loadingChunks].some((code) => !earlierChunks.has(code))), 150);
   };
-  const end = () => {
-    loadingListeners.delete(look);
+  const stop = () => {
+    loadingListeners.delete(checkSoon);
     clearTimeout(timer);
     onChange(false);
   };
-  loadingListeners.add(look);
-  look();
-  step.then(end, end);
+  loadingListeners.add(checkSoon);
+  checkSoon();
+  result.then(stop, stop);
 }
 
 async function trackLoading(code: Promise<unknown>): Promise<void> {
-  const tellAll = () => {
-    for (const look of loadingListeners) look();
+  const notifyListeners = () => {
+    for (const listener of loadingListeners) listener();
   };
   loadingChunks.add(code);
-  tellAll();
+  notifyListeners();
   try {
     await code;
   } finally {
     loadingChunks.delete(code);
-    tellAll();
+    notifyListeners();
   }
 }
 
 /** Failed requests are forgotten, so that the next call tries again. */
 function shareRequest(
-  known: Map<string, Promise<void>>,
+  requests: Map<string, Promise<void>>,
   file: string,
-  begin: (file: string) => Promise<void>,
+  startRequest: (file: string) => Promise<void>,
 ): Promise<void> {
-  const running = known.get(file) ?? begin(file);
-  known.set(file, running);
-  running.catch(() => known.delete(file));
-  return running;
+  const request = requests.get(file) ?? startRequest(file);
+  requests.set(file, request);
+  request.catch(() => requests.delete(file));
+  return request;
 }
 
 /** The second attempt bypasses the browser's cache, which may contain the login page of a public network. */
@@ -137,19 +136,19 @@ async function fetchWithRetry(file: string): Promise<void> {
 
 /** Fetches a whole file. Fails when no data arrives for a while. */
 async function fetchCompletely(file: string, cache: RequestCache): Promise<void> {
-  const limit = new AbortController();
+  const timeout = new AbortController();
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const goOn = () => {
+  const restartTimer = () => {
     clearTimeout(timer);
-    timer = setTimeout(() => limit.abort(), timeLimits.code);
+    timer = setTimeout(() => timeout.abort(), timeLimits.code);
   };
-  goOn();
+  restartTimer();
   try {
-    const answer = await fetch(`/${file}`, { cache, signal: limit.signal });
-    if (answer.status >= 500) throw new Error(`The response has the status ${answer.status}.`);
+    const response = await fetch(`/${file}`, { cache, signal: timeout.signal });
+    if (response.status >= 500) throw new Error(`The response has the status ${response.status}.`);
     const type = isStyleSheet(file) ? 'css' : 'javascript';
-    if (!answer.ok || !answer.headers.get('content-type')?.includes(type)) throw new MissingFileError(file);
-    await answer.body?.pipeTo(new WritableStream({ write: goOn }));
+    if (!response.ok || !response.headers.get('content-type')?.includes(type)) throw new MissingFileError(file);
+    await response.body?.pipeTo(new WritableStream({ write: restartTimer }));
   } finally {
     clearTimeout(timer);
   }

@@ -3,21 +3,21 @@
  */
 export function runWhenVisible(run: () => void, visibleForMs = 0): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const look = () => {
+  const check = () => {
     clearTimeout(timer);
     if (document.hidden) return;
     if (visibleForMs > 0) timer = setTimeout(finish, visibleForMs);
     else finish();
   };
-  const end = () => {
+  const cancel = () => {
     clearTimeout(timer);
-    document.removeEventListener('visibilitychange', look);
+    document.removeEventListener('visibilitychange', check);
   };
   const finish = () => {
-    end();
+    cancel();
     run();
   };
-  document.addEventListener('visibilitychange', look);
-  look();
-  return end;
+  document.addEventListener('visibilitychange', check);
+  check();
+  return cancel;
 }

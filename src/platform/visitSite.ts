@@ -21,23 +21,23 @@ interface Departure {
  * has kept in memory, and with false if the site didn't load. `currentUrl` is the app's URL at the time of the tap.
  */
 export async function visitSite(url: string, currentUrl: string): Promise<boolean> {
-  const left: Departure = { place: await findHistoryPosition(), state: history.state, address: currentUrl };
+  const departure: Departure = { place: await findHistoryPosition(), state: history.state, address: currentUrl };
   // The shopper has gone back in the meantime.
   if (location.href !== currentUrl) return true;
-  tabKeyValueStore().write(departureKey, JSON.stringify(left));
+  tabKeyValueStore().write(departureKey, JSON.stringify(departure));
   const end = new AbortController();
   const { signal } = end;
-  const isBack = new Promise<boolean>((resolve) => {
+  const returning = new Promise<boolean>((resolve) => {
     window.addEventListener('pageshow', ({ persisted }) => persisted && resolve(true), { signal });
     // If the shopper goes back before the site has loaded, the browser cancels the navigation.
     addEventListener('popstate', () => resolve(true), { signal });
     setTimeout(resolve, timeoutMs, false);
   });
   location.assign(url);
-  const hasCome = await isBack;
+  const isBack = await returning;
   end.abort();
-  if (!hasCome) await findHistoryPosition();
-  return hasCome;
+  if (!isBack) await findHistoryPosition();
+  return isBack;
 }
 
 /**
@@ -58,11 +58,11 @@ export async function returnFromSite(): Promise<void> {
  */
 async function findHistoryPosition(): Promise<number> {
   history.pushState(history.state, '');
-  const place = history.length - 2;
+  const position = history.length - 2;
   history.back();
   await new Promise((resolve) => {
     addEventListener('popstate', resolve, { once: true });
     setTimeout(resolve, timeoutMs);
   });
-  return place;
+  return position;
 }

@@ -69,46 +69,31 @@ export class WebPage {
    */
   evaluateOnCopy(script: string): Promise<string> | undefined {
     const page = this.pageFrame.contentDocument;
-    const around = this.outerFrame.contentWindow;
-    if (!page || !around) return undefined;
+    const outerWindow = this.outerFrame.contentWindow;
+    if (!page || !outerWindow) return undefined;
     const copy = page.documentElement.cloneNode(true) as HTMLElement;
     for (const element of copy.querySelectorAll('meta')) element.remove();
-    const frame = document.createElement('iframe');
-    frame.hidden = true;
-    frame.sandbox.value = 'allow-scripts';
-    frame.src = `${import.meta.env.BASE_URL}page_copy.html`;
-    frame.onload = () => frame.contentWindow?.postMessage({ page: copy.innerHTML, script }, '*');
-    return new Promise((resolve, reject) => {
-      const listen = ({ source, data }: MessageEvent) => {
-        if (source !== frame.contentWindow) return;
-        around.removeEventListener('message', listen);
-        frame.remove();
-        if (data.fault === undefined) resolve(data.found);
-        else reject(new Error(data.fault));
-      };
-      around.addEventListener('message', listen);
-      around.document.body.append(frame);
-    });
+    return runInSandbox(script, copy.innerHTML, outerWindow);
   }
 
   private createPageFrame(): void {
     const { pageFrame, outerFrame, options } = this;
-    const { contentWindow: around, contentDocument: policed } = outerFrame;
-    if (!around || !policed) return;
+    const { contentWindow: outerWindow, contentDocument: outerDocument } = outerFrame;
+    if (!outerWindow || !outerDocument) return;
     pageFrame.title = outerFrame.title;
     pageFrame.sandbox.value = 'allow-scripts allow-forms allow-same-origin';
     pageFrame.src = options.url.href;
     pageFrame.addEventListener('load', () => this.handleLoad());
-    around.addEventListener('message', ({ source, data, origin }) => {
+    outerWindow.addEventListener('message', ({ source, data, origin }) => {
       if (source === pageFrame.contentWindow) options.onMessage(data, origin);
     });
-    policed.addEventListener('securitypolicyviolation', () => {
-      const isAgain = isRecent(this.refusedAt, 3000);
+    outerDocument.addEventListener('securitypolicyviolation', () => {
+      const isRepeated = isRecent(this.refusedAt, 3000);
       this.refusedAt = Date.now();
       // Stays on a page of the app's own origin, unless that page redirects to the blocked host again.
-      pageFrame.contentWindow?.location.replace((!isAgain && this.sameOriginUrl) || refusedUrl);
+      pageFrame.contentWindow?.location.replace((!isRepeated && this.sameOriginUrl) || refusedUrl);
     });
-    policed.body.append(pageFrame);
+    outerDocument.body.append(pageFrame);
   }
 
   /** The window of the page, if it has the app's own origin. */
@@ -133,9 +118,7 @@ export class WebPage {
       return;
     }
     removeEventListener('online', this.reloadWhenOnline);
-    const isFurther = history.length > this.historyLength;
-    if (this.hasLoaded && !this.isReloading) this.historySteps = Math.max(0, this.historySteps + (isFurther ? 1 : -1));
-    this.historyLength = history.length;
+    this.countHistorySteps();
     this.hasLoaded = true;
     this.isReloading = false;
     this.sameOriginUrl = isRefused ? undefined : sameOriginWindow?.location.href;
@@ -144,20 +127,48 @@ export class WebPage {
     else this.options.onLoad(this.sameOriginUrl);
   }
 
+  /** A longer history means that the shopper has opened another page in the frame. Otherwise they have gone back. */
+  private countHistorySteps(): void {
+    const hasNewEntry = history.length > this.historyLength;
+    this.historyLength = history.length;
+    if (!this.hasLoaded || this.isReloading) return;
+    this.historySteps = Math.max(0, this.historySteps + (hasNewEntry ? 1 : -1));
+  }
+
   /** Only pages of the app's own origin can be observed. */
   private keepNavigationInFrame({ document, navigation }: Window): void {
     // Opens links and forms in the same frame that would open in a new tab.
-    const stay = ({ target }: Event) => {
-      const way = (target as Element).closest<HTMLAnchorElement | HTMLFormElement>('a, area, form');
-      if (way && /^_(blank|parent|top)$/i.test(way.target)) way.target = '_self';
+    const keepInFrame = ({ target }: Event) => {
+      const element = (target as Element).closest<HTMLAnchorElement | HTMLFormElement>('a, area, form');
+      if (element && /^_(blank|parent|top)$/i.test(element.target)) element.target = '_self';
     };
-    document.addEventListener('click', stay, true);
-    document.addEventListener('submit', stay, true);
+    document.addEventListener('click', keepInFrame, true);
+    document.addEventListener('submit', keepInFrame, true);
     navigation?.addEventListener('navigate', (event) => {
       const { url } = event.destination;
       if (event.cancelable && url !== refusedUrl && !this.options.mayNavigateTo(url)) event.preventDefault();
     });
   }
+}
+
+/** Runs a script on a page in a frame without the rights of the app, and returns the script's result. */
+function runInSandbox(script: string, page: string, outerWindow: Window): Promise<string> {
+  const frame = document.createElement('iframe');
+  frame.hidden = true;
+  frame.sandbox.value = 'allow-scripts';
+  frame.src = `${import.meta.env.BASE_URL}page_copy.html`;
+  frame.onload = () => frame.contentWindow?.postMessage({ page, script }, '*');
+  return new Promise((resolve, reject) => {
+    const handleResult = ({ source, data }: MessageEvent) => {
+      if (source !== frame.contentWindow) return;
+      outerWindow.removeEventListener('message', handleResult);
+      frame.remove();
+      if (data.fault === undefined) resolve(data.found);
+      else reject(new Error(data.fault));
+    };
+    outerWindow.addEventListener('message', handleResult);
+    outerWindow.document.body.append(frame);
+  });
 }
 
 /** Shown in the frame instead of a blocked page. */

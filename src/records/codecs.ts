@@ -155,9 +155,9 @@ export interface Enumeration<N extends string> extends FieldCodec<N> {
 
 /** Accepts only these strings. `type` is the prefix of the value in logs, such as "Color" in "Color.red". */
 export function oneOf<const N extends string>(names: readonly N[], type?: string): Enumeration<N> {
-  const known: ReadonlySet<unknown> = new Set(names);
-  const has = (value: unknown): value is N => known.has(value);
-  const kind = fieldCodec<N>({
+  const nameSet: ReadonlySet<unknown> = new Set(names);
+  const has = (value: unknown): value is N => nameSet.has(value);
+  const codec = fieldCodec<N>({
     read(value) {
       if (!has(value)) throw unsupportedValueError(names);
       return value;
@@ -166,14 +166,14 @@ export function oneOf<const N extends string>(names: readonly N[], type?: string
     format: (value) => (type ? `${type}.${value}` : value),
     structure: ['one of', names],
   });
-  return Object.assign(kind, { names, has });
+  return Object.assign(codec, { names, has });
 }
 
 export function listOf<T>(item: Codec<T>): FieldCodec<readonly T[]> {
-  const places = listWithGapsOf(item);
+  const listWithGaps = listWithGapsOf(item);
   return fieldCodec<readonly T[]>({
-    ...places,
-    read: (value, report) => places.read(value, report).filter((entry) => entry !== undefined),
+    ...listWithGaps,
+    read: (value, report) => listWithGaps.read(value, report).filter((entry) => entry !== undefined),
     structure: ['list', item],
   });
 }
@@ -220,8 +220,8 @@ export function readEach<T, R>(
   read: (entry: T, report: Report) => R,
   report: Report,
 ): readonly R[] {
-  const part = { read: (entry: unknown, tell = report) => read(entry as T, tell) };
-  return entries.flatMap((entry, place) => readNested(part, entry, place, report) ?? []);
+  const entryReader = { read: (entry: unknown, reportNested = report) => read(entry as T, reportNested) };
+  return entries.flatMap((entry, index) => readNested(entryReader, entry, index, report) ?? []);
 }
 
 /**

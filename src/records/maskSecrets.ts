@@ -17,7 +17,7 @@ function maskValue(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(maskValue);
   if (!isMap(value)) return value;
   const entries = Object.entries(value);
-  return Object.fromEntries(entries.map(([key, own]) => [key, isSecretField(key, own) ? mask : maskValue(own)]));
+  return Object.fromEntries(entries.map(([key, entry]) => [key, isSecretField(key, entry) ? mask : maskValue(entry)]));
 }
 
 function isSecretField(key: string, value: unknown): boolean {

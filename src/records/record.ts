@@ -55,18 +55,18 @@ const table = Symbol('table');
  * missing or null get their defaults. Unknown properties are ignored.
  */
 export function record<F extends Fields>(name: string, fields: F, options: Options = {}): RecordType<F> {
-  let made: Plan | undefined;
+  let createdPlan: Plan | undefined;
   /**
    * Created when the record is first used, because the app defines hundreds of records that its first page doesn't
    * need.
    */
   const plan = () => {
-    made ??= createPlan(type, fields);
-    return made;
+    createdPlan ??= createPlan(type, fields);
+    return createdPlan;
   };
 
   const { prepare } = options;
-  const ordered = (document: unknown) => (prepare && isMap(document) ? prepare(document) : document);
+  const prepareDocument = (document: unknown) => (prepare && isMap(document) ? prepare(document) : document);
 
   const type: RecordType<F> = {
     name,
@@ -76,10 +76,12 @@ export function record<F extends Fields>(name: string, fields: F, options: Optio
       return plan().defaults as Values<F>;
     },
     read(document, report) {
-      return freezeInDevelopment(readFields({ ...plan().template }, ordered(document), plan(), report)) as Values<F>;
+      return freezeInDevelopment(
+        readFields({ ...plan().template }, prepareDocument(document), plan(), report),
+      ) as Values<F>;
     },
     readGiven: (document, pass, report) =>
-      readFields({}, ordered(document), plan(), report, pass) as Partial<Values<F>>,
+      readFields({}, prepareDocument(document), plan(), report, pass) as Partial<Values<F>>,
 
     write(values) {
       const document: Record<string, unknown> = {};
@@ -111,7 +113,7 @@ type Draft = Record<string | symbol, unknown>;
 interface Plan {
   readonly byKey: ReadonlyMap<string, Fields[string]>;
   readonly required: readonly string[];
-  readonly spelled: readonly string[];
+  readonly keysWithAliases: readonly string[];
   /** Copied for each new record. Spreading an object that isn't frozen is by far the fastest way. */
   readonly template: Draft;
   readonly defaults: Draft;
@@ -126,7 +128,7 @@ function createPlan(type: unknown, fields: Fields): Plan {
   return {
     byKey,
     required: keysWith((field) => field.required),
-    spelled: keysWith((field) => field.aliases),
+    keysWithAliases: keysWith((field) => field.aliases),
     template,
     defaults: freezeInDevelopment({ ...template }),
   };
@@ -134,15 +136,16 @@ function createPlan(type: unknown, fields: Fields): Plan {
 
 function readFields(values: Draft, document: unknown, plan: Plan, report?: Report, pass?: OnInvalidField): Draft {
   if (!isMap(document)) throw wrongTypeError('an object', document);
-  const { byKey, required, spelled } = plan;
-  const source = spelled.length > 0 ? resolveAliases(document, byKey, spelled) : document;
+  const { byKey, required, keysWithAliases } = plan;
+  const source = keysWithAliases.length > 0 ? resolveAliases(document, byKey, keysWithAliases) : document;
   const missing = required.filter((key) => source[key] === undefined);
   for (const key of missing) handleInvalidField(key, missingKeysError(missing), plan, report, pass);
   for (const key of Object.keys(source)) {
     const field = byKey.get(key);
     const value = source[key];
     if (!field || value === undefined || (value === null && !field.required)) continue;
-    const name = field.aliases?.find((spelling) => document[spelling] === value) ?? key;
+    // Errors name the key that the document uses.
+    const name = field.aliases?.find((alias) => document[alias] === value) ?? key;
     try {
       const read = field.codec.read(value, report && reportAt(name, report));
       if (read !== undefined) values[key] = read;
@@ -202,13 +205,13 @@ function freezeInDevelopment<T extends object>(values: T): T {
   return import.meta.env?.DEV ? Object.freeze(values) : values;
 }
 
-function resolveAliases(document: JsonMap, byKey: Plan['byKey'], spelled: readonly string[]): JsonMap {
+function resolveAliases(document: JsonMap, byKey: Plan['byKey'], keysWithAliases: readonly string[]): JsonMap {
   const source = { ...document };
-  for (const key of spelled) {
+  for (const key of keysWithAliases) {
     const { aliases = [] } = byKey.get(key) ?? {};
-    const isGiven = (spelling: string) => (document[spelling] ?? undefined) !== undefined;
-    const given = aliases.find((spelling) => isMap(document[spelling])) ?? aliases.find(isGiven);
-    source[key] = given === undefined ? undefined : document[given];
+    const isGiven = (alias: string) => (document[alias] ?? undefined) !== undefined;
+    const usedAlias = aliases.find((alias) => isMap(document[alias])) ?? aliases.find(isGiven);
+    source[key] = usedAlias === undefined ? undefined : document[usedAlias];
   }
   return source;
 }

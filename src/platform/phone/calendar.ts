@@ -53,8 +53,8 @@ function parseEventTime(text: string) {
   // Chrome reads "2027-02-31" as a day in March.
   const isDay = new Date(day).toJSON()?.startsWith(day);
   if (!isDay || Number.isNaN(at)) throw new Error('The event has no valid time.');
-  const written = toCalendarTime(new Date(at).toISOString());
-  return { at, day: day.replaceAll('-', ''), time: zone ? written : written.replace('Z', '') };
+  const utcTime = toCalendarTime(new Date(at).toISOString());
+  return { at, day: day.replaceAll('-', ''), time: zone ? utcTime : utcTime.replace('Z', '') };
 }
 
 function nextDay(day: string): string {

@@ -73,13 +73,13 @@ const genericTypes = /^$|octet-stream|download/;
  * Whether a response has the type that its file name promises. An error message of the backend or the login page of a
  * public network is no invoice.
  */
-function hasExpectedType({ name, type: usual }: File, given: string): boolean {
-  const type = given.replace(/;.*/s, '').trim().toLowerCase();
+function hasExpectedType({ name, type: expectedType }: File, contentType: string): boolean {
+  const type = contentType.replace(/;.*/s, '').trim().toLowerCase();
   if (genericTypes.test(type)) return true;
-  if (genericTypes.test(usual)) return !/html|json/.test(type);
-  const [, ending = ''] = /\.(\w+)$/.exec(name.toLowerCase()) ?? [];
+  if (genericTypes.test(expectedType)) return !/html|json/.test(type);
+  const [, extension = ''] = /\.(\w+)$/.exec(name.toLowerCase()) ?? [];
   // Also accepts variants such as "image/jpg" and "application/x-pdf".
-  return type === usual || type.split(/\W/).slice(1).includes(ending);
+  return type === expectedType || type.split(/\W/).slice(1).includes(extension);
 }
 
 async function openFolder(): Promise<FileSystemDirectoryHandle> {

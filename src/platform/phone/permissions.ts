@@ -22,21 +22,21 @@ const permissions: Readonly<Record<string, BrowserPermission | 'none needed' | u
 };
 
 export async function hasPermission(name: string): Promise<boolean> {
-  const question = permissions[name];
-  if (!question || question === 'none needed') return question !== undefined;
+  const permission = permissions[name];
+  if (!permission || permission === 'none needed') return permission !== undefined;
   // Some browsers don't know a permission until it was requested once.
-  const status = await navigator.permissions.query({ name: question as PermissionName }).catch(() => undefined);
+  const status = await navigator.permissions.query({ name: permission as PermissionName }).catch(() => undefined);
   return status?.state === 'granted';
 }
 
 /** Asks the user for a permission. If the user has refused it for good, the browser returns false without asking. */
 export async function requestPermission(name: string): Promise<boolean> {
-  const question = permissions[name];
-  if (!question || question === 'none needed') return question !== undefined;
-  pendingRequests[question] ??= requests[question]().finally(() => {
-    delete pendingRequests[question];
+  const permission = permissions[name];
+  if (!permission || permission === 'none needed') return permission !== undefined;
+  pendingRequests[permission] ??= requests[permission]().finally(() => {
+    delete pendingRequests[permission];
   });
-  return pendingRequests[question];
+  return pendingRequests[permission];
 }
 
 /** Two requests at the same time share one question. */
@@ -52,9 +52,9 @@ const requests: Readonly<Record<BrowserPermission, () => Promise<boolean>>> = {
   notifications: async () => (await Notification.requestPermission()) === 'granted',
 };
 
-async function requestMedia(wanted: MediaStreamConstraints): Promise<boolean> {
+async function requestMedia(constraints: MediaStreamConstraints): Promise<boolean> {
   try {
-    const stream = await navigator.mediaDevices.getUserMedia(wanted);
+    const stream = await navigator.mediaDevices.getUserMedia(constraints);
     for (const track of stream.getTracks()) track.stop();
     return true;
   } catch {

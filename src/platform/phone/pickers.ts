@@ -17,8 +17,11 @@ export async function pickPicture(options: PictureOptions): Promise<File | undef
     throw new Error('The size or quality of the picture is invalid.');
   }
   const file = await pickFile('image/*', fromCamera);
-  if (!file || (quality === undefined && maxWidth === Infinity && maxHeight === Infinity)) return file;
+  const mustChange = quality !== undefined || maxWidth !== Infinity || maxHeight !== Infinity;
+  return file && mustChange ? compressPicture(file, maxWidth, maxHeight, quality) : file;
+}
 
+async function compressPicture(file: File, maxWidth: number, maxHeight: number, quality?: number): Promise<File> {
   const picture = await createImageBitmap(file).catch(() => undefined);
   // Some phones take pictures in a format that their browser can't decode. The original is uploaded then.
   if (!picture) return file;
@@ -28,9 +31,9 @@ export async function pickPicture(options: PictureOptions): Promise<File | undef
   picture.close();
   // Transparent parts would become black in a JPEG.
   const type = file.type === 'image/png' && quality === undefined ? file.type : 'image/jpeg';
-  const smaller = await canvas.convertToBlob({ type, quality: (quality ?? 92) / 100 });
+  const content = await canvas.convertToBlob({ type, quality: (quality ?? 92) / 100 });
   const name = type === file.type ? file.name : `${file.name.replace(/\.\w+$/, '')}.jpg`;
-  return new File([smaller], name, { type });
+  return new File([content], name, { type });
 }
 
 /**
@@ -66,12 +69,12 @@ function scaledSize({ width, height }: ImageBitmap, scale: number): [number, num
 }
 
 function videoDuration(file: File): Promise<number> {
-  const film = document.createElement('video');
-  film.preload = 'metadata';
-  film.src = URL.createObjectURL(file);
+  const video = document.createElement('video');
+  video.preload = 'metadata';
+  video.src = URL.createObjectURL(file);
   return new Promise<number>((resolve) => {
-    film.onloadedmetadata = () => resolve(film.duration);
+    video.onloadedmetadata = () => resolve(video.duration);
     // If the browser can't read the duration, the video is accepted.
-    film.onerror = () => resolve(0);
-  }).finally(() => URL.revokeObjectURL(film.src));
+    video.onerror = () => resolve(0);
+  }).finally(() => URL.revokeObjectURL(video.src));
 }

@@ -15,18 +15,19 @@ export const push = {
    * can send messages. Returns undefined if the browser has no push service or can't reach it.
    */
   async subscribe(publicKey: string): Promise<string | undefined> {
-    const messages = await findPushManager();
-    const subscribe = () => messages?.subscribe({ userVisibleOnly: true, applicationServerKey: publicKey });
-    const subscribed = Promise.resolve(subscribe())
+    const pushManager = await findPushManager();
+    const subscribe = () => pushManager?.subscribe({ userVisibleOnly: true, applicationServerKey: publicKey });
+    const subscribing = Promise.resolve(subscribe())
       .catch(async (error) => {
         // The browser allows only one subscription. The one for another key has to be removed first.
         if (error.name !== 'InvalidStateError' || !(await push.unsubscribe())) throw error;
         return subscribe();
       })
       .catch((error) => {
+        // `AbortError` means that the push service can't be reached.
         if (error.name !== 'AbortError') throw error;
       });
-    return JSON.stringify(await withTimeout(subscribed, subscribeTimeoutMs));
+    return JSON.stringify(await withTimeout(subscribing, subscribeTimeoutMs));
   },
 
   /** Returns false if there was no subscription. */

@@ -17,22 +17,22 @@ export async function applyLocale({ store, setDocumentLanguage, fetchTranslation
   setDocumentLanguage(tag);
   // Converts outdated codes, such as "iw" to "he", and accepts "pt_BR" for "pt-BR".
   const { language, region } = new Intl.Locale(tag.replaceAll('_', '-'));
-  const speak = (translations: Translations = {}) => {
+  const setTexts = (translations: Translations = {}) => {
     currentTexts = { ...english, ...translations[language], ...translations[`${language}_${region}`] };
   };
   const [storedFile, stored]: StoredTranslations = JSON.parse(store.read(storedKey) ?? '[]');
   // Translations of an older release are shown until the new ones have loaded.
-  speak(stored);
+  setTexts(stored);
   const file = `${import.meta.env.TRANSLATIONS}/${language}.json`;
   if (file === storedFile || (language === 'en' && region !== 'BG')) return;
-  const load = async () => {
+  const loadTranslations = async () => {
     const translations = await fetchTranslations(file);
     // The shopper may have chosen another language in the meantime.
     if (storedLocale(store).language !== tag) return;
     store.write(storedKey, JSON.stringify([file, translations] satisfies StoredTranslations));
-    speak(translations);
+    setTexts(translations);
   };
-  await withTimeout(retryUntilLoaded(load), timeLimits.translations);
+  await withTimeout(retryUntilLoaded(loadTranslations), timeLimits.translations);
 }
 
 /** Returns one of the app's own texts in the shopper's language. */
