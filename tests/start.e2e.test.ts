@@ -225,7 +225,7 @@ test('from the second visit on, the first page is requested before the code that
     await addCola().click({ trial: true });
     const names = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name));
     await expect.poll(() => page.evaluate(() => localStorage.last_first_page)).toBeDefined();
-    return names.flatMap((name) => /shop\/home|screen-.*js/.exec(name)?.[0].replace(/-.*/, '') ?? []);
+    return names.flatMap((name) => /shop\/home|screen-[^.]*\.js/.exec(name)?.[0].replace(/-.*/, '') ?? []);
   };
   expect(await order()).toEqual(['screen', 'shop/home']);
   expect(await order()).toEqual(['shop/home', 'screen']);
