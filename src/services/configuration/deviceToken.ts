@@ -74,8 +74,8 @@ export class DeviceToken {
 }
 
 /**
- * Compares two version numbers. `localeCompare` with the option `numeric` takes longer on a cheap phone than signing
- * the token.
+ * Compares two version numbers. This doesn't use `localeCompare` with the option `numeric`, because on a cheap phone
+ * that takes longer than signing the token.
  */
 function isOlderVersion(version: string, other: string): boolean {
   const numbers = version.split('.').map(Number);

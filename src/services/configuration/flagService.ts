@@ -41,7 +41,8 @@ export async function fetchFlags({ settings, device, flags, report }: FlagReques
   const document: unknown = await response.json().catch(() => undefined);
   const decisions = isMap(document) ? mapOf(Decision).read(document, report) : {};
   const knownFlags = flags.filter((flag) => Object.hasOwn(decisions, flag));
-  // Something else has responded, such as the sign-in page of a hotel's network.
+  // A response without any of the requested flags comes from somewhere else, such as the sign-in page of a hotel's
+  // network.
   if (knownFlags.length === 0)
     throw new Error('The response of the flag service (VITE_FLAG_SERVICE) has none of the requested sections.');
   return Object.fromEntries(knownFlags.map((flag) => [flag, decisions[flag]?.variables[flag] ?? {}]));

@@ -12,8 +12,8 @@ export interface DeveloperChoice {
 }
 
 /**
- * Combines the settings of the build and of the sections for the network. Invalid values in a section are ignored,
- * because they would make every request fail.
+ * Creates the network settings from the settings of the build and the sections from the backend. Invalid values in a
+ * section are ignored, because they would make every request fail.
  */
 export function createNetworkSettings(
   build: BuildSettings,
@@ -30,8 +30,8 @@ export function createNetworkSettings(
   return {
     configurationUrl: developerChoice.configurationUrl ?? configurationUrl,
     authorizationServerUrl: fillUrlTemplate(build.authorizationServerUrl, { tenant: textIn('auth', 'tenant') }).url,
-    // On its first start a phone has no sections, and requests the configuration from this host, even if the sections
-    // name another URL.
+    // The host of the build's configuration URL is always trusted. On the first start there are no sections yet, so the
+    // app requests the configuration from this host, even if the sections name another URL later.
     trustedHosts: [...build.trustedHosts, new URL(build.configurationUrl).host],
     timeoutMs: Math.min(timeoutSeconds > 0 ? timeoutSeconds * 1000 : timeLimits.request, maxTimerMs),
   };

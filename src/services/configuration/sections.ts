@@ -36,13 +36,16 @@ interface KnownSections {
   readonly sections: SectionMap;
   /** When the flag service was last asked, in milliseconds since 1970. */
   readonly askedAt: number;
-  /** How long after `askedAt` these sections count as up to date. */
+  /** How long after `askedAt` these sections are considered up to date. */
   readonly validForMs: number;
-  /** How long after `askedAt` the sign-in section is not requested again if it is missing. */
+  /** If the sign-in section is missing: how long after `askedAt` to wait before requesting it again. */
   readonly signInValidForMs: number;
 }
 
-/** How long to wait before the flag service is asked again, after a failed request or for a missing sign-in section. */
+/**
+ * How long to wait before asking the flag service again, after a failed request or a response without the sign-in
+ * section.
+ */
 const retryDelayMs = 30_000;
 /** Without this section nobody can sign in, so it is requested again sooner than the others after a failed request. */
 const signInSection: SectionName = 'auth';
@@ -52,9 +55,9 @@ const signInRetryDelayMs = 1000;
 const storedSectionsKey = 'persistent:sections';
 
 /**
- * The settings of sign-in, consent and outside services. The backend chooses them for each country and version of the
- * app, and sends all sections in one response. The last valid sections are stored for starts without a response. They
- * are stored as secrets, because some contain keys.
+ * The settings for sign-in, consent and outside services, in sections such as "auth". The backend chooses them by
+ * country and app version, and sends all sections in one response. The last valid sections are stored, and used if the
+ * backend doesn't respond at the next start. They are stored as secrets, because some contain keys.
  */
 export class Sections {
   private latest: KnownSections | undefined;
@@ -192,8 +195,8 @@ export class Sections {
 }
 
 /**
- * Returns a setting that can differ by operating system and app: "key_android_com.shop.app" is preferred to
- * "key_android", and that to "key".
+ * Returns a setting that can differ by operating system and app. Looks for "key_android_com.shop.app" first, then for
+ * "key_android", then for "key".
  */
 export function readSettingForApp(section: JsonMap, key: string): unknown {
   const { os, packageName } = appInfo;

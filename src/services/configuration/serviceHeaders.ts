@@ -14,7 +14,10 @@ interface Dependencies {
   readonly report: (error: unknown) => void;
 }
 
-/** Returns a function that creates the headers which the sections require for each request to the shop. */
+/**
+ * Returns a function that creates the additional headers for a request to the shop's backend, such as a device token.
+ * The settings from the backend (`sections`) decide which headers are needed.
+ */
 export function createServiceHeaders(dependencies: Dependencies): () => Promise<Texts> {
   const { sections, device, developerChoice, report } = dependencies;
   const deviceToken = new DeviceToken(device, report);
@@ -46,8 +49,8 @@ export function createServiceHeaders(dependencies: Dependencies): () => Promise<
 }
 
 /**
- * Creates a getter for the analytics context. The context never changes, so it is created only once: a request that is
- * sent while the app closes can't wait for it.
+ * Creates a getter for the analytics context. The context never changes, so it is created once and kept. It is then
+ * also ready for requests that are sent while the app closes, and can't wait.
  */
 function createContextGetter({ device, sections }: Dependencies): () => Promise<string> {
   let context: Promise<string> | undefined;

@@ -22,7 +22,8 @@ async function importPrivateKey(pem: string): Promise<CryptoKey> {
 
 /** Converts a private key from the older format PKCS #1 to PKCS #8, the only one that browsers can import. */
 function convertToPkcs8(key: Uint8Array): Uint8Array<ArrayBuffer> {
-  // In this encoding (DER), a long element begins with its type, 0x82, and two bytes for its length.
+  // In this encoding (DER), a long element begins with one byte for its type, the byte 0x82, and two bytes for its
+  // length.
   const startOf = (type: number, length: number) => [type, 0x82, length >> 8, length & 0xff];
   const version = [0x02, 1, 0];
   const rsaAlgorithm = [0x30, 13, 0x06, 9, 0x2a, 0x86, 0x48, 0x86, 0xf7, 0x0d, 1, 1, 1, 0x05, 0];

@@ -33,7 +33,10 @@ export function mergeChoices(choices: readonly Choice[], changes: readonly Choic
   return [...updated, ...changes.filter((change) => !choices.some((choice) => isForSameOption(choice, change)))];
 }
 
-/** Removes the purposes for which the shopper has made no choice. The service may know an earlier choice for them. */
+/**
+ * Removes the purposes for which the shopper has made no choice. Sending them would overwrite an earlier choice that
+ * only the consent service knows.
+ */
 export function omitUndecidedPurposes(choices: readonly Choice[]): readonly Choice[] {
   const purposes = new Set(choices.filter(({ enabled }) => enabled !== -1).map(({ purposeId }) => purposeId));
   return choices.filter(({ purposeId }) => purposes.has(purposeId));

@@ -57,7 +57,7 @@ export async function isConsentRequiredInCountry({ sections, device }: AppServic
   return isConsentRequired(await sections.readFresh('privacy_config'), device.store);
 }
 
-/** Shows the consent banner if the shopper has not been asked about a use of their data yet. */
+/** Shows the consent banner if there is a use of their data that the shopper hasn't been asked about yet. */
 export async function showConsentBannerIfDue(app: AppServices, isRequestedByShopper = false): Promise<void> {
   if (!isBannerDue(app)) return;
   const banner = loadBannerData(app).then((data) => {
@@ -163,8 +163,8 @@ async function shopperIdentifier({ session }: AppServices): Promise<string | und
 interface Question {
   readonly id: string;
   /**
-   * Whether the shopper has asked for this sheet. Otherwise it waits for a quiet moment, and only opens if it is still
-   * due.
+   * Whether the shopper has asked for this sheet. A sheet that the app opens by itself waits until nothing covers the
+   * start page, and only opens if it is still due.
    */
   readonly isRequestedByShopper: boolean;
   readonly isDue?: () => Promise<boolean>;

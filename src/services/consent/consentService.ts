@@ -36,8 +36,8 @@ export function readConsentConfig(section: JsonMap, store: KeyValueStore): Conse
 }
 
 /**
- * Fetches the texts of the service in this language, its banner and its purposes. Rejects if the service doesn't
- * respond.
+ * Fetches the banner, the texts and the purposes of the consent service in the given language. Rejects if the service
+ * doesn't respond.
  */
 export async function fetchTextsAndPurposes(language: string, config: ConsentConfig): Promise<JsonMap> {
   const response = await fetchJson(`${buildSettings().consentServiceUrl}/bannersdk/v2/applicationdata`, {
@@ -66,8 +66,9 @@ async function fetchAccessToken({ read_preferences_domain, client_id, client_sec
 }
 
 /**
- * Fetches a shopper's choices from the service, and merges them with those that the phone knows: 1 for a consent, 0 for
- * a known purpose without a consent, and -1 for a purpose that the service doesn't know.
+ * Fetches a shopper's choices from the consent service, for all options in `knownChoices` and those that only the
+ * service knows. In the result, `enabled` is 1 if the shopper has consented, 0 if they have refused, and -1 if the
+ * service knows no decision.
  */
 export async function fetchPreferences(
   identifier: string,

@@ -48,8 +48,8 @@ export function storeCategoryAnswers(store: KeyValueStore, answers: Readonly<Rec
 }
 
 /**
- * Whether the shopper has not been asked yet about one of these uses of their data. By default, these are the uses in
- * the shop's settings. A shopper who doesn't allow tracking isn't asked about any use.
+ * Whether there is a use of their data that the shopper hasn't been asked about yet. `uses` defaults to the uses in the
+ * shop's settings. Shoppers who don't allow tracking are never asked.
  */
 export function isBannerDue({ device: { store }, sections }: Dependencies, uses?: readonly string[]): boolean {
   const { categories } = sections.readNow('privacy_config');

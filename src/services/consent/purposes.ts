@@ -17,7 +17,10 @@ const PurposeText = record('Purpose', {
 type PurposeText = RecordOf<typeof PurposeText>;
 const Place = record('PurposePlace', { PurposeId: text(''), Order: integer(0) });
 
-/** A purpose with its texts in the shopper's language, and the ways of contact for it. */
+/**
+ * A purpose for which the shop may contact the shopper, such as offers, with its texts in the shopper's language and
+ * its channels, such as email.
+ */
 export interface Purpose {
   readonly id: string;
   readonly label: string;
@@ -25,7 +28,7 @@ export interface Purpose {
   readonly channels: readonly { readonly label: string; readonly choice: Choice }[];
 }
 
-/** Returns all choices that the service offers, without a decision. */
+/** Returns all choices that the consent service offers, each marked as undecided. */
 export function listAllChoices(culture: JsonMap): readonly Choice[] {
   return purposeTexts(culture).flatMap(({ id: purposeId, customPreferences }) =>
     customPreferences.flatMap(({ id: purposeCategoryId, customPreferenceOptions }) =>
@@ -40,8 +43,8 @@ export function listAllChoices(culture: JsonMap): readonly Choice[] {
 }
 
 /**
- * Returns the purposes with the shopper's choices, in the order of the service. Choices for which the service has no
- * texts are left out.
+ * Returns the purposes with the shopper's choices, sorted by the order that the consent service defines. Choices for
+ * which the service has no texts are left out.
  */
 export function createPurposesWithChoices(culture: JsonMap, choices: readonly Choice[]): readonly Purpose[] {
   const positions = listOf(Place).read(valueAt(culture, 'purposesMap') ?? []);
@@ -55,7 +58,7 @@ export function createPurposesWithChoices(culture: JsonMap, choices: readonly Ch
     .sort((one, other) => positionOf(one.id) - positionOf(other.id));
 }
 
-/** Returns the ways of contact for a purpose, sorted by their label. */
+/** Returns the channels through which the shop may contact the shopper for a purpose, sorted by their label. */
 function channelsOf({ id, customPreferences }: PurposeText, choices: readonly Choice[]): Purpose['channels'] {
   return choices
     .filter(({ purposeId }) => purposeId === id)

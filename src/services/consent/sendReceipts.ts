@@ -27,7 +27,10 @@ export function queueChoices(device: Stores, identifier: string, changes: readon
   });
 }
 
-/** Stores that the shopper allows or forbids everything. This replaces their unsent choices. */
+/**
+ * Stores a single choice for all purposes: the shopper allows everything, or forbids everything. It replaces their
+ * unsent choices.
+ */
 export function queueChoiceForAll(device: Stores, identifier: string, enabled: number): Promise<void> {
   return withLock('consent', async () => {
     const unsent = await readUnsentChoices(device.secrets);
@@ -36,8 +39,8 @@ export function queueChoiceForAll(device: Stores, identifier: string, enabled: n
 }
 
 /**
- * Replaces a stored "allow everything" or "forbid everything" by single choices. The list of choices is only loaded if
- * it is needed.
+ * Replaces a stored "allow everything" or "forbid everything" with one choice for each option. The list of options is
+ * only loaded if it is needed.
  */
 export async function expandChoicesForAll(
   device: Stores,
@@ -88,7 +91,7 @@ export function sendUnsentReceipts(
   });
 }
 
-/** Removes the choices that were sent from the unsent ones. Choices that the shopper has made in the meantime stay. */
+/** Deletes the sent choices from the unsent ones. Choices that the shopper has made in the meantime stay. */
 function markSent(
   device: Stores,
   identifier: string,
@@ -99,8 +102,8 @@ function markSent(
   return withLock('consent', async () => {
     if (identifier === (await currentIdentifier())) {
       const { choices, at } = await readSentChoices(secrets, identifier);
-      // A receipt without any decision doesn't come from the shopper. Their first real choice must not be delayed by
-      // it.
+      // The app itself sends receipts without any decision. They must not start the waiting time between two receipts,
+      // which would delay the shopper's first real choice.
       const hasDecision = sent.some(({ enabled }) => enabled !== -1);
       await storeSentChoices(secrets, identifier, mergeChoices(choices, sent), hasDecision ? Date.now() : at);
     }

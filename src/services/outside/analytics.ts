@@ -42,7 +42,7 @@ export class Analytics extends OutsideService {
   async identify(traits: UserTraits): Promise<void> {
     if (!(await this.isConfigured())) return;
     await this.sendTraits(traits);
-    // The backend can link the analytics data of the phone to the shopper.
+    // `action:identify` lets the backend link the analytics data of this phone to the shopper.
     const { analyticsIdentify: identifyPath } = readSpecialRoutes(this.dependencies.device.store);
     if (identifyPath && (await isTargetingAllowed(this.dependencies)))
       this.dependencies.runOnPage({ action: 'action:identify', type: 'get', parameters: {} });
@@ -68,7 +68,7 @@ export class Analytics extends OutsideService {
       fullName: mask(fullName),
       user_coupon_id: traits.accountIds[0],
     });
-    // Traits that are not masked are only sent if the shopper still allows it when the message leaves.
+    // Unmasked traits need the shopper's consent, which is checked again just before the message is sent.
     const maySend = async () => (isAllowed ? isTargetingAllowed(dependencies) : identifyAsTransactional);
     await this.queueCall('identify', { userId, traits: sentTraits }, maySend);
   }

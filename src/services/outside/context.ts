@@ -17,12 +17,16 @@ async function createContext({ device }: ConsentDependencies): Promise<JsonMap> 
   };
 }
 
-/** Returns the context for a header to the shop's backend. It is empty if the shopper doesn't allow analytics. */
+/**
+ * Returns the analytics context for a header to the shop's backend. It is empty if the shopper doesn't allow analytics.
+ */
 export async function createAnalyticsContextHeader(dependencies: ConsentDependencies): Promise<string> {
   return encoded((await isTargetingAllowed(dependencies)) ? await createContext(dependencies) : {});
 }
 
-/** Returns the context for the pages of the authorization server, where the analytics continue. */
+/**
+ * Returns the analytics context for the pages of the authorization server, so that the analytics can continue there.
+ */
 export async function createSignInContext(ajsAid: string, dependencies: ConsentDependencies): Promise<string> {
   return encoded({ ...(await createContext(dependencies)), ajsAid });
 }

@@ -39,8 +39,8 @@ export class DeviceRisk extends OutsideService {
   }
 
   /**
-   * Removes the account from the phone when the shopper signs out, so that the next shopper's activity doesn't count
-   * for it.
+   * Removes the account from the phone when the shopper signs out, so that the next shopper's activity isn't attributed
+   * to this account.
    */
   async clearAccount(): Promise<void> {
     if (this.knowsAccount) await this.queueCall('clearAccountId', {}, () => this.isAllowed());

@@ -3,7 +3,7 @@ import type { RecordOf, record } from '../../records/record';
 import { isPurposeAllowed } from '../consent/permissions';
 import type { ConsentDependencies } from './dependencies';
 
-/** The settings with which each service decides about its events. */
+/** The settings that decide which events a service receives. */
 export const eventRules = {
   track: boolean(false),
   /** Whether events can be sent without consent, except for those in `trackDenyList`. */
@@ -12,7 +12,10 @@ export const eventRules = {
 };
 type EventRules = RecordOf<ReturnType<typeof record<typeof eventRules>>>;
 
-/** Whether the shopper allows targeting, the purpose for which these services receive data. */
+/**
+ * Whether the shopper allows the use of their data for targeting. Analytics and marketing services only receive data
+ * for this purpose.
+ */
 export function isTargetingAllowed(dependencies: ConsentDependencies): Promise<boolean> {
   return isPurposeAllowed('targeting', dependencies);
 }

@@ -2,7 +2,10 @@ import { randomId } from '../../platform/randomId';
 import { isPurposeAllowedNow } from '../consent/permissions';
 import type { ConsentDependencies } from './dependencies';
 
-/** The key for the id that the fraud detection service has given the phone. It is stored for the tab. */
+/**
+ * The key of the id that the fraud detection service has given to this phone. The id is only stored until the tab is
+ * closed.
+ */
 export const deviceRiskKey = 'fraud_detection_id';
 
 /** This key has no prefix "persistent:", so the id is deleted when the shopper signs out. */

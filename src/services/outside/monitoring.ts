@@ -14,7 +14,7 @@ import { postJson } from './outsideService';
 import type { UserTraits } from './traits';
 
 type Problem = Extract<Incident, { kind: 'error' }>;
-/** An incident with a duration: a request, or a shopper who waits. */
+/** An incident with a duration: a request, or the time that a shopper had to wait. */
 type Span = Extract<Incident, { trace: string }>;
 
 /** Waiting times are frequent and not urgent, so this many are sent together. */

@@ -24,7 +24,9 @@ interface Dependencies<Message> {
  */
 export class Outbox<Message> {
   private waiting: Waiting<Message>[] = [];
-  /** Resolves when consent was checked for all messages so far, and those that are allowed are in the queue. */
+  /**
+   * Resolves when consent was checked for all messages that were added so far, and the allowed ones are in the queue.
+   */
   private added: Promise<void> = Promise.resolve();
   private sending: Promise<void> = Promise.resolve();
   private timer: ReturnType<typeof setTimeout> | undefined;
@@ -47,8 +49,8 @@ export class Outbox<Message> {
   }
 
   /**
-   * Sends the messages if there are enough, or schedules that. Messages that are added during a request wait, and are
-   * then sent together.
+   * Sends the messages if there are enough of them, or else schedules sending them later. Messages that are added while
+   * a request is running are sent together after it.
    */
   private sendOrSchedule(): void {
     const { batchSize = defaultBatchSize } = this.dependencies;

@@ -64,7 +64,7 @@ export class OutsideServices {
     return this.callEach([this.engagement, this.attribution], (service) => service.registerPushToken(token));
   }
 
-  /** Tells the services what a page knows about the shopper. */
+  /** Sends changed data about the shopper to the services, such as an email address that a page has reported. */
   async updateUser(changes: Partial<UserTraits>): Promise<void> {
     const tokens = await this.dependencies.session.readTokens();
     const traits = copyWith(await readTraits(tokens?.token ?? '', this.dependencies), changes);

@@ -1,20 +1,27 @@
 import { isMap, type JsonMap, listOf, map, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 
-/** Says where the attribution service expects a value from the properties of an event. */
+/** A rule that copies a value from the properties of an event to the place where the attribution service expects it. */
 export const RemappingRule = record('RemappingRule', {
-  /** The path to the value, such as "products/sku". If there is a list on this path, it applies to each element. */
+  /**
+   * The path to the value, such as "products/sku". If the path leads through a list, the rule applies to each element
+   * of the list.
+   */
   propertyName: text(''),
   remappedName: text(''),
   valueType: text(),
   /**
-   * The name of a property that collects the values in a list. Only one of this field, `aggregatedIdField` and
-   * `rootLevelAttribute` is used. Without any of them, the value stays in the object in which it was found.
+   * The name of the property into which all values are collected as a list. Set only one of `idListField`,
+   * `aggregatedIdField` and `rootLevelAttribute`. If none of them is set, each value stays in the object in which it
+   * was found.
    */
   idListField: text(),
-  /** The name of a property that collects the values in one text, separated by `aggregatedSeparator`. */
+  /** The name of the property into which all values are joined as one text, separated by `aggregatedSeparator`. */
   aggregatedIdField: text(),
-  /** The name of a property that collects the values in a list of objects, as their property `remappedName`. */
+  /**
+   * The name of the property into which all values are collected as a list of objects. In these objects, the values
+   * have the name `remappedName`.
+   */
   rootLevelAttribute: text(),
   aggregatedSeparator: text(','),
 });

@@ -13,9 +13,12 @@ export interface UserTraits {
   readonly firstName: string | undefined;
   readonly lastName: string | undefined;
   readonly fullName: string;
-  /** The city, if a page has sent it. The access token doesn't contain the city. */
+  /** The shopper's city. It is only known if a page has sent it, because the access token doesn't contain it. */
   readonly city: string | undefined;
-  /** The state, if a page has sent it. The access token doesn't contain the state. */
+  /**
+   * The state or province in which the shopper lives. It is only known if a page has sent it, because the access token
+   * doesn't contain it.
+   */
   readonly state: string | undefined;
   readonly country: string | undefined;
   readonly accountIds: readonly string[];

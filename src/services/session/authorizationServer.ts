@@ -94,7 +94,8 @@ async function readTokenResponse(response: Response): Promise<JsonMap> {
   if (isBusy) throw new Error(`The authorization server responded with the status ${response.status}.`);
   // The browser's own error message would quote the response, including the tokens.
   const document: unknown = await response.json().catch(() => undefined);
-  // Without tokens or an error, something else has responded, such as the sign-in page of a hotel's network.
+  // A response with neither tokens nor an error doesn't come from the authorization server, but for example from the
+  // sign-in page of a hotel's network.
   if (isMap(document) && (document.error || response.status === 200)) return document;
   throw new Error(`The authorization server’s response (status ${response.status}) is not valid.`);
 }

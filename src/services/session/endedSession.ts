@@ -13,8 +13,8 @@ import { type StoredForm, storedFormKey } from './storedForm';
 import { parametersForAllJourneys } from './storedJourney';
 
 /**
- * A session can also end without the shopper, when its tokens can't be renewed any more. The app then tells the
- * shopper, who can sign in again.
+ * A session can also end without a sign-out, when its tokens can't be renewed any more. The app then tells the shopper,
+ * who can sign in again.
  */
 
 /** The key of the parameters with which a page has opened the sign-in. They are deleted when the session ends. */
@@ -23,8 +23,9 @@ const signInParametersKey = 'sign_in';
 const lastPageKey = 'last_place';
 
 /**
- * Stores the parameters with which a page opens the sign-in, to use them again after the session has ended. Journeys
- * from the settings are ignored, because they serve another purpose, such as signing up.
+ * Stores the parameters with which a page opens the sign-in, so that the shopper can sign in with the same parameters
+ * after the session has ended. The journeys in the settings are skipped, because they aren't for signing in, but for
+ * example for signing up.
  */
 export async function rememberSignInParameters(parameters: Texts, app: AppServices): Promise<void> {
   const { journey = '' } = parameters;
@@ -33,7 +34,7 @@ export async function rememberSignInParameters(parameters: Texts, app: AppServic
   app.device.store.write(signInParametersKey, JSON.stringify({ journey, ...parametersForAllJourneys(parameters) }));
 }
 
-/** Signs the shopper out, and stores that the next page must tell them. */
+/** Signs the shopper out, and makes the next page tell them that their session has ended. */
 export async function signOutAndAnnounce(app: AppServices): Promise<ActionResult> {
   const { session, device, lifecycle } = app;
   const { store } = device;
@@ -42,7 +43,7 @@ export async function signOutAndAnnounce(app: AppServices): Promise<ActionResult
   lifecycle.isSigningOut = true;
   const { tokenJourney: journey, token = '' } = (await session.readTokens().catch(app.report)) ?? {};
   const signInParameters = parseTexts(store.read(signInParametersKey)) ?? { journey };
-  // Other tabs can no longer read the tokens, so they find the shopper's id here.
+  // After the sign-out, other tabs can't read the tokens any more. This entry tells them the shopper's id.
   store.write(endedSessionKey, JSON.stringify({ ...signInParameters, shopper: readClaims(token).sub }));
   return keepPageAndFormDuring(app, () => signOut(app)).finally(() => {
     lifecycle.isSigningOut = false;
@@ -55,8 +56,8 @@ export function followEndInOtherTab(app: AppServices): Promise<ActionResult> {
 }
 
 /**
- * Stores the current page and its inputs if the session ends without the shopper. After signing in again, the shopper
- * returns to this page with the same inputs.
+ * Stores the current page and its inputs if the session ends without a sign-out by the shopper. After the next sign-in,
+ * the shopper returns to this page with the same inputs.
  */
 async function keepPageAndFormDuring<T>(app: AppServices, endSession: () => Promise<T>): Promise<T> {
   const { store, tabStore } = app.device;

@@ -11,15 +11,15 @@ import { continueAfterJourney, finishReturnedJourney } from './journeyReturn';
 import { Journey, storeJourney } from './storedJourney';
 
 /**
- * Opens the pages of the authorization server, on which shoppers sign in, sign up or change their account. Afterwards
- * the shopper returns to the current page. If the browser has kept the app in memory, the journey ends in this
- * function. Otherwise the app starts again, and `finishSignInAfterReload` ends the journey.
+ * Opens a journey: pages of the authorization server on which shoppers sign in, sign up or change their account. At the
+ * end of the journey, the shopper returns to the current page. If the browser has kept the app in memory, this function
+ * then handles the response. If the app has to start again, `finishSignInAfterReload` does so.
  */
 export async function openSignInJourney(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const { device, lifecycle } = app;
   const parameters = omitSecrets(request);
   const { journey: name = '' } = parameters;
-  // The shopper had gone back from the sign-in pages, but then returned to them and signed in.
+  // If the shopper left the sign-in pages, but then returned to them and signed in, the sign-in continues here.
   const returnedJourney = finishReturnedJourney(app);
   if (returnedJourney) return continueAfterJourney(returnedJourney, app);
   if (name === '') {
@@ -62,18 +62,20 @@ async function visitJourney(
 
   storeJourney(journey, device);
   const hasLoaded = await device.visitSite(url);
-  // The end of this journey can open the next one.
+  // This is reset first, because the end of this journey can open another one. While `isSigningIn` is true, that would
+  // be ignored.
   lifecycle.isSigningIn = false;
   const returnedJourney = finishReturnedJourney(app);
   return returnedJourney ? continueAfterJourney(returnedJourney, app) : endWithoutResponse(journey, hasLoaded, app);
 }
 
 /**
- * Ends a journey from which the shopper has come back without a response. They may have changed their account there.
+ * Ends a journey from which the shopper has come back without a response. The shopper may have changed their account
+ * during the journey, so all pages are reloaded.
  */
 async function endWithoutResponse(journey: Journey, hasLoaded: boolean, app: AppServices): Promise<ActionResult> {
   const result = await endJourney({}, journey, app);
-  // All pages are reloaded. The current page stays visible meanwhile.
+  // The current page stays visible while it is loaded again.
   app.navigation.markPagesOutdated({ keepTop: true });
   reloadCurrentPage(app);
   const outcome = hasLoaded || result.outcome === 'done' ? result.outcome : 'unreached';

@@ -19,8 +19,8 @@ export interface JourneyOutcome {
 }
 
 /**
- * Signs the shopper in if the account belongs to the current country. Otherwise opens what the parameters of the
- * journey name for this case.
+ * Signs the shopper in if the account belongs to the current country. Otherwise opens the page, alert or journey that
+ * the journey's parameters specify for accounts of other countries.
  */
 export async function endJourney(
   { tokens, error }: JourneyOutcome,
@@ -51,8 +51,8 @@ async function handleOtherCountry(error: string | undefined, parameters: Texts, 
 }
 
 /**
- * Opens the journey that belongs to the error, or the same journey again. With `preventZone`, it doesn't offer accounts
- * of other countries.
+ * Opens the journey that handles this error, or repeats the current journey if there is none. With `preventZone`, the
+ * journey doesn't offer accounts of other countries.
  */
 async function openNextJourney(
   error: string | undefined,
@@ -83,7 +83,8 @@ async function signInWith(
     // After the onboarding, only new tokens contain the shopper's details.
     const needsNewTokens = parameters.journey === journeys.onboarding && wasSignedIn;
     const hasNewTokens = needsNewTokens ? Boolean(await session.renewTokens().catch(app.report)) : tokens !== undefined;
-    // The tokens are renewed at the next opportunity.
+    // The shopper stays signed in with the old tokens. The value "true" makes the app renew them at the next
+    // opportunity.
     if (!hasNewTokens && wasSignedIn) device.store.write(sessionKey, 'true');
     return { ...result, outcome: hasNewTokens ? 'done' : 'refused' };
   } catch (error) {

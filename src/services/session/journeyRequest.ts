@@ -30,12 +30,15 @@ export function createReturnUrl({ ownOrigins: [origin] }: AppServices): string {
 
 const additionalPrefix = 'additional-';
 
-/** Parameters that pages can't set. They could sign in somebody else, or reveal the authorization code. */
+/**
+ * Parameters that pages must not set. With them, a page could sign the shopper in as somebody else, or reveal the
+ * authorization code.
+ */
 const protocolKeys = /^(client_id|redirect_uri|scope|state|response_(type|mode)|grant_type|code|request(_uri)?)$/i;
 
 /**
- * Returns further parameters for the authorization server. It receives them at the beginning and at the end of a
- * journey.
+ * Returns further parameters for the authorization server, such as the language. The server receives them at the
+ * beginning of a journey, and again when the app requests the tokens.
  */
 export async function createAdditionalParameters({ parameters, path }: Journey, app: AppServices): Promise<Texts> {
   const { store } = app.device;
@@ -56,7 +59,7 @@ export async function createAdditionalParameters({ parameters, path }: Journey, 
   };
 }
 
-/** Returns the parameters that the page adds: "additional-hint" as "hint". */
+/** Returns the additional parameters from the page without their prefix: "additional-hint" becomes "hint". */
 function parametersOfPage(parameters: Texts): Texts {
   const additional = Object.entries(parameters)
     .filter(([key]) => key.startsWith(additionalPrefix))

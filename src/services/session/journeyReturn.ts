@@ -12,7 +12,9 @@ interface ReturnedJourney {
   readonly result: Promise<ActionResult>;
 }
 
-/** Ends the journey for which this tab has stored a response. Returns undefined if there is none. */
+/**
+ * Ends the journey of this tab if the authorization server has responded. Returns undefined if no response is stored.
+ */
 export function finishReturnedJourney(app: AppServices): ReturnedJourney | undefined {
   const answered = takeJourneyWithResponse(app.device);
   if (!answered) return undefined;
@@ -21,9 +23,9 @@ export function finishReturnedJourney(app: AppServices): ReturnedJourney | undef
 }
 
 /**
- * After a sign-in, opens the page to which the journey leads, and resets all pages that were loaded before.
- * `arePagesNew` means that no page was loaded before the sign-in. The rest of the result is for the page that has
- * opened the journey.
+ * After a sign-in, opens the page to which the journey leads, and resets all pages that were loaded before. Set
+ * `arePagesNew` if no page was loaded before the sign-in. Returns the remaining effects of the result, for the page
+ * that has opened the journey.
  */
 export async function continueAfterJourney(
   { journey, result }: ReturnedJourney,
@@ -62,8 +64,8 @@ async function exchangeAndEndJourney(
 }
 
 /**
- * Exchanges the response of the authorization server for tokens. Returns an error that leads to another journey, or
- * "cancel" if the shopper has declined. Any other error is thrown.
+ * Exchanges the response of the authorization server for tokens. If the server reports an error that another journey
+ * can solve, returns this error. Returns the error "cancel" if the shopper has declined. Throws all other errors.
  */
 async function exchangeForTokens(
   journey: Journey,

@@ -42,8 +42,9 @@ export class Session {
   }
 
   /**
-   * Replaces `refusedToken`, or else the current tokens, with new ones. Simultaneous calls share one renewal, even in
-   * several tabs. Resolves to false if the authorization server refuses, and rejects if it doesn't respond.
+   * Replaces the tokens with new ones. If `refusedToken` is given, this only happens if it is still the current token.
+   * Simultaneous calls share one renewal, even in several tabs. Resolves to false if the authorization server refuses,
+   * and rejects if it doesn't respond.
    */
   async renewTokens(refusedToken?: string): Promise<boolean> {
     if (this.hasNeverSignedIn()) return false;

@@ -2,7 +2,7 @@ import type { SerializedUserInput } from '../../engine/nodes/userInput';
 import type { Device } from '../../platform/device';
 import { shopperKey } from '../../platform/settings';
 
-/** The key of the inputs that the shopper had filled in when the session ended. They are stored for the tab. */
+/** The key under which this tab stores the inputs that the shopper had filled in when the session ended. */
 export const storedFormKey = 'form 2';
 
 export interface StoredForm {
@@ -13,8 +13,8 @@ export interface StoredForm {
 }
 
 /**
- * Returns the stored inputs, once, to the same shopper on the same page. If another shopper is signed in, they are
- * deleted.
+ * Returns the stored inputs and deletes them if the same shopper has returned to the same page. If another shopper is
+ * signed in, the inputs are only deleted.
  */
 export function takeStoredForm(
   address: string,

@@ -5,7 +5,10 @@ import { type RecordOf, record } from '../../records/record';
 import { parseJson } from '../../records/values';
 import type { AppServices } from '../appServices';
 
-/** A journey that has begun. It is stored until the shopper comes back. */
+/**
+ * A journey that has begun: a sign-in, a sign-up or similar pages of the authorization server. It is stored until the
+ * shopper returns to the app.
+ */
 export const Journey = record('Journey', {
   /** The name of the journey at the authorization server. */
   name: required(text()),
@@ -15,7 +18,7 @@ export const Journey = record('Journey', {
   parameters: mapOf(text)({}),
   /** The path of the page that has opened the journey. */
   path: text('/'),
-  /** The path and the query of that page. */
+  /** The path and the query of the page that has opened the journey. */
   address: text('/'),
 });
 export type Journey = RecordOf<typeof Journey>;
@@ -58,7 +61,7 @@ export async function storeJourneyResponse(
 
 /**
  * Returns the journey with its response, and deletes both. Returns undefined if the shopper has come back without a
- * response. They may still go forward and sign in.
+ * response. The journey is then kept, because the shopper may press the browser's forward button and still sign in.
  */
 export function takeJourneyWithResponse({
   tabStore,

@@ -34,7 +34,10 @@ const keys = Object.values(storedKeys);
  * Earlier versions of the app also stored the previous tokens, as "old_…". They are deleted when the shopper signs out.
  */
 const allKeys = keys.flatMap((key) => [key, `old_${key}`]);
-/** The key of a setting: by how many seconds the phone's clock is ahead of the authorization server's clock. */
+/**
+ * The key of the setting that stores by how many seconds the phone's clock is ahead of the authorization server's
+ * clock.
+ */
 const clockKey = 'clock_ahead';
 
 export function isComplete(tokens: TokenRecord | undefined): tokens is TokenRecord {
@@ -57,8 +60,8 @@ export async function readTokens(device: Device): Promise<TokenRecord | undefine
 }
 
 /**
- * Stores tokens. With `replacedTokens`, nothing is stored and the result is false if other tokens have replaced those
- * in the meantime.
+ * Stores tokens. If `replacedTokens` is given, but other tokens are stored by now, stores nothing and resolves to
+ * false.
  */
 export function saveTokens(device: Device, tokens: TokenRecord, replacedTokens?: TokenRecord): Promise<boolean> {
   return withLock('tokens', async () => {
@@ -93,7 +96,7 @@ export function deleteTokens({ secrets, store }: Device): Promise<void> {
     // A renewal may have stored these settings again after a sign-out has deleted them.
     for (const key of [sessionKey, shopperKey, accountKey]) store.remove(key);
     for (let attempt = 0; attempt < 3; attempt++) {
-      // An error shows in the next line: the tokens are still there.
+      // Errors are ignored here, because the next line checks whether the tokens are really gone.
       await secrets.remove(allKeys).catch(() => {});
       const remaining = await secrets.read(allKeys).catch(() => ({ token: 'unknown' }));
       if (Object.values(remaining).every((value) => value === undefined)) return;
@@ -103,8 +106,7 @@ export function deleteTokens({ secrets, store }: Device): Promise<void> {
 }
 
 /**
- * Moves tokens from the settings to the secrets. Earlier versions of the app stored them among the settings, which are
- * not encrypted.
+ * Moves tokens from the settings, where earlier versions of the app stored them, to the secrets, which are encrypted.
  */
 async function moveFromSettings({ store, secrets }: Device): Promise<void> {
   const inSettings = allKeys.flatMap((key) => {
