@@ -62,7 +62,7 @@ test('the app reports events to outside services as the manual says, and uses th
   storeTrackingAnswer(app.device.store, 'enabled');
   const openPage = vi.fn();
   const services = new OutsideServices({ ...app, openPage }, new Incidents());
-  await services.startAllowedServices();
+  await services.startAllowedServicesAndIdentify();
   expect(openPage).toHaveBeenCalledWith('/product?id=cola&mediaSource=radio');
   expect(app.device.tabStore.read('fraud_detection_id')).toBe(answers.installationId);
 

@@ -12,9 +12,9 @@ import { delay } from '../platform/timeLimits';
 import { isLocalhost } from '../records/url';
 import { refreshRoutesIfOlderThan } from '../services/actions/resources';
 import type { AppServices } from '../services/appServices';
+import { createDeviceAndAnalyticsHeaders } from '../services/configuration/deviceAndAnalyticsHeaders';
 import { createNetworkSettings } from '../services/configuration/networkSettings';
 import { Sections } from '../services/configuration/sections';
-import { createServiceHeaders } from '../services/configuration/serviceHeaders';
 import { Navigation } from '../services/navigation/navigation';
 import { Incidents } from '../services/outside/incidents';
 import { Session } from '../services/session/session';
@@ -62,7 +62,7 @@ export function connectToBackend(logError: (error: unknown) => void, track: Netw
   // The build replaces this condition with true or false. Builds for shoppers therefore don't contain the tools.
   const tools = import.meta.env.VITE_DEVELOPER_TOOLS === 'true' ? createDeveloperTools() : undefined;
   const settings = () => createNetworkSettings(build, sections, tools?.choice);
-  const serviceHeaders = createServiceHeaders({ sections, device, developerChoice: tools?.choice, report });
+  const serviceHeaders = createDeviceAndAnalyticsHeaders({ sections, device, developerChoice: tools?.choice, report });
   const firstPath = predictFirstPage(device.store);
   const network = createNetwork({
     fetch: pageFetch,

@@ -6,7 +6,7 @@ import { onPushMessage } from '../platform/pushMessages';
 import { journeyAnswerKey } from '../platform/settings';
 import type { AppServices } from '../services/appServices';
 import { isConsentKey } from '../services/consent/permissions';
-import { sendUnsentChoices } from '../services/consent/sendUnsentChoices';
+import { sendUnsentChoicesIfAny } from '../services/consent/sendUnsentChoicesIfAny';
 import { openLink } from '../services/links/links';
 import { startOutsideServices } from '../services/start/afterFirstPage';
 import { trackLeaving, trackReturn } from '../services/start/lifecycleEvents';
@@ -30,7 +30,7 @@ export function handleAppLifecycleAndLinks(app: AppServices, pages: OpenPages, q
     // The check for a new version fails without a network. The app checks again the next time.
     updateApp().catch(() => {});
     trackReturn(app);
-    sendUnsentChoices(app).catch(report);
+    sendUnsentChoicesIfAny(app).catch(report);
     if (await replaceFirstPageIfWrong(app)) pages.runLifecycleActions('onAppResumed');
   }
 
@@ -60,7 +60,7 @@ export function handleAppLifecycleAndLinks(app: AppServices, pages: OpenPages, q
   addEventListener('online', () => {
     messages.hideOfflineNotices();
     pages.sendUnsentAndRetryLoads();
-    sendUnsentChoices(app).catch(report);
+    sendUnsentChoicesIfAny(app).catch(report);
   });
   app.consentChanges.add(() => void startOutsideServices(app).catch(report));
   // Consent that is withdrawn in one tab is withdrawn in all of them.

@@ -22,10 +22,10 @@ export function syncSessionAndLocaleAcrossTabs(app: AppServices, queue: CallQueu
  * messages appear on the next page.
  */
 async function endSessionAfterPendingCalls(app: AppServices, queue: CallQueue): Promise<void> {
-  const { followEndInOtherTab } = await import('../services/session/endedSession');
+  const { followSignOutAndRememberPage } = await import('../services/session/endedSession');
   await app.messages.postponeDuring(async () => {
     await withTimeout(Promise.all(queue.unconfirmedChanges.map(({ done }) => done)), timeLimits.request);
-    const { goTo } = await followEndInOtherTab(app);
+    const { goTo } = await followSignOutAndRememberPage(app);
     await openPageOrSite({ url: goTo }, app);
   });
 }

@@ -21,7 +21,7 @@ export interface AppServices {
   /** The settings of sign-in, consent and outside services. */
   readonly sections: Pick<
     Sections,
-    'readFresh' | 'readNow' | 'waitForStoredSections' | 'waitForAnySections' | 'startStoring'
+    'readFresh' | 'readNow' | 'waitForStoredSections' | 'waitBrieflyForSections' | 'startStoring'
   >;
   readonly lifecycle: AppLifecycle;
   /** The session of the shopper who is signed in, if there is one. */

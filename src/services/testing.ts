@@ -50,7 +50,7 @@ export async function testApp(
     readFresh: vi.fn(async (): Promise<JsonMap> => ({})),
     readNow: vi.fn((): JsonMap => ({})),
     waitForStoredSections: vi.fn(async () => {}),
-    waitForAnySections: vi.fn(async () => {}),
+    waitBrieflyForSections: vi.fn(async () => {}),
     startStoring: vi.fn(async () => {}),
   };
   const report = vi.fn();

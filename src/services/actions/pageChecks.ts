@@ -38,7 +38,8 @@ async function identifyShopper(_: string, { device, session, outsideServices, li
 
 /** Tells shoppers that their session has ended, unless they have signed out themselves. */
 async function announceEndedSession(_: string, app: AppServices): Promise<void> {
-  if (app.device.store.read(endedSessionKey)) await (await import('../session/endedSession')).showSignedOutDialog(app);
+  if (app.device.store.read(endedSessionKey))
+    await (await import('../session/endedSession')).offerSignInAfterSessionEnd(app);
 }
 
 /** Asks every shopper once, on the first page of the shop. */
@@ -66,10 +67,10 @@ async function showPreferences(path: string, app: AppServices): Promise<void> {
   const consent = await import('../consent/consent');
   if (!(await consent.isConsentRequiredInCountry(app))) return;
   if (notificationPreference && notificationPreference !== offline) {
-    const { askWhenIdle } = await import('../consent/askWhenIdle');
+    const { askOnStartPageAfterOthers } = await import('../consent/askOnStartPageAfterOthers');
     const show = () => app.runOnPage({ action: notificationPreference, type: 'navigation', parameters: {} });
     const isDue = async () => !wasAsked() && app.session.isSignedIn();
-    await askWhenIdle({ id: 'preferences', isDue, show }, app);
+    await askOnStartPageAfterOthers({ id: 'preferences', isDue, show }, app);
   } else {
     await consent.showContactPreferences(app, false);
   }

@@ -101,7 +101,7 @@ async function loadRoutes(app: Dependencies, skipCache: boolean, cacheValidSince
   await storeOfflineRoute(device).catch(app.report);
   const result = await request;
   // On the first visit, the sections arrive during the request, and may name another URL for the configuration.
-  await sections.waitForAnySections();
+  await sections.waitBrieflyForSections();
   return url === app.configurationUrl() ? result : loadRoutes(app, skipCache, cacheValidSince);
 }
 

@@ -4,7 +4,7 @@ import { isNetworkError } from '../../platform/connectivity';
 import { appAction } from '../actions/appAction';
 import { registerForPush } from '../actions/push';
 import type { AppServices } from '../appServices';
-import { waitForNextPage } from '../consent/askWhenIdle';
+import { waitForNextPage } from '../consent/askOnStartPageAfterOthers';
 import {
   allowOrForbidAllContact,
   showConsentBanner,

@@ -1,9 +1,9 @@
 import { parameter } from '../../engine/actions/parameters';
 import { appAction, appFormAction, otherParameters } from '../actions/appAction';
-import { signOutAndAnnounce } from '../session/endedSession';
-import { openSignInJourney } from '../session/journey';
+import { signOutAndAnnounceLater } from '../session/endedSession';
+import { startOrFinishSignInJourney } from '../session/journey';
 import { signOut } from '../session/signOut';
-import { refreshTokenIfDue } from '../session/startSession';
+import { renewSessionIfDue } from '../session/startSession';
 
 export const actions = {
   /** Signs the shopper out, deletes their data from the phone, and opens the first page of the shop. */
@@ -15,7 +15,7 @@ export const actions = {
        */
       isEnded: parameter.boolean(false),
     },
-    ({ isEnded }, app) => (isEnded ? signOutAndAnnounce(app) : signOut(app)),
+    ({ isEnded }, app) => (isEnded ? signOutAndAnnounceLater(app) : signOut(app)),
   ),
 
   /**
@@ -45,7 +45,7 @@ export const actions = {
       /** Parameters that begin with "additional-" are sent to the authorization server: "additional-hint" as "hint". */
       '*': otherParameters(),
     },
-    (_, app, request) => openSignInJourney(request, app),
+    (_, app, request) => startOrFinishSignInJourney(request, app),
   ),
 
   /** Renews the access token of the shopper. */
@@ -56,6 +56,6 @@ export const actions = {
       /** The route to open afterwards. */
       redirectPath: parameter.text(),
     },
-    ({ force, redirectPath }, app) => refreshTokenIfDue(force, redirectPath, app),
+    ({ force, redirectPath }, app) => renewSessionIfDue(force, redirectPath, app),
   ),
 };

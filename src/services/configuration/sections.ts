@@ -76,7 +76,7 @@ export class Sections {
   async readFresh(name: SectionName): Promise<JsonMap> {
     await this.waitForStoredSections();
     const isKnown = this.knownSectionsForCountry()?.sections[name] !== undefined;
-    if (!isKnown && !this.isKnownToBeMissing(name)) await this.requestSections();
+    if (!isKnown && !this.wasRequestedRecently(name)) await this.requestSections();
     else if (!this.areUpToDate()) await this.requestOrTimeout;
     return this.knownSectionsForCountry()?.sections[name] ?? {};
   }
@@ -84,7 +84,7 @@ export class Sections {
   /**
    * Whether the backend was asked recently, so that there is no need to ask again for a section that it hasn't sent.
    */
-  private isKnownToBeMissing(name: SectionName): boolean {
+  private wasRequestedRecently(name: SectionName): boolean {
     if (name !== signInSection) return this.areUpToDate();
     const known = this.knownSectionsForCountry();
     return known !== undefined && isRecent(known.askedAt, known.signInValidForMs);
@@ -106,7 +106,7 @@ export class Sections {
   }
 
   /** Resolves when stored or new sections are available, or after a short timeout, because pages wait for this. */
-  async waitForAnySections(): Promise<void> {
+  async waitBrieflyForSections(): Promise<void> {
     const anySections = this.waitForStoredSections().then(() =>
       this.knownSectionsForCountry() ? undefined : this.requestSections(),
     );

@@ -84,7 +84,7 @@ export async function storeSentChoices(
   });
 }
 
-export async function deleteSentChoices(secrets: SecretStore): Promise<void> {
+export async function deleteSentChoicesFromPhone(secrets: SecretStore): Promise<void> {
   await secrets.remove([keys.saved, keys.savedAt]);
 }
 

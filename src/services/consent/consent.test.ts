@@ -3,16 +3,16 @@ import { unsentConsentKey } from '../../platform/settings';
 import { testDevice } from '../../platform/testing';
 import type { JsonMap } from '../../records/codecs';
 import { type Choice, omitUndecidedPurposes, readSentChoices, readUnsentChoices } from './choices';
-import { fetchTextsAndPurposes, mergePreferences, readConsentConfig } from './consentService';
+import { fetchTextsAndPurposes, readChoicesFromPreferences, readConsentConfig } from './consentService';
 import { isBannerDue, isPurposeAllowed, storeCategoryAnswers, storeTrackingAnswer } from './permissions';
 import { createPurposesWithChoices, listAllChoices } from './purposes';
 import { createReceipt } from './receipt';
 import {
   expandChoicesForAll,
-  mergeWithService,
   queueChoiceForAll,
   queueChoices,
   sendUnsentReceipts,
+  syncChoicesWithService,
 } from './sendReceipts';
 
 const choice = (purposeId: string, purposeCategoryId: string, categoryOptionId: string, enabled = -1): Choice => ({
@@ -80,7 +80,7 @@ test.each<[document: JsonMap, local: Choice[], merged: Choice[]]>([
   ],
   [{ Purposes: [] }, [choice('P', 'C', 'a', 1)], [choice('P', 'C', 'a', -1)]],
 ])('merges the response %j of the consent service with the choices on the phone', (document, local, merged) => {
-  expect(mergePreferences(document, local)).toEqual(merged);
+  expect(readChoicesFromPreferences(document, local)).toEqual(merged);
 });
 
 test('a receipt contains each purpose and each category once, with the chosen options', () => {
@@ -228,9 +228,9 @@ test('uses the choices on the phone while the service doesn’t know the latest 
   await queueChoices(device, 'ana', [choice('P', 'C', 'a', 1)]);
   await sendUnsentReceipts(device, currentShopper, config);
   const chosen = [choice('P', 'C', 'a', 1), choice('Q', 'C', 'a')];
-  expect(await mergeWithService(device, 'ana', known, config)).toMatchObject(chosen);
+  expect(await syncChoicesWithService(device, 'ana', known, config)).toMatchObject(chosen);
   // Ben uses the same phone, and has chosen nothing.
-  expect(await mergeWithService(device, 'ben', known, config)).toMatchObject(known);
+  expect(await syncChoicesWithService(device, 'ben', known, config)).toMatchObject(known);
   await sendUnsentReceipts(device, currentShopper, config);
   expect(receipts).toEqual(['ana: CONFIRMED', 'ben: OPT_OUT']);
 });

@@ -5,7 +5,7 @@ import { delay } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/codecs';
 import type { AppServices } from '../appServices';
 import { readClaims } from '../session/claims';
-import { askWhenIdle } from './askWhenIdle';
+import { askOnStartPageAfterOthers } from './askOnStartPageAfterOthers';
 import { Banner, type BannerData, type CategoryAnswers, readBannerData } from './Banner';
 import { ConsentSheet } from './ConsentSheet';
 import { type Choice, mergeChoices, omitUndecidedPurposes } from './choices';
@@ -22,11 +22,11 @@ import {
 import { createPurposesWithChoices, listAllChoices, readPreferenceTexts } from './purposes';
 import {
   expandChoicesForAll,
-  mergeWithService,
   queueChoiceForAll,
   queueChoices,
-  readChoicesOnPhone,
+  readSentAndUnsentChoices,
   sendUnsentReceipts,
+  syncChoicesWithService,
 } from './sendReceipts';
 
 /**
@@ -149,9 +149,9 @@ async function loadChoices(identifier: string, culture: JsonMap, app: AppService
   const all = listAllChoices(culture);
   await expandChoicesForAll(device, async () => all);
   const config = readConsentConfig(await sections.readFresh('privacy_config'), device.store);
-  return mergeWithService(device, identifier, all, config).catch(async (error) => {
+  return syncChoicesWithService(device, identifier, all, config).catch(async (error) => {
     report(error);
-    return (await readChoicesOnPhone(device.secrets, identifier, all)).choices;
+    return (await readSentAndUnsentChoices(device.secrets, identifier, all)).choices;
   });
 }
 
@@ -189,7 +189,7 @@ async function showSheet(
   if (!loadedView) return;
   // The app's own question about consent needs an answer. All other sheets can be closed without one.
   const isClosable = id === 'preferences';
-  await askWhenIdle({ id, isDue, show: () => openSheet(app, id, loadedView, isClosable) }, app);
+  await askOnStartPageAfterOthers({ id, isDue, show: () => openSheet(app, id, loadedView, isClosable) }, app);
 }
 
 /**

@@ -77,7 +77,10 @@ export async function fetchPreferences(
 ): Promise<readonly Choice[]> {
   const path = `/api/consentmanager/v1/preferencecenters/${config.preference_center_id}/datasubjects/preferences`;
   const headers = { authorization: `Bearer ${await fetchAccessToken(config)}`, identifier };
-  return mergePreferences(await fetchJson(serviceUrl(config.read_preferences_domain, path), { headers }), knownChoices);
+  return readChoicesFromPreferences(
+    await fetchJson(serviceUrl(config.read_preferences_domain, path), { headers }),
+    knownChoices,
+  );
 }
 
 /** Sends a shopper's choices to the service. */
@@ -99,7 +102,7 @@ export async function sendReceipt(
   });
 }
 
-export function mergePreferences(response: JsonMap, knownChoices: readonly Choice[]): readonly Choice[] {
+export function readChoicesFromPreferences(response: JsonMap, knownChoices: readonly Choice[]): readonly Choice[] {
   // An empty response says nothing about any choice.
   if (Object.keys(response).length === 0) return [];
   const purposes = listOfMaps(response.Purposes);

@@ -117,7 +117,7 @@ function markSent(
  * Merges the choices that the consent service and the phone know. If neither knows a choice for an option, the service
  * is told that there is none.
  */
-export async function mergeWithService(
+export async function syncChoicesWithService(
   device: Stores,
   identifier: string,
   allChoices: readonly Choice[],
@@ -125,7 +125,7 @@ export async function mergeWithService(
 ): Promise<readonly Choice[]> {
   const { secrets } = device;
   // This is read before the request, because the response won't contain choices that are sent in the meantime.
-  const onPhone = await readChoicesOnPhone(secrets, identifier, allChoices);
+  const onPhone = await readSentAndUnsentChoices(secrets, identifier, allChoices);
   // The service needs some time until its responses contain what was sent.
   if (Date.now() - onPhone.at < receiptIntervalMs) return onPhone.choices;
 
@@ -140,7 +140,11 @@ export async function mergeWithService(
 }
 
 /** Returns the choices that the phone knows, without asking the consent service. */
-export async function readChoicesOnPhone(secrets: SecretStore, identifier: string, allChoices: readonly Choice[]) {
+export async function readSentAndUnsentChoices(
+  secrets: SecretStore,
+  identifier: string,
+  allChoices: readonly Choice[],
+) {
   const { choices: sent, at } = await readSentChoices(secrets, identifier);
   const { [identifier]: unsent = [] } = await readUnsentChoices(secrets);
   return { choices: mergeChoices(mergeChoices(allChoices, sent), unsent), unsent, at };

@@ -2,7 +2,7 @@ import { readSpecialRoutes } from '../../network/specialRoutes';
 import { boolean, type JsonMap } from '../../records/codecs';
 import { record } from '../../records/record';
 import type { OutsideDependencies } from './dependencies';
-import { eventRules, isTargetingAllowed, mayTrackEvent, omitUndefined } from './eventRules';
+import { eventRules, isTargetingAllowed, mayTrackEvent, omitNullAndUndefined } from './eventRules';
 import { anonymousIdIfAllowed } from './identifiers';
 import { OutsideService } from './outsideService';
 import { maskValuesIf, type UserTraits } from './traits';
@@ -20,13 +20,13 @@ export class Analytics extends OutsideService {
   }
 
   /** Reports an event. A forced event is reported even if the shop's settings turn events off. */
-  async track(eventName: string, properties: JsonMap, isForced: boolean): Promise<void> {
+  async track(eventName: string, properties: JsonMap, ignoresTrackSetting: boolean): Promise<void> {
     const { dependencies } = this;
     const maySend = async () => {
       const { track, shouldTrackAllEvents, trackDenyList } = await this.readSettings();
       const rules = {
-        track: track || isForced,
-        shouldTrackAllEvents: shouldTrackAllEvents && isForced,
+        track: track || ignoresTrackSetting,
+        shouldTrackAllEvents: shouldTrackAllEvents && ignoresTrackSetting,
         trackDenyList,
       };
       return mayTrackEvent(eventName, rules, dependencies);
@@ -34,27 +34,27 @@ export class Analytics extends OutsideService {
     const details = {
       eventName,
       anonymousId: anonymousIdIfAllowed(dependencies),
-      properties: omitUndefined(properties),
+      properties: omitNullAndUndefined(properties),
     };
     await this.queueCall('track', details, maySend);
   }
 
-  async identify(traits: UserTraits): Promise<void> {
+  async identifyIfAllowed(traits: UserTraits): Promise<void> {
     if (!(await this.isConfigured())) return;
-    await this.sendTraits(traits);
+    await this.sendTraitsMaskedUnlessAllowed(traits);
     // `action:identify` lets the backend link the analytics data of this phone to the shopper.
     const { analyticsIdentify: identifyPath } = readSpecialRoutes(this.dependencies.device.store);
     if (identifyPath && (await isTargetingAllowed(this.dependencies)))
       this.dependencies.runOnPage({ action: 'action:identify', type: 'get', parameters: {} });
   }
 
-  async sendTraits(traits: UserTraits): Promise<void> {
+  async sendTraitsMaskedUnlessAllowed(traits: UserTraits): Promise<void> {
     const { dependencies } = this;
     const { identifyAsTransactional, obfuscateIdentifyWhenDeny } = await this.readSettings();
     const isAllowed = await isTargetingAllowed(dependencies);
     const mask = maskValuesIf(obfuscateIdentifyWhenDeny && !isAllowed);
     const { userId, uniqueUserId, email, phone, firstName, lastName, fullName, city, state, country } = traits;
-    const sentTraits = omitUndefined({
+    const sentTraits = omitNullAndUndefined({
       anonymousId: anonymousIdIfAllowed(dependencies) ?? '',
       email: mask(email),
       phone: mask(phone),

@@ -7,7 +7,7 @@ import type { OutsideDependencies } from './dependencies';
 import { attributesEvent } from './engagement';
 import { eventRules, isTargetingAllowed, mayTrackEvent } from './eventRules';
 import { OutsideService } from './outsideService';
-import { RemappingRule, remapProperties } from './remapping';
+import { copyPropertiesToNewNames, RemappingRule } from './remapping';
 import { maskValuesIf, type UserTraits } from './traits';
 
 const MarketingSettings = record('MarketingSettings', {
@@ -57,7 +57,7 @@ export class Attribution extends OutsideService {
       country: storedLocale(this.dependencies.device.store).country,
       ...structuredClone(properties),
     };
-    for (const rule of rules) remapProperties(values, rule);
+    for (const rule of rules) copyPropertiesToNewNames(values, rule);
     // The service only accepts text in these properties.
     for (const { rootLevelAttribute = '' } of rules) {
       const value = values[rootLevelAttribute];
@@ -66,20 +66,20 @@ export class Attribution extends OutsideService {
     return values;
   }
 
-  async identify(traits: UserTraits): Promise<void> {
+  async identifyIfAllowed(traits: UserTraits): Promise<void> {
     const { userId } = traits;
     await this.queueCall('setCustomerUserId', { userId }, () => this.mayIdentify());
-    await this.sendTraits(traits);
+    await this.sendTraitsMaskedUnlessAllowed(traits);
   }
 
   /**
    * Sends the phone's push address. When push messages no longer reach it, the service knows that the app was removed.
    */
-  async registerPushToken(token: string): Promise<void> {
+  async registerPushTokenIfAllowed(token: string): Promise<void> {
     await this.queueCall('updateServerUninstallToken', { token }, () => this.mayIdentify());
   }
 
-  async sendTraits(traits: UserTraits): Promise<void> {
+  async sendTraitsMaskedUnlessAllowed(traits: UserTraits): Promise<void> {
     const { dependencies } = this;
     const { obfuscateIdentifyWhenDeny } = await this.readSettings();
     const isAllowed = await isTargetingAllowed(dependencies);

@@ -2,7 +2,7 @@ import { storedLocale } from '../../platform/settings';
 import { boolean, integer, isMap, type JsonMap, map, real, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import type { OutsideDependencies } from './dependencies';
-import { eventRules, isDefined, mayTrackEvent, omitUndefined } from './eventRules';
+import { eventRules, isDefined, mayTrackEvent, omitNullAndUndefined } from './eventRules';
 import { OutsideService } from './outsideService';
 import type { UserTraits } from './traits';
 
@@ -30,7 +30,7 @@ export class Engagement extends OutsideService {
     const maySend = async () => mayTrackEvent(eventName, await this.readSettings(), this.dependencies);
     if (!(await maySend())) return;
     const { purchaseEventInfo, sendPurchaseAsCustom } = await this.readSettings();
-    const properties = omitUndefined(given);
+    const properties = omitNullAndUndefined(given);
     const queue = (operation: string, details: JsonMap) => this.queueCall(operation, details, maySend);
     if (eventName === attributesEvent) {
       for (const [key, value] of Object.entries(properties)) await queue(...attributeCall(key, value));
@@ -44,15 +44,15 @@ export class Engagement extends OutsideService {
     if (!isPurchase || sendPurchaseAsCustom) await queue('logCustomEvent', { eventName, properties });
   }
 
-  async identify(traits: UserTraits): Promise<void> {
+  async identifyIfAllowed(traits: UserTraits): Promise<void> {
     const { userId, uniqueUserId } = traits;
     await this.track('User Identified', { userId: uniqueUserId });
-    await this.callIfIdentified('changeUser', { userId });
-    await this.callIfIdentified('addAlias', { aliasName: 'userId', aliasLabel: uniqueUserId });
-    await this.sendTraits(traits);
+    await this.queueIfMayIdentify('changeUser', { userId });
+    await this.queueIfMayIdentify('addAlias', { aliasName: 'userId', aliasLabel: uniqueUserId });
+    await this.sendTraitsIfAllowed(traits);
   }
 
-  async sendTraits(traits: UserTraits): Promise<void> {
+  async sendTraitsIfAllowed(traits: UserTraits): Promise<void> {
     const { city, state, email, phone, firstName, lastName, newUser, accountIds } = traits;
     const { country, language } = storedLocale(this.dependencies.device.store);
     const [account] = accountIds;
@@ -71,7 +71,7 @@ export class Engagement extends OutsideService {
       ['setStringCustomUserAttribute', { key: 'user_coupon_id', value: account }, account],
     ];
     for (const [operation, details, value] of calls) {
-      if (isDefined(value)) await this.callIfIdentified(operation, details);
+      if (isDefined(value)) await this.queueIfMayIdentify(operation, details);
     }
     // Callers wait until everything is queued, but not for the response.
     void this.flush();
@@ -79,19 +79,19 @@ export class Engagement extends OutsideService {
 
   async changeLanguage(language: string): Promise<void> {
     if (language === '') return;
-    await this.callIfIdentified('setLanguage', { language });
+    await this.queueIfMayIdentify('setLanguage', { language });
     await this.flush();
   }
 
-  async registerPushToken(pushToken: string): Promise<void> {
-    await this.callIfIdentified('registerPushToken', { pushToken });
+  async registerPushTokenIfAllowed(pushToken: string): Promise<void> {
+    await this.queueIfMayIdentify('registerPushToken', { pushToken });
     if (!(await this.readSettings()).blockSubscription) {
-      await this.callIfIdentified('setPushNotificationSubscriptionType', { type: 'SubscriptionType.subscribed' });
+      await this.queueIfMayIdentify('setPushNotificationSubscriptionType', { type: 'SubscriptionType.subscribed' });
     }
     await this.flush();
   }
 
-  private callIfIdentified(operation: string, details: JsonMap): Promise<void> {
+  private queueIfMayIdentify(operation: string, details: JsonMap): Promise<void> {
     return this.queueCall(operation, details, () => this.mayIdentify());
   }
 

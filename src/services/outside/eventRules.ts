@@ -34,6 +34,6 @@ export function isDefined<T>(value: T): value is NonNullable<T> {
   return value !== undefined && value !== null;
 }
 
-export function omitUndefined(properties: Readonly<Record<string, unknown>>): Record<string, unknown> {
+export function omitNullAndUndefined(properties: Readonly<Record<string, unknown>>): Record<string, unknown> {
   return Object.fromEntries(Object.entries(properties).filter(([, value]) => isDefined(value)));
 }

@@ -32,21 +32,22 @@ export class Incidents {
   private listener: ((incident: Incident) => void) | undefined;
 
   readonly recordError = (error: unknown): void => {
-    this.record({ kind: 'error', at: Date.now(), error });
+    this.passToListenerOrKeep({ kind: 'error', at: Date.now(), error });
   };
 
   /** Starts measuring how long the shopper waits. Returns a function that ends the measurement. */
   readonly startTimer = (name: string) => {
     const at = Date.now();
     const trace = createTraceparent();
-    return () => this.record({ kind: 'wait', at, endedAt: Date.now(), trace, name: name.replace(/\?.*/s, '') });
+    return () =>
+      this.passToListenerOrKeep({ kind: 'wait', at, endedAt: Date.now(), trace, name: name.replace(/\?.*/s, '') });
   };
 
   readonly recordRequest = ({ request, headers, response, startedAt }: Exchange): void => {
     const trace = headers.get('traceparent');
     const { method, url } = request;
     if (!trace || !response) return;
-    this.record({
+    this.passToListenerOrKeep({
       kind: 'request',
       at: startedAt,
       endedAt: Date.now(),
@@ -65,7 +66,7 @@ export class Incidents {
     for (const incident of early) listener(incident);
   }
 
-  private record(incident: Incident): void {
+  private passToListenerOrKeep(incident: Incident): void {
     if (this.listener) this.listener(incident);
     else this.early = [...this.early, incident].slice(-maxEarlyIncidents);
   }

@@ -7,10 +7,10 @@ import { ReadError } from '../../records/errors';
 import { maskSecrets } from '../../records/maskSecrets';
 import { isPurposeAllowed } from '../consent/permissions';
 import type { OutsideDependencies } from './dependencies';
-import { omitUndefined } from './eventRules';
+import { omitNullAndUndefined } from './eventRules';
 import type { Incident, Incidents } from './incidents';
 import { Outbox } from './outbox';
-import { postJson } from './outsideService';
+import { postJsonAndReadText } from './outsideService';
 import type { UserTraits } from './traits';
 
 type Problem = Extract<Incident, { kind: 'error' }>;
@@ -70,7 +70,7 @@ export class Monitoring {
     this.incidents.setListener(isAllowed ? queueIncident : undefined);
   }
 
-  async identify({ userId, uniqueUserId, city, state, country, accountIds }: UserTraits): Promise<void> {
+  async identifyIfAllowed({ userId, uniqueUserId, city, state, country, accountIds }: UserTraits): Promise<void> {
     if (!(await isPurposeAllowed('performance', this.dependencies))) return;
     this.user = {
       'enduser.id': userId,
@@ -113,7 +113,7 @@ export class Monitoring {
     const { endpoint } = await this.dependencies.sections.readFresh('monitoring');
     const { monitoringToken: secret } = buildSettings();
     if (typeof endpoint !== 'string' || !endpoint || !secret) return;
-    await postJson({ address: `${endpoint}/v1/${path}`, secret, content, report: this.report });
+    await postJsonAndReadText({ address: `${endpoint}/v1/${path}`, secret, content, report: this.report });
   }
 }
 
@@ -169,7 +169,7 @@ function nanoseconds(milliseconds: number): string {
 }
 
 function attributes(values: JsonMap): object[] {
-  return Object.entries(omitUndefined(values)).map(([key, value]) => ({
+  return Object.entries(omitNullAndUndefined(values)).map(([key, value]) => ({
     key,
     value: typeof value === 'number' ? { intValue: String(value) } : { stringValue: String(value) },
   }));

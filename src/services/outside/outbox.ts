@@ -75,12 +75,12 @@ export class Outbox<Message> {
     if (waiting.length === 0) return;
     this.waiting = [];
     this.pendingRequests++;
-    await this.deliver(waiting);
+    await this.sendAllowedOrRequeue(waiting);
     this.pendingRequests--;
     this.sendOrSchedule();
   }
 
-  private async deliver(waiting: readonly Waiting<Message>[]): Promise<void> {
+  private async sendAllowedOrRequeue(waiting: readonly Waiting<Message>[]): Promise<void> {
     const { device, send, report } = this.dependencies;
     const permissions = await Promise.all(waiting.map(({ maySend }) => maySend().catch(() => false)));
     const allowed = waiting.filter((_, index) => permissions[index]);

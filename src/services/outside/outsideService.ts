@@ -65,7 +65,7 @@ export class OutsideService {
     const { device, report } = this.dependencies;
     const endpoint = await this.findEndpoint();
     const content = { device: installationId(device.store), calls };
-    return endpoint && postJson({ ...endpoint, content, timeoutMs, report });
+    return endpoint && postJsonAndReadText({ ...endpoint, content, timeoutMs, report });
   }
 
   private async findEndpoint(): Promise<Endpoint | undefined> {
@@ -104,7 +104,7 @@ interface PostRequest extends Endpoint {
 }
 
 /** Sends JSON to a URL and returns the response. Rejects only if another attempt may succeed. */
-export async function postJson({
+export async function postJsonAndReadText({
   address,
   secret,
   content,

@@ -131,7 +131,7 @@ test.each([
   const { services, app, incidents } = await createShopper({ all: { track: true } }, true);
   app.report.mockImplementation(incidents.recordError);
   respond.mockImplementation(async () => new Response(body, { status }));
-  await services.startAllowedServices();
+  await services.startAllowedServicesAndIdentify();
   await services.track('Sale', { total: 2 });
   for (let times = 0; times < 3; times++) await services.flush();
   respond.mockClear();
@@ -211,10 +211,10 @@ test('tells the attribution service each change of the shopper, and the push add
 
 test('tells the fraud detection service that the shopper has signed out', async () => {
   const { services, app } = await createShopper({}, true);
-  await services.forgetUser();
+  await services.clearRiskAccountAndFlush();
   await signIn(app);
   await services.identify();
-  await services.forgetUser();
+  await services.clearRiskAccountAndFlush();
   const calls = sent.flatMap(({ operation, accountId }) =>
     /AccountId/.test(operation) ? [[operation, accountId]] : [],
   );
@@ -227,7 +227,7 @@ test('tells the fraud detection service that the shopper has signed out', async 
 test('tells no service who has signed in without consent', async () => {
   const { services, app } = await createShopper({ fraud_detection: { privacyConsentRequired: true } }, false);
   await signIn(app);
-  await services.startAllowedServices();
+  await services.startAllowedServicesAndIdentify();
   await services.flush();
   expect(respond).not.toHaveBeenCalled();
 });
@@ -272,7 +272,7 @@ test('opens the page of the campaign that has brought the shopper', async () => 
       onDeepLinking: { status: 'FOUND', deepLink },
     }),
   );
-  await services.startAllowedServices();
+  await services.startAllowedServicesAndIdentify();
   expect(app.navigation.mediaSource).toBe('radio');
   expect(openPage.mock.calls).toEqual([['/product?id=cola&mediaSource=radio']]);
 });
@@ -280,10 +280,10 @@ test('opens the page of the campaign that has brought the shopper', async () => 
 test('sends errors and waiting times without secrets, and none from before the consent', async () => {
   const { services, incidents, allow } = await createShopper({}, false);
   incidents.recordError(new Error('before'));
-  await services.startAllowedServices();
+  await services.startAllowedServicesAndIdentify();
   incidents.recordError(new Error('meanwhile'));
   allow(true);
-  await services.startAllowedServices();
+  await services.startAllowedServicesAndIdentify();
   incidents.recordError(new Error('token=hush&page=1'));
   incidents.startTimer('US_/orders?id=hush')();
   await services.flush();

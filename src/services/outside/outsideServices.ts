@@ -37,14 +37,14 @@ export class OutsideServices {
    * Starts the services that the shopper allows. This is called at the start, after a sign-out, and when the shopper
    * has changed their consent.
    */
-  async startAllowedServices(): Promise<void> {
+  async startAllowedServicesAndIdentify(): Promise<void> {
     await this.callEach([this.deviceRisk, this.monitoring, this.attribution], (service) => service.startIfAllowed());
     await this.identify();
   }
 
-  track(event: string, properties: JsonMap, isForced = false): Promise<void> {
+  track(event: string, properties: JsonMap, ignoresTrackSetting = false): Promise<void> {
     const delivery = this.callEach([this.analytics, this.engagement, this.attribution], (service) =>
-      service.track(event, properties, isForced),
+      service.track(event, properties, ignoresTrackSetting),
     );
     this.eventsDelivered = this.eventsDelivered.then(() => delivery);
     return delivery;
@@ -56,12 +56,12 @@ export class OutsideServices {
     if (!tokens) return this.monitoring.forgetUser();
     const traits = await readTraits(tokens.token, this.dependencies);
     const services = [this.analytics, this.engagement, this.attribution, this.deviceRisk, this.monitoring];
-    await this.callEach(services, (service) => service.identify(traits));
+    await this.callEach(services, (service) => service.identifyIfAllowed(traits));
   }
 
   /** Tells the services the push address of this phone. */
   registerPushToken(token: string): Promise<void> {
-    return this.callEach([this.engagement, this.attribution], (service) => service.registerPushToken(token));
+    return this.callEach([this.engagement, this.attribution], (service) => service.registerPushTokenIfAllowed(token));
   }
 
   /** Sends changed data about the shopper to the services, such as an email address that a page has reported. */
@@ -70,16 +70,16 @@ export class OutsideServices {
     const traits = copyWith(await readTraits(tokens?.token ?? '', this.dependencies), changes);
     await this.callEach(
       [
-        () => this.analytics.sendTraits(traits),
-        () => this.engagement.sendTraits(traits),
-        () => this.attribution.sendTraits(traits),
+        () => this.analytics.sendTraitsMaskedUnlessAllowed(traits),
+        () => this.engagement.sendTraitsIfAllowed(traits),
+        () => this.attribution.sendTraitsMaskedUnlessAllowed(traits),
       ],
       (send) => send(),
     );
   }
 
   /** Called when the shopper signs out. */
-  async forgetUser(): Promise<void> {
+  async clearRiskAccountAndFlush(): Promise<void> {
     await this.deviceRisk.clearAccount().catch(this.dependencies.report);
     await this.flush();
   }

@@ -30,7 +30,7 @@ export type RemappingRule = RecordOf<typeof RemappingRule>;
 type Properties = Record<string, unknown>;
 
 /** Applies a rule to the properties of an event, and changes them in place. */
-export function remapProperties(properties: Properties, rule: RemappingRule): void {
+export function copyPropertiesToNewNames(properties: Properties, rule: RemappingRule): void {
   followPath(properties, rule.propertyName.split('/'));
 
   function followPath(node: unknown, [key = '', ...rest]: readonly string[]): void {

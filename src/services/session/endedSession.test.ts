@@ -3,7 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { ComponentRegistry } from '../../engine/nodes/componentRegistry';
 import { createStandaloneScope } from '../../engine/pages/testing';
 import { testApp } from '../testing';
-import { showSignedOutDialog } from './endedSession';
+import { offerSignInAfterSessionEnd } from './endedSession';
 import { takeStoredForm } from './storedForm';
 import { saveTokens } from './tokens';
 
@@ -26,7 +26,7 @@ async function createShopper(journey: string) {
     /** The messages on the next page, with the parameters of the button that signs in. */
     async nextPageMessages() {
       show.mockClear();
-      if (app.device.store.read('persistent:ended_session')) await showSignedOutDialog(app);
+      if (app.device.store.read('persistent:ended_session')) await offerSignInAfterSessionEnd(app);
       return show.mock.calls.map(([{ message, actions }]) => [message, actions?.[1]?.parameters]);
     },
     press: (action = '') => show.mock.lastCall?.[1]?.run?.({ action, type: '', parameters: {} }),

@@ -35,7 +35,7 @@ export async function rememberSignInParameters(parameters: Texts, app: AppServic
 }
 
 /** Signs the shopper out, and makes the next page tell them that their session has ended. */
-export async function signOutAndAnnounce(app: AppServices): Promise<ActionResult> {
+export async function signOutAndAnnounceLater(app: AppServices): Promise<ActionResult> {
   const { session, device, lifecycle } = app;
   const { store } = device;
   // When several requests of a page are refused, only the first one ends the session.
@@ -51,7 +51,7 @@ export async function signOutAndAnnounce(app: AppServices): Promise<ActionResult
 }
 
 /** Signs out in this tab, because the session has ended in another one. */
-export function followEndInOtherTab(app: AppServices): Promise<ActionResult> {
+export function followSignOutAndRememberPage(app: AppServices): Promise<ActionResult> {
   return keepPageAndFormDuring(app, () => followSignOutInOtherTab(app));
 }
 
@@ -82,7 +82,7 @@ function parseTexts(json: string | undefined): Texts | undefined {
  * Tells the shopper that the session has ended. The dialog appears in every tab and after every reload, until the
  * shopper has closed it.
  */
-export async function showSignedOutDialog({
+export async function offerSignInAfterSessionEnd({
   session,
   messages,
   device: { store, tabStore },

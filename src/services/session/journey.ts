@@ -15,7 +15,7 @@ import { Journey, storeJourney } from './storedJourney';
  * end of the journey, the shopper returns to the current page. If the browser has kept the app in memory, this function
  * then handles the response. If the app has to start again, `finishSignInAfterReload` does so.
  */
-export async function openSignInJourney(request: ActionRequest, app: AppServices): Promise<ActionResult> {
+export async function startOrFinishSignInJourney(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const { device, lifecycle } = app;
   const parameters = omitSecrets(request);
   const { journey: name = '' } = parameters;

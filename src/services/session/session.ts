@@ -21,12 +21,12 @@ export class Session {
 
   constructor(private readonly dependencies: SessionDependencies) {
     // The first request needs the tokens, and opening their storage takes a moment.
-    if (!this.hasNeverSignedIn()) dependencies.device.secrets.read([]).catch(() => {});
+    if (!this.hasNoStoredSession()) dependencies.device.secrets.read([]).catch(() => {});
   }
 
   /** Returns undefined if nobody is signed in. */
   async readTokens(): Promise<TokenRecord | undefined> {
-    if (this.hasNeverSignedIn()) return undefined;
+    if (this.hasNoStoredSession()) return undefined;
     const { readTokens } = await import('./tokens');
     return readTokens(this.dependencies.device);
   }
@@ -37,7 +37,7 @@ export class Session {
 
   /** Returns the headers that tell the shop's backend who is signed in. An expired token is renewed first. */
   async createTokenHeaders(): Promise<Texts> {
-    const tokens = this.hasNeverSignedIn() ? undefined : await this.readOrRenewTokens();
+    const tokens = this.hasNoStoredSession() ? undefined : await this.readOrRenewTokens();
     return tokens ? { 'x-token': tokens.token, 'x-token-type': tokens.tokenType } : {};
   }
 
@@ -47,7 +47,7 @@ export class Session {
    * and rejects if it doesn't respond.
    */
   async renewTokens(refusedToken?: string): Promise<boolean> {
-    if (this.hasNeverSignedIn()) return false;
+    if (this.hasNoStoredSession()) return false;
     const { renewTokensOnce } = await import('./renewal');
     const renewal = renewTokensOnce(this.dependencies, refusedToken).then(async (tokens) => {
       await this.rememberUsableTokens(tokens);
@@ -63,7 +63,7 @@ export class Session {
    * Whether there was a recent attempt to renew these tokens. If the authorization server is down, requests don't wait
    * for another attempt.
    */
-  wasRenewedRecently({ token }: TokenRecord): boolean {
+  wasRenewalTriedRecently({ token }: TokenRecord): boolean {
     return this.latestRenewal?.token === token && isRecent(this.latestRenewal.at, renewalIntervalMs);
   }
 
@@ -71,8 +71,8 @@ export class Session {
    * Deletes the tokens, and revokes them at the authorization server. Nobody waits for the server, so that shoppers can
    * sign out without a network. Resolves to false if nobody was signed in.
    */
-  async deleteAndRevokeTokens(): Promise<boolean> {
-    if (this.hasNeverSignedIn()) return false;
+  async deleteTokensAndStartRevoking(): Promise<boolean> {
+    if (this.hasNoStoredSession()) return false;
     const { device, report } = this.dependencies;
     const { readTokens, deleteTokens } = await import('./tokens');
     const tokens = await readTokens(device).catch(report);
@@ -103,7 +103,7 @@ export class Session {
     const { readTokens, isExpired } = await import('./tokens');
     const tokens = await readTokens(device);
     await this.rememberUsableTokens(tokens);
-    if (!tokens || !isExpired(tokens, device) || this.wasRenewedRecently(tokens)) return tokens;
+    if (!tokens || !isExpired(tokens, device) || this.wasRenewalTriedRecently(tokens)) return tokens;
     await this.renewTokens(tokens.token).catch(report);
     const newTokens = await readTokens(device);
     this.rememberRenewal(newTokens);
@@ -115,7 +115,7 @@ export class Session {
     const { belongToShopper, isExpired } = await import('./tokens');
     this.usableTokens = () => {
       if (!tokens || !belongToShopper(tokens, device)) return undefined;
-      return !isExpired(tokens, device) || this.wasRenewedRecently(tokens) ? tokens : undefined;
+      return !isExpired(tokens, device) || this.wasRenewalTriedRecently(tokens) ? tokens : undefined;
     };
   }
 
@@ -123,7 +123,7 @@ export class Session {
     this.latestRenewal = tokens && { token: tokens.token, at: Date.now() };
   }
 
-  private hasNeverSignedIn(): boolean {
+  private hasNoStoredSession(): boolean {
     const { store } = this.dependencies.device;
     // Earlier versions of the app stored the token among the settings.
     return store.read(sessionKey) === undefined && store.read('token') === undefined;

@@ -43,10 +43,10 @@ async function restart(app: AppServices): Promise<ActionResult> {
 export async function clearSession(app: AppServices, { keepConfiguration = false } = {}): Promise<void> {
   const { report } = app;
   const { store, fileCache, documents } = app.device;
-  const revocation = app.session.deleteAndRevokeTokens();
+  const revocation = app.session.deleteTokensAndStartRevoking();
   // These two run before anything asynchronous, so that they can't delete what the next session stores.
   clearTab(app);
-  clearShopperSettings(store, keepConfiguration);
+  clearAllButPersistentSettings(store, keepConfiguration);
   const shopperDocuments = [documents.themes, documents.templates];
   const configurationDocuments = keepConfiguration ? [] : [documents.routes, documents.skeletons];
   const results = await Promise.allSettled([
@@ -55,7 +55,9 @@ export async function clearSession(app: AppServices, { keepConfiguration = false
     ...[...shopperDocuments, ...configurationDocuments].map((documentStore) => documentStore.replace(new Map())),
     app.device.loadPhone().then(({ files }) => files.clear()),
     import('../actions/push').then(({ pausePushOnSignOut }) => pausePushOnSignOut(app)),
-    import('../consent/choices').then(({ deleteSentChoices }) => deleteSentChoices(app.device.secrets)),
+    import('../consent/choices').then(({ deleteSentChoicesFromPhone }) =>
+      deleteSentChoicesFromPhone(app.device.secrets),
+    ),
   ]);
   for (const result of results) if (result.status === 'rejected') report(result.reason);
   const wasSignedIn = await revocation.catch(report);
@@ -69,7 +71,7 @@ function clearTab({ device: { tabStore }, templates, engine }: AppServices): voi
 }
 
 /** Deletes the settings that the shopper has chosen, or that the backend has stored for them. */
-export function clearShopperSettings(store: KeyValueStore, keepConfiguration: boolean): void {
+export function clearAllButPersistentSettings(store: KeyValueStore, keepConfiguration: boolean): void {
   for (const key of store.keys()) {
     const isKept = key.startsWith('persistent:') || (keepConfiguration && configurationKeys.has(key));
     if (!isKept) store.remove(key);

@@ -4,11 +4,11 @@ import { isTrue, sessionKey } from '../../platform/settings';
 import type { AppServices } from '../appServices';
 import { checkAddressWithBackend, hasAddress, isOnboarded } from '../start/onboarding';
 import { readClaims } from './claims';
-import { clearShopperSettings } from './signOut';
+import { clearAllButPersistentSettings } from './signOut';
 import { saveTokens, type TokenRecord } from './tokens';
 
 /** Stores the tokens of a sign-in, and returns where the app goes next. */
-export async function startSession(
+export async function startSessionAndChoosePage(
   tokens: TokenRecord | undefined,
   redirectPath: string | undefined,
   app: AppServices,
@@ -29,8 +29,8 @@ async function replaceSession(tokens: TokenRecord, { session, device }: AppServi
   const isOtherShopper = previousTokens && readClaims(previousTokens.token).sub !== readClaims(tokens.token).sub;
   if (isOtherShopper) {
     // The address and the settings of the previous shopper must not be used for this one.
-    await session.deleteAndRevokeTokens();
-    clearShopperSettings(device.store, true);
+    await session.deleteTokensAndStartRevoking();
+    clearAllButPersistentSettings(device.store, true);
   }
   await saveTokens(device, tokens);
   // The cached responses were meant for somebody who was not signed in, or for another shopper.
@@ -38,7 +38,7 @@ async function replaceSession(tokens: TokenRecord, { session, device }: AppServi
 }
 
 /** Renews the tokens if `isForced` is set, or if an earlier renewal was postponed. */
-export async function refreshTokenIfDue(
+export async function renewSessionIfDue(
   isForced: boolean,
   redirectPath: string | undefined,
   app: AppServices,
@@ -47,5 +47,5 @@ export async function refreshTokenIfDue(
   const isDue = isForced || isTrue(device.store.read(sessionKey));
   if (!isDue || !(await session.isSignedIn())) return emptyResult;
   const isRenewed = await session.renewTokens().catch(report);
-  return startSession(isRenewed ? await session.readTokens() : undefined, redirectPath, app);
+  return startSessionAndChoosePage(isRenewed ? await session.readTokens() : undefined, redirectPath, app);
 }

@@ -1,7 +1,7 @@
 import { retryUntilLoaded } from '../../platform/loadChunk';
 import { isTrue, pushKey, sessionKey } from '../../platform/settings';
 import type { AppServices } from '../appServices';
-import { sendUnsentChoices } from '../consent/sendUnsentChoices';
+import { sendUnsentChoicesIfAny } from '../consent/sendUnsentChoicesIfAny';
 import { trackStart } from './lifecycleEvents';
 
 /**
@@ -12,7 +12,7 @@ const services: readonly ((app: AppServices) => Promise<unknown>)[] = [
   startStoringSections,
   renewAgingTokens,
   startOutsideServices,
-  sendUnsentChoices,
+  sendUnsentChoicesIfAny,
 ];
 
 export function startServicesAfterFirstPage(app: AppServices): void {
@@ -32,7 +32,7 @@ async function startStoringSections({ sections }: AppServices): Promise<void> {
  */
 async function renewAgingTokens({ session, device }: AppServices): Promise<void> {
   const tokens = await session.readTokens();
-  if (!tokens || session.wasRenewedRecently(tokens)) return;
+  if (!tokens || session.wasRenewalTriedRecently(tokens)) return;
   const { isAging } = await import('../session/tokens');
   const wasPostponed = isTrue(device.store.read(sessionKey));
   if (isAging(tokens, device) || wasPostponed) await session.renewTokens(tokens.token);
@@ -41,7 +41,7 @@ async function renewAgingTokens({ session, device }: AppServices): Promise<void>
 /** Starts the outside services. This is also called when the shopper has changed their consent. */
 export async function startOutsideServices(app: AppServices): Promise<void> {
   const outsideServices = await app.outsideServices();
-  await outsideServices?.startAllowedServices();
+  await outsideServices?.startAllowedServicesAndIdentify();
   if (await app.session.isSignedIn()) app.device.store.write('is_identified', 'true');
   if (outsideServices) await trackStart(app);
   // Most shoppers were never asked about push messages, so the code for them isn't loaded.

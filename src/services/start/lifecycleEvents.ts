@@ -53,7 +53,9 @@ export function trackLeaving(app: AppServices): void {
  * Waits until the requests are sent, but not for the responses.
  */
 export async function flushOutsideServices({ outsideServices, report }: AppServices, isSignOut = false): Promise<void> {
-  const flushing = outsideServices().then((services) => (isSignOut ? services?.forgetUser() : services?.flush()));
+  const flushing = outsideServices().then((services) =>
+    isSignOut ? services?.clearRiskAccountAndFlush() : services?.flush(),
+  );
   await Promise.race([flushing.catch(report), delay(0)]);
 }
 

@@ -12,7 +12,7 @@ export async function prepareFirstPage(app: AppServices, resources?: Promise<unk
   const { lifecycle, device, sections, report } = app;
   const hasRoutes = hasStoredRoutes(device.store);
   const loading = resources ?? (hasRoutes ? refreshRoutesAfterFirstPage(app) : loadRoutesAndTexts(app));
-  const settings = sections.waitForAnySections();
+  const settings = sections.waitBrieflyForSections();
   loadTemplates(app).catch(report);
   // Without routes, the app could only show an error page. So it waits for them.
   lifecycle.configurationReady = hasRoutes ? settings : Promise.all([loading, settings]);

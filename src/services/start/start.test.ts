@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type ActionResult, emptyResult, unansweredResult } from '../../engine/actions/response';
 import type { BackendCall } from '../../network/network';
-import { clearShopperSettings } from '../session/signOut';
+import { clearAllButPersistentSettings } from '../session/signOut';
 import { testApp } from '../testing';
 import { AppLifecycle } from './appLifecycle';
 import { trackLeaving, trackReturn, trackStart } from './lifecycleEvents';
@@ -94,7 +94,7 @@ test('replaces a first page that has no route any more, even in a shop without o
 test('doesn’t replace the page while the configuration is loaded again after a sign-out', async () => {
   const app = await appWith({});
   app.navigation.push({ path: '/home', address: '/home', parameters: {} });
-  clearShopperSettings(app.device.store, false);
+  clearAllButPersistentSettings(app.device.store, false);
   await replaceFirstPageIfWrong(app, '/home');
   expect(app.runOnPage).not.toHaveBeenCalled();
 });

@@ -18,7 +18,7 @@ interface Dependencies {
  * Returns a function that creates the additional headers for a request to the shop's backend, such as a device token.
  * The settings from the backend (`sections`) decide which headers are needed.
  */
-export function createServiceHeaders(dependencies: Dependencies): () => Promise<Texts> {
+export function createDeviceAndAnalyticsHeaders(dependencies: Dependencies): () => Promise<Texts> {
   const { sections, device, developerChoice, report } = dependencies;
   const deviceToken = new DeviceToken(device, report);
   const getDeviceToken = async () => {

@@ -17,7 +17,7 @@ const openQuestions = new WeakMap<Navigation, ReadonlyMap<string, Promise<void>>
  * Asks a question when the shopper is on the first page of the shop and nothing covers that page. Several questions are
  * asked one after the other. Resolves when the question was answered, or is no longer due.
  */
-export function askWhenIdle(question: Question, app: AppServices): Promise<void> {
+export function askOnStartPageAfterOthers(question: Question, app: AppServices): Promise<void> {
   const { navigation } = app;
   const others = openQuestions.get(navigation) ?? new Map<string, Promise<void>>();
   const sameQuestion = others.get(question.id);

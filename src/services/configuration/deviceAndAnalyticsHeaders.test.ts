@@ -4,8 +4,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { testDevice } from '../../platform/testing';
 import type { JsonMap } from '../../records/codecs';
 import { storeCategoryAnswers, storeTrackingAnswer } from '../consent/permissions';
+import { createDeviceAndAnalyticsHeaders } from './deviceAndAnalyticsHeaders';
 import type { SectionName } from './sections';
-import { createServiceHeaders } from './serviceHeaders';
 
 const { privateKey } = generateKeyPairSync('rsa', { modulusLength: 2048 });
 const pem = (type: 'pkcs1' | 'pkcs8') => String(privateKey.export({ type, format: 'pem' }));
@@ -21,7 +21,7 @@ function createPhone(initialSections: Partial<Record<SectionName, JsonMap>>) {
   const sections = { ...initialSections };
   const report = vi.fn();
   const device = testDevice({ 'persistent:installation_id': 'phone', 'persistent:country': 'CO' });
-  const headers = createServiceHeaders({
+  const headers = createDeviceAndAnalyticsHeaders({
     sections: { readNow: (name) => sections[name] ?? {}, readFresh: async () => ({}) },
     device,
     developerChoice: { serviceId: 'mine' },
