@@ -16,7 +16,7 @@ import { requiredRouteKeys } from '../network/specialRoutes';
 import { isMap, type JsonMap, map } from '../records/codecs';
 import { ReadError } from '../records/errors';
 import { type Fields, type RecordType, recordTypeOf } from '../records/record';
-import { deepEqual, parseJson } from '../records/values';
+import { deepEqual, parseJsonOrThrow } from '../records/values';
 import { findActionMistakes } from './adviceOnActions';
 import { type StateEntries, warnAboutInvalidBoolean } from './adviceOnBooleans';
 import { describeNode, findDuplicateFormIds, findNodesWithSameValue, groupNodesShownTogether } from './adviceOnNames';
@@ -570,7 +570,7 @@ export async function warnAboutMistakes(
     ? [fault]
     : [
         ...findInvalidUtf8(exchange.text),
-        ...(await checker.findMistakes(map.read(parseJson(exchange.text || '{}')), knownRoutes, hasPageBelow)),
+        ...(await checker.findMistakes(map.read(parseJsonOrThrow(exchange.text || '{}')), knownRoutes, hasPageBelow)),
       ];
   const name = `${method} ${url.origin}${url.pathname}`;
   if (lastWarnings.get(name) === all.join()) return;

@@ -18,7 +18,7 @@ import { appText } from '../platform/texts/appText';
 import { withTimeout } from '../platform/timeLimits';
 import { integer, isMap, type JsonMap, map, readNested, reportAt } from '../records/codecs';
 import { ReadError } from '../records/errors';
-import { parseJson, toPlainText } from '../records/values';
+import { parseJsonOrThrow, toPlainText } from '../records/values';
 import type { NetworkDependencies, OutgoingRequest, Texts } from './dependencies';
 import { runInterceptors } from './interceptors';
 import { normalizeResponse } from './normalizeResponse';
@@ -207,7 +207,7 @@ async function waitForUsefulDocument(request: Promise<JsonMap>): Promise<JsonMap
 async function readCachedDocument(key: string, { device, report }: NetworkDependencies): Promise<JsonMap | undefined> {
   try {
     const text = await device.fileCache.read(key);
-    return text ? map.read(parseJson(text)) : undefined;
+    return text ? map.read(parseJsonOrThrow(text)) : undefined;
   } catch (error) {
     report(error);
     return undefined;
@@ -277,7 +277,7 @@ function parseDocument(
   { method }: BackendCall,
   { report }: NetworkDependencies,
 ): JsonMap {
-  const document = text === '' ? {} : normalizeResponse(map.read(parseJson(text)));
+  const document = text === '' ? {} : normalizeResponse(map.read(parseJsonOrThrow(text)));
   const responseCode = readNested(integer, document.responseCode ?? status, 'responseCode', report) ?? status;
   // A gateway that has given up on a change doesn't know whether the backend has made it. Only a document with one of
   // the backend's own keys says so.

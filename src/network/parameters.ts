@@ -1,7 +1,7 @@
 import type { Position } from '../platform/phone/position';
-import { isProtectedSetting } from '../platform/settings';
+import { isSecretSetting } from '../platform/settings';
 import { anyValue, isMap, type JsonMap, listOf, real } from '../records/codecs';
-import { parseJson, toPlainText } from '../records/values';
+import { parseJsonOrThrow, toPlainText } from '../records/values';
 import type { NetworkDependencies, Texts } from './dependencies';
 
 type Sources = Pick<NetworkDependencies, 'device' | 'report'>;
@@ -39,7 +39,7 @@ export function omitSecrets({ parameters = {}, secretKeys = [] }: Parameters): T
 
 /** Parses the value of "agregated": a JSON array with several sets of parameters. */
 export function parseParameterSets(agregated: string): readonly Texts[] {
-  const sets = listOf(anyValue).read(parseJson(agregated));
+  const sets = listOf(anyValue).read(parseJsonOrThrow(agregated));
   return sets.map((set) => (isMap(set) ? convertValuesToTexts(set) : {}));
 }
 
@@ -65,7 +65,7 @@ function fillSettings(filled: Map<string, string>, parameters: Texts, { device }
     const prefix = ['url_user:', 'user:'].find((start) => key.startsWith(start));
     if (!prefix) continue;
     const name = key.replaceAll(prefix, '');
-    const stored = isProtectedSetting(name) ? undefined : device.store.read(name);
+    const stored = isSecretSetting(name) ? undefined : device.store.read(name);
     filled.delete(key);
     filled.set(name, stored || value || defaults[key] || defaults[name] || '');
   }

@@ -36,7 +36,8 @@ export function setPageResizesForKeyboard(resizes: boolean): void {
 }
 
 /**
- * Makes the page smaller when the keyboard opens, while a dialog or tray is open. Returns a function that ends this.
+ * While a dialog or tray is open, the page shrinks when the keyboard opens. Returns a function to call when the dialog
+ * or tray closes.
  */
 export function keepOverlayAboveKeyboard(): () => void {
   openOverlays++;
@@ -92,7 +93,7 @@ export function markPageWhileKeyboardIsOpen(): void {
 const minKeyboardHeight = 100;
 
 /** Closes the keyboard when the user starts to drag `target`, unless `target` is the text field itself. */
-export function hideKeyboardUnlessDragged(target: EventTarget): void {
+export function blurFocusedFieldUnless(target: EventTarget): void {
   const field = document.activeElement;
   if (field !== target && field instanceof HTMLElement && field.matches('input, textarea')) field.blur();
 }

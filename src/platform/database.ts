@@ -8,7 +8,9 @@ export interface Table {
   put(values: Values): Promise<void>;
   /** Deletes all values, and stores these. */
   replace(values: Values): Promise<void>;
-  /** Fails if the values could not be deleted, because they would be back at the next start. */
+  /**
+   * Rejects if the values can't be deleted. The caller must know, because the values would be back at the next start.
+   */
   remove(keys: readonly string[]): Promise<void>;
 }
 type Values = ReadonlyMap<string, unknown>;
@@ -52,8 +54,8 @@ function openDatabase(name: string, tables: readonly string[], onClose: () => vo
       onClose();
       reject(request.error);
     };
-    // If its storage is damaged, the browser never answers. The app then uses memory instead. The timeout counts in
-    // steps of one second, because timers pause while the phone sleeps or is busy.
+    // A browser with damaged storage never answers; the app then falls back to memory. Count one second at a time: a
+    // single long timer would expire as soon as the phone wakes up, before the database had a chance to open.
     const countDown = (remainingMs: number) => {
       if (remainingMs > 0) setTimeout(() => countDown(remainingMs - 1000), 1000);
       else reject(new Error('Opening the database takes too long.'));
@@ -85,7 +87,7 @@ function runTransaction(
 }
 
 function createTable(name: string, open: () => Promise<IDBDatabase>): Table {
-  /** The whole table in memory, from the first value on that could not be stored. */
+  /** A copy of the whole table in memory. It is used as soon as a value could not be stored in the database. */
   let memory: Values | undefined;
 
   const run = async (mode: IDBTransactionMode, createRequests: (store: IDBObjectStore) => readonly IDBRequest[]) =>
@@ -119,7 +121,7 @@ function createTable(name: string, open: () => Promise<IDBDatabase>): Table {
     const storedValues = memory ?? (await readWholeTable().catch(() => new Map()));
     // Another call may have put the table into memory in the meantime.
     const previous = replacesAll ? [] : (memory ?? storedValues);
-    // `structuredClone` throws for values that no browser can store, such as functions, as IndexedDB does.
+    // Like IndexedDB, `structuredClone` throws for values that can't be stored, such as functions.
     memory = new Map([...previous, ...structuredClone(values)]);
   }
 

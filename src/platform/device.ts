@@ -11,8 +11,8 @@ import { fetchTranslations } from './texts/fetchTranslations';
 import { withLock } from './withLock';
 
 /**
- * The phone's functions that every start of the app needs. Functions that only some pages need are in `phone/phone.ts`.
- * Tests replace all of them with `testDevice`.
+ * The phone features that the app needs every time it starts. Those that only some pages need are in `phone/phone.ts`.
+ * Tests replace both with `testDevice`.
  */
 export interface Device {
   /** Settings that stay after the app is closed. */

@@ -7,7 +7,7 @@ export interface DocumentStore {
   /** Returns all documents, sorted by their keys. */
   getAll(): Promise<readonly JsonMap[]>;
   put(documents: ReadonlyMap<string, JsonMap>): Promise<void>;
-  /** Deletes all documents, and stores these. */
+  /** Replaces all stored documents with the given ones. */
   replace(documents: ReadonlyMap<string, JsonMap>): Promise<void>;
   /** Calls `listener` after every change. Returns a function that unsubscribes. */
   subscribe(listener: () => void): () => void;

@@ -9,8 +9,8 @@ export interface FileCache {
    * outdated.
    */
   write(key: string, text: string, lifetimeSeconds: number, requestedAt?: number): Promise<void>;
-  /** Deletes all texts, or only those that were stored before `since` (milliseconds since 1970). */
-  clear(since?: number): Promise<void>;
+  /** Deletes all texts, or only those that were stored before a time (milliseconds since 1970). */
+  clear(writtenBefore?: number): Promise<void>;
 }
 
 const cacheName = 'file_cache';

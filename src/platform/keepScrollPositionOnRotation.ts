@@ -1,7 +1,7 @@
 /**
- * Keeps the element in the middle of the screen there when the phone is rotated, or keeps the focused text field in
- * view. Browsers keep the scroll position when content above changes its height, but not when the window changes its
- * width.
+ * When the phone is rotated, the element that was in the middle of the screen stays in the middle, or the focused text
+ * field stays in view. Browsers keep the scroll position when content above changes its height, but not when the window
+ * changes its width.
  */
 export function keepScrollPositionOnRotation(): void {
   let width = innerWidth;

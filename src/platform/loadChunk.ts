@@ -20,8 +20,9 @@ export const startFilePattern = /^\/?assets\/(rolldown-runtime|start|opening|scr
 const isCachedByServiceWorker = findOwnFile();
 
 /**
- * From the second visit on, the service worker has stored all files, so nothing has to be fetched first. This must be a
- * function: for a request from top-level code, Chrome parses the whole file again to record the line that made it.
+ * From the second visit on, the service worker has cached all files, so there is no need to fetch them before the
+ * import. Keep this in a function: if top-level code makes a request, Chrome parses the whole file again to find the
+ * line that made the request.
  */
 async function findOwnFile(): Promise<unknown> {
   if (!globalThis.navigator?.serviceWorker?.controller) return undefined;
@@ -58,8 +59,8 @@ export async function loadChunk<T>(importChunk: () => Promise<T>, neededFiles: r
 }
 
 /**
- * Loads code in the background, and repeats failed attempts until one succeeds. Use it where no tap of the shopper
- * would try again.
+ * Loads code in the background, and retries until it succeeds. Use this for code that isn't loaded by a tap: after a
+ * failed tap, the shopper can simply tap again.
  */
 export async function retryUntilLoaded<T>(load: () => Promise<T>): Promise<T> {
   for (let pause = 3000; ; pause = Math.min(2 * pause, 60_000)) {
@@ -76,8 +77,8 @@ const loadingChunks = new Set<Promise<unknown>>();
 const loadingListeners = new Set<() => void>();
 
 /**
- * Runs a function, and calls `onChange` when it starts or stops waiting for code. Waits of less than 150 ms are
- * ignored, because a loading indicator would only flash.
+ * Runs a function, and calls `onChange` when the function starts or stops waiting for a code chunk to load. Waits of
+ * less than 150 ms are ignored, because a loading indicator would only flash.
  */
 export function watchChunkLoading(run: () => unknown, onChange: (isLate: boolean) => void): void {
   const earlierChunks = new Set(loadingChunks);
@@ -154,7 +155,7 @@ async function fetchCompletely(file: string, cache: RequestCache): Promise<void>
   }
 }
 
-/** Browsers only use the compiled code that the service worker has stored if the script is requested by a `<link>`. */
+/** The service worker stores compiled code, but browsers only use it for scripts that are requested by a `<link>`. */
 function preload(file: string): void {
   const href = `/${file}`;
   if (document.querySelector(`link[href="${href}"]`)) return;

@@ -1,4 +1,4 @@
-import { parseJson } from '../records/values';
+import { parseJsonOrThrow } from '../records/values';
 import type { KeyValueStore } from './keyValueStore';
 import { randomId } from './randomId';
 
@@ -49,28 +49,31 @@ export const accountKey = 'x-poc-id';
 /** The shopper's ID at the sign-in server. */
 export const shopperKey = 'shopper';
 
-/** Returns values that change when another person signs in or another shop is chosen. Compare them to find out. */
+/**
+ * Returns values that identify the current shopper and shop. If they differ from an earlier result, somebody else has
+ * signed in or another shop was chosen.
+ */
 export function sessionIdentity(store: KeyValueStore): readonly (string | undefined)[] {
   const session = store.read(sessionKey) === undefined ? undefined : 'signed in';
   return [session, store.read(shopperKey), store.read(accountKey), store.read('poc_id'), storedLocale(store).country];
 }
 
 /**
- * Exists when a session has expired, until the shopper has read the message about it. Contains the parameters for
- * signing in again.
+ * The key of the parameters for signing in again. They are stored when a session expires, and deleted once the shopper
+ * has read the message about it.
  */
 export const endedSessionKey = 'persistent:ended_session';
 
 /**
- * The response of the sign-in server, until the app has processed it. It is shared by all tabs, because a page from the
- * browser's back/forward cache doesn't see later changes of its tab's storage.
+ * The sign-in server's response, kept until the app has processed it. It is in the storage shared by all tabs, not in
+ * the tab's own: a page restored from the back/forward cache wouldn't see later changes there.
  */
 export const journeyAnswerKey = 'journey_answer';
 
 /** The colours and logo of the start screen. `index.html` reads them before any script has loaded. */
 export const splashKey = 'splash';
 
-/** Exists while consent choices wait to be sent. Both survive a sign-out. */
+/** This setting exists while consent choices wait to be sent. Like the choices themselves, it survives a sign-out. */
 export const unsentConsentKey = 'persistent:unsent_choices';
 
 /**
@@ -87,7 +90,7 @@ export function isTrue(text: string | undefined): boolean {
 /** Parses a JSON array. Returns an empty array for anything else. */
 export function parseList(text = ''): readonly unknown[] {
   try {
-    const list = parseJson(text);
+    const list = parseJsonOrThrow(text);
     return Array.isArray(list) ? list : [];
   } catch {
     return [];
@@ -95,7 +98,7 @@ export function parseList(text = ''): readonly unknown[] {
 }
 
 /** Whether a setting is protected from pages. They must not sign anybody in or out, or read tokens. */
-export function isProtectedSetting(key: string): boolean {
+export function isSecretSetting(key: string): boolean {
   return secretKeys.has(key.replace('persistent:', '').toLowerCase());
 }
 

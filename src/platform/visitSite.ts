@@ -4,7 +4,8 @@ import { delay } from './timeLimits';
 /** How long to wait for the other site. Browsers don't report that a page can't be reached. */
 const timeoutMs = 10_000;
 /**
- * Browsers delete a tab's oldest history entries above this number. The distance to an earlier entry is then unknown.
+ * Browsers keep at most this many history entries for a tab, and delete the oldest ones. After that, the app can't tell
+ * how many steps back an earlier entry is.
  */
 const maxHistoryLength = 50;
 const departureKey = 'left';
@@ -41,8 +42,9 @@ export async function visitSite(url: string, currentUrl: string): Promise<boolea
 }
 
 /**
- * Goes back over all pages of the other site, to the app's page from which the shopper has left. Resolves only if that
- * isn't possible: the current history entry then shows that page instead.
+ * Goes back in the history, past all pages of the other site, to the page on which the shopper left the app. If going
+ * back isn't possible, the current history entry is changed to that page, and the promise resolves. Otherwise it never
+ * resolves, because the browser leaves this page.
  */
 export async function returnFromSite(): Promise<void> {
   const { place, state, address }: Departure = JSON.parse(tabKeyValueStore().read(departureKey) ?? '{}');
@@ -53,8 +55,9 @@ export async function returnFromSite(): Promise<void> {
 }
 
 /**
- * `history.length` also counts the entries ahead of the current one. Adding an entry removes those, so that the length
- * tells the position. Going back also cancels a navigation that is still loading.
+ * Returns the position of the current entry in the history. `history.length` also counts the entries after it, so this
+ * adds an entry, which removes those, and then goes back. Side effect: going back cancels a navigation that is still
+ * loading.
  */
 async function findHistoryPosition(): Promise<number> {
   history.pushState(history.state, '');

@@ -11,13 +11,17 @@ interface WebPageOptions {
   /** Called when a page could not load because the phone is offline. It is requested again when the phone is online. */
   readonly onOffline: () => void;
   readonly onMessage: (data: unknown, origin: string) => void;
-  /** Called when the page has navigated to a host that isn't allowed. Going back leads to that host again. */
+  /**
+   * Called when the page has navigated to a host that isn't allowed. Going back in the history would load that host
+   * again.
+   */
   readonly onRefused: () => void;
 }
 
 /**
- * Shows a web page in an iframe. The page can't access the app or navigate away from it. An outer iframe contains only
- * a content security policy, so that the browser itself blocks all other hosts, also after redirects.
+ * Shows a web page in an iframe, so that the page can neither access the app nor replace it. A second iframe around the
+ * first one has a content security policy: with it, the browser blocks all hosts that aren't allowed, even after
+ * redirects.
  */
 export class WebPage {
   private readonly pageFrame: HTMLIFrameElement;
@@ -48,10 +52,13 @@ export class WebPage {
   goBack(): void {
     if (this.sameOriginWindow?.navigation?.canGoBack || this.historySteps > 0) history.back();
     // Some browsers have no history entry for the page before the blocked one.
-    else if (this.isRefused) this.loadFirstPage();
+    else if (this.isPageBlocked) this.loadFirstPage();
   }
 
-  /** Reloads the page. The URL of other origins is unknown, so they start again with the first page. */
+  /**
+   * Reloads the page. If the page is from another origin, its current URL is unknown, so the first page is loaded
+   * instead.
+   */
   reload(): void {
     this.isReloading = true;
     if (this.sameOriginUrl) this.pageFrame.contentWindow?.location.reload();
@@ -67,7 +74,7 @@ export class WebPage {
    * page itself, the script could read the shopper's data and send requests, because it would have the rights of the
    * app.
    */
-  evaluateOnCopy(script: string): Promise<string> | undefined {
+  evaluateInSandboxedCopy(script: string): Promise<string> | undefined {
     const page = this.pageFrame.contentDocument;
     const outerWindow = this.outerFrame.contentWindow;
     if (!page || !outerWindow) return undefined;
@@ -90,7 +97,8 @@ export class WebPage {
     outerDocument.addEventListener('securitypolicyviolation', () => {
       const isRepeated = isRecent(this.refusedAt, 3000);
       this.refusedAt = Date.now();
-      // Stays on a page of the app's own origin, unless that page redirects to the blocked host again.
+      // Shows the last page of the app's own origin again. If that page redirects to the blocked host once more, shows
+      // an empty page.
       pageFrame.contentWindow?.location.replace((!isRepeated && this.sameOriginUrl) || refusedUrl);
     });
     outerDocument.body.append(pageFrame);
@@ -101,17 +109,17 @@ export class WebPage {
     return this.pageFrame.contentDocument && this.pageFrame.contentWindow;
   }
 
-  private get isRefused(): boolean {
+  private get isPageBlocked(): boolean {
     return this.sameOriginWindow?.location.href === refusedUrl;
   }
 
   private readonly reloadWhenOnline = () => this.reload();
 
   private handleLoad(): void {
-    const { sameOriginWindow, isRefused } = this;
+    const { sameOriginWindow, isPageBlocked } = this;
     const isMissing = !sameOriginWindow && !navigator.onLine;
     // Hides the browser's error page.
-    this.pageFrame.hidden = isMissing || isRefused;
+    this.pageFrame.hidden = isMissing || isPageBlocked;
     if (isMissing) {
       addEventListener('online', this.reloadWhenOnline, { once: true });
       this.options.onOffline();
@@ -121,9 +129,9 @@ export class WebPage {
     this.countHistorySteps();
     this.hasLoaded = true;
     this.isReloading = false;
-    this.sameOriginUrl = isRefused ? undefined : sameOriginWindow?.location.href;
-    if (sameOriginWindow && !isRefused) this.keepNavigationInFrame(sameOriginWindow);
-    if (isRefused) this.options.onRefused();
+    this.sameOriginUrl = isPageBlocked ? undefined : sameOriginWindow?.location.href;
+    if (sameOriginWindow && !isPageBlocked) this.keepNavigationInFrame(sameOriginWindow);
+    if (isPageBlocked) this.options.onRefused();
     else this.options.onLoad(this.sameOriginUrl);
   }
 
@@ -135,9 +143,12 @@ export class WebPage {
     this.historySteps = Math.max(0, this.historySteps + (hasNewEntry ? 1 : -1));
   }
 
-  /** Only pages of the app's own origin can be observed. */
+  /**
+   * Keeps links and forms from leaving the frame. This only works for pages of the app's own origin, because browsers
+   * give no access to others.
+   */
   private keepNavigationInFrame({ document, navigation }: Window): void {
-    // Opens links and forms in the same frame that would open in a new tab.
+    // Links and forms that would open in a new tab open in this frame instead.
     const keepInFrame = ({ target }: Event) => {
       const element = (target as Element).closest<HTMLAnchorElement | HTMLFormElement>('a, area, form');
       if (element && /^_(blank|parent|top)$/i.test(element.target)) element.target = '_self';

@@ -147,7 +147,7 @@ export const map = fieldCodec<JsonMap>({
 
 export const anyValue = fieldCodec<unknown>({ read: identity, write: identity, format: toPlainText });
 
-/** A codec for a fixed list of strings, which are available as `names`. */
+/** A codec that accepts one string out of a fixed set. `names` lists the accepted strings. */
 export interface Enumeration<N extends string> extends FieldCodec<N> {
   readonly names: readonly N[];
   has(value: unknown): value is N;
@@ -215,7 +215,7 @@ export function isMap(value: unknown): value is JsonMap {
 }
 
 /** Reads each entry separately. Invalid entries are reported and left out. */
-export function readEach<T, R>(
+export function readValidEntries<T, R>(
   entries: readonly T[],
   read: (entry: T, report: Report) => R,
   report: Report,
@@ -225,8 +225,8 @@ export function readEach<T, R>(
 }
 
 /**
- * Reads a value inside another one, and adds its key to errors. Returns undefined if the value is invalid and errors
- * are reported.
+ * Reads a nested value, and adds its key to any error. If the value is invalid, returns undefined if there is a
+ * `report` function, and throws otherwise.
  */
 export function readNested<T>(
   item: Pick<Codec<T>, 'read'>,

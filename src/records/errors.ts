@@ -6,7 +6,8 @@ export class ReadError extends Error {
     message: string,
     readonly path = '',
   ) {
-    // Creating a stack trace would take longer than reading a component, and would only show code of the app.
+    // Skips the stack trace. Creating one takes longer than parsing a component, and it would only show the app's own
+    // code, not the place of the error in the document.
     const limit = Error.stackTraceLimit;
     Error.stackTraceLimit = 0;
     super(message);
@@ -32,7 +33,7 @@ export function unsupportedValueError(names: readonly string[]): ReadError {
   return new ReadError(`It is not one of the supported values: ${names.join(', ')}`);
 }
 
-/** Returns the JSON type of a value, with its article. */
+/** Returns the JSON type of a value with "a" or "an" in front, for error messages. */
 function typeName(value: unknown): string {
   if (value === null || value === undefined) return String(value);
   if (Array.isArray(value)) return 'an array';

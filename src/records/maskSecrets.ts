@@ -21,7 +21,8 @@ function maskValue(value: unknown): unknown {
 }
 
 function isSecretField(key: string, value: unknown): boolean {
-  // In page documents, "tokens" are design tokens, and these properties are labels of a password field.
+  // These are not secrets: an object named "tokens" contains design tokens, and `showPasswordText` and
+  // `hidePasswordText` are button labels.
   if ((key === 'tokens' && isMap(value)) || /^(show|hide)PasswordText$/.test(key)) return false;
   return secretNamePattern.test(key) && Boolean(value);
 }
@@ -34,7 +35,7 @@ function maskText(text: string): string {
       // The JSON is incomplete, but may contain secrets all the same.
     }
   }
-  // URLs and forms, also in the middle of a sentence: "...?code=abc&x=1".
+  // Masks secrets in URLs and form data, even in the middle of a sentence, such as "...?code=abc&x=1".
   const withoutSecrets = text.replace(
     /(?<![\w%-])([\w%-]+)(=|"\s*:\s*")((?<=")[^"]*|[^&#\s"']+)/g,
     (whole, key, sign) => (secretNamePattern.test(key) || key === 'code' ? key + sign + mask : whole),

@@ -34,7 +34,7 @@ export interface RecordType<F extends Fields> extends Codec<Values<F>> {
 }
 
 /**
- * Called for each property that is missing or invalid. The other properties are read all the same, unless it throws.
+ * Called for each missing or invalid property. Unless this callback throws, the remaining properties are still read.
  */
 type OnInvalidField = (key: string, error: unknown) => void;
 
@@ -47,11 +47,14 @@ interface Options {
   readonly prepare?: (document: JsonMap) => unknown;
 }
 
-/** The key under which each record stores its definition. `deepEqual` compares it, and logs use it. */
+/**
+ * The key under which each record stores its definition, so that `deepEqual` can compare the definitions and logs can
+ * show them.
+ */
 const table = Symbol('table');
 
 /**
- * Defines a record. Reading a document returns a plain object with all properties of the table. Properties that are
+ * Defines a record. Reading a document returns a plain object with all properties in `fields`. Properties that are
  * missing or null get their defaults. Unknown properties are ignored.
  */
 export function record<F extends Fields>(name: string, fields: F, options: Options = {}): RecordType<F> {
@@ -114,7 +117,10 @@ interface Plan {
   readonly byKey: ReadonlyMap<string, Fields[string]>;
   readonly required: readonly string[];
   readonly keysWithAliases: readonly string[];
-  /** Copied for each new record. Spreading an object that isn't frozen is by far the fastest way. */
+  /**
+   * Copied for each new record with the spread syntax. Don't freeze this object, because that makes copying much
+   * slower.
+   */
   readonly template: Draft;
   readonly defaults: Draft;
 }
@@ -157,7 +163,10 @@ function readFields(values: Draft, document: unknown, plan: Plan, report?: Repor
   return values;
 }
 
-/** Rejects the record, or reports the error and reads the rest. If there is a `pass`, it decides instead. */
+/**
+ * Handles an invalid field. With `report`, the error is reported and the rest of the record is read; without it, the
+ * whole record is rejected. If `pass` is given, that function decides instead.
+ */
 function handleInvalidField(
   key: string,
   error: unknown,

@@ -17,7 +17,7 @@ import {
 } from './codecs';
 import type { ReadError } from './errors';
 import { copyWith, nested, prepared, record } from './record';
-import { deepEqual, hashValue, parseJson } from './values';
+import { deepEqual, hashValue, parseJsonOrThrow } from './values';
 
 const Side = oneOf(['left', 'right'], 'Side');
 const Style = record('Style', { size: real(32), side: Side('left') });
@@ -138,7 +138,7 @@ test('the stack of a ReadError contains its message, also in Firefox', () => {
   const { prepareStackTrace } = Error;
   onTestFinished(() => void Object.assign(Error, { prepareStackTrace }));
   Error.prepareStackTrace = () => 'parseJson@values.js:1:1';
-  expect(() => parseJson('{')).toThrow(expect.objectContaining({ stack: 'ReadError: Invalid JSON.' }));
+  expect(() => parseJsonOrThrow('{')).toThrow(expect.objectContaining({ stack: 'ReadError: Invalid JSON.' }));
 });
 
 test('a wrong value also removes its record if the field is essential', () => {

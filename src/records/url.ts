@@ -8,8 +8,8 @@ export function parseUrl(text: string, base?: string): URL | undefined {
 }
 
 /**
- * Whether the host is this machine, so that requests are safe without https. Servers print its address in several
- * forms.
+ * Whether the host is this machine, where plain http is safe. Development servers print the local address as
+ * "localhost", "127.0.0.1" or "[::1]".
  */
 export function isLocalhost({ hostname }: Pick<URL, 'hostname'>): boolean {
   return /^(localhost|127(\.\d+){3}|\[::1\])$/.test(hostname);

@@ -45,7 +45,7 @@ export function toPlainText(value: unknown): string {
  * Removes the rounding error of a calculation: 3 × 2.1 gives 6.300000000000001 in JavaScript. The result is rounded to
  * 15 significant digits, counted from the largest number involved.
  */
-export function removeFloatError(result: number, ...operands: readonly number[]): number {
+export function roundTo15Digits(result: number, ...operands: readonly number[]): number {
   const largest = Math.max(...[result, ...operands].map(Math.abs));
   const decimals = 14 - Math.floor(Math.log10(largest));
   return decimals > 0 && decimals <= 100 ? Number(result.toFixed(decimals)) : result;
@@ -61,7 +61,7 @@ export function parseNumber(text: string): number | undefined {
  * Parses JSON from outside the app. The browser's own error message would quote the text, which may contain private
  * data.
  */
-export function parseJson(text: string): unknown {
+export function parseJsonOrThrow(text: string): unknown {
   try {
     return JSON.parse(text);
   } catch {

@@ -13,7 +13,7 @@ import { header } from '../../engine/nodes/node';
 import { isRightToLeft } from '../../platform/isRightToLeft';
 import { real, requiredOrNull } from '../../records/codecs';
 import { nested, record } from '../../records/record';
-import { removeFloatError } from '../../records/values';
+import { roundTo15Digits } from '../../records/values';
 import { parseWholeNumber, toLatinDigits } from '../fields/digits';
 import { FieldBox } from '../fields/FieldBox';
 import { FieldFrame, idAndAriaAttributes } from '../fields/FieldFrame';
@@ -198,7 +198,7 @@ function createScale(min: number, max: number, requestedSteps: number) {
   // If `min` equals `max`, the size would be 0, and `positionOf` would divide by 0.
   const stepSize = (max - min) / steps || 1;
   const nearestStep = (number: number) => Math.min(steps, Math.max(0, Math.round((number - min) / stepSize)));
-  const numberAt = (step: number) => (step === steps ? max : removeFloatError(min + step * stepSize, min, max));
+  const numberAt = (step: number) => (step === steps ? max : roundTo15Digits(min + step * stepSize, min, max));
   /** Returns a whole number, unless the range of the document begins or ends between two steps. */
   const positionOf = (number: number) => {
     const nearest = nearestStep(number);

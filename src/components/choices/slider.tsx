@@ -7,7 +7,7 @@ import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { real, required, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
-import { removeFloatError } from '../../records/values';
+import { roundTo15Digits } from '../../records/values';
 import { IconButton } from '../buttons/IconButton';
 import { useInput } from '../input';
 import css from './slider.module.css';
@@ -42,7 +42,7 @@ export const slider = component(
     const step = range / steps || 1;
     const value = Math.min(choice.current(), range);
     const changeValue = (newValue: number) => {
-      const exactValue = removeFloatError(newValue, range);
+      const exactValue = roundTo15Digits(newValue, range);
       choice.set(exactValue);
       choice.run(onChanged, real.format(exactValue));
     };

@@ -4,8 +4,8 @@ import {
   type JsonMap,
   mapOf,
   type Report,
-  readEach,
   readNested,
+  readValidEntries,
   required,
   text,
   toNumber,
@@ -29,7 +29,7 @@ export function createTextFormat(
   { allowEmoji, maxLength }: TextLimits,
   report: Report,
 ): TextFormat {
-  const readRules = readEach(rules, readRule, report);
+  const readRules = readValidEntries(rules, readRule, report);
   const masks = readRules.filter((rule) => rule instanceof Mask);
   const formatters = [
     ...readRules.filter((rule) => typeof rule === 'function'),

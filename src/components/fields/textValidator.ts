@@ -1,4 +1,4 @@
-import { type JsonMap, type Report, readEach, readNested, text } from '../../records/codecs';
+import { type JsonMap, type Report, readNested, readValidEntries, text } from '../../records/codecs';
 import { chooseDigitConversion, keepDigits, toLatinDigits } from './digits';
 
 /** Checks a text by the rules of a field. */
@@ -34,7 +34,7 @@ export function createTextValidator(
   report: Report,
 ): TextValidator {
   const nonEmptyRules = rulesInDocument.filter((rule) => Object.keys(rule).length > 0);
-  const rules = readEach(nonEmptyRules, readValidationRule, report);
+  const rules = readValidEntries(nonEmptyRules, readValidationRule, report);
   const chooseConversion = (typed: string, { isBrokenBy }: ValidationRule) => {
     // The digits of a password with letters stay as they were typed: the field in which the shopper signs in later may
     // have no rules that convert them.

@@ -2,7 +2,7 @@ import { type Resolved, resolveProperties } from '../../engine/nodes/resolveProp
 import { isMap, type JsonMap, toNumber } from '../../records/codecs';
 import { ReadError } from '../../records/errors';
 import type { RecordOf } from '../../records/record';
-import { parseJson } from '../../records/values';
+import { parseJsonOrThrow } from '../../records/values';
 import { MapsPin } from './definitions';
 import type { Position } from './positions';
 
@@ -27,7 +27,7 @@ interface GeoJsonResult {
  * Throws if the string is not a collection of features.
  */
 export function parseGeoJson(text: string): GeoJsonResult {
-  const document: unknown = parseJson(text);
+  const document: unknown = parseJsonOrThrow(text);
   if (!isMap(document) || !Array.isArray(document.features))
     throw new ReadError('The GeoJSON has no array "features".');
   const layers: MutableLayers = { pins: [], lines: [], areas: [] };

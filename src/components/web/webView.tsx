@@ -152,7 +152,7 @@ function usePageScript(page: RefObject<WebPage | undefined>, script: View['jsVan
     async runUnlessStarted() {
       if (!script || run.current) return;
       run.current = new AbortController();
-      await runScriptWithActions(script, (code) => page.current?.evaluateOnCopy(code), run.current.signal);
+      await runScriptWithActions(script, (code) => page.current?.evaluateInSandboxedCopy(code), run.current.signal);
     },
     reset() {
       run.current?.abort();

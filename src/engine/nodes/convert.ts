@@ -1,6 +1,6 @@
 import { boolean, type Codec, integer, isMap, type JsonMap, milliseconds } from '../../records/codecs';
 import { wrongTypeError } from '../../records/errors';
-import { parseJson, toPlainText } from '../../records/values';
+import { parseJsonOrThrow, toPlainText } from '../../records/values';
 
 /*
  * Conversions between types, for values that a document or the page's state gives in another type than the property
@@ -46,7 +46,7 @@ export function toBoolean(value: unknown): boolean {
 
 /** Accepts an object or its JSON string. */
 export function toMap(value: unknown): JsonMap {
-  const map = typeof value === 'string' && value.trimStart().startsWith('{') ? parseJson(value) : value;
+  const map = typeof value === 'string' && value.trimStart().startsWith('{') ? parseJsonOrThrow(value) : value;
   if (isMap(map)) return map;
   throw wrongTypeError('an object', value);
 }

@@ -1,6 +1,6 @@
 import { memo, type ReactNode, use, useMemo } from 'react';
 import { parseColorToCss } from '../../design/colors';
-import { hideKeyboardUnlessDragged } from '../../platform/browserWindow';
+import { blurFocusedFieldUnless } from '../../platform/browserWindow';
 import { useNodeScope } from '../nodes/component';
 import { NodeList, NodeView, Wrapper } from '../nodes/NodeView';
 import type { ShownPage } from '../nodes/nodeScope';
@@ -83,7 +83,7 @@ function PageBody({ page, onEndNear, onPull, drawsAllNodes }: PageProps): ReactN
   const classes = [css.body, page.safeTop && css.safeTop, isStill && css.still, hasSingleNode && css.alone];
   const isScrolledAtFirst = drawsAllNodes || page.initialScrollPosition !== undefined;
   return (
-    <main className={classes.filter(Boolean).join(' ')} onTouchMove={({ target }) => hideKeyboardUnlessDragged(target)}>
+    <main className={classes.filter(Boolean).join(' ')} onTouchMove={({ target }) => blurFocusedFieldUnless(target)}>
       {pull && isAtEdge && <PullToRefresh {...pull} />}
       <div className={css.content}>
         <ScreensAhead value={isScrolledAtFirst ? Number.POSITIVE_INFINITY : page.bodyCacheExtentMultiplier}>

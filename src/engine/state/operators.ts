@@ -1,5 +1,5 @@
 import { isMap, type JsonMap, real } from '../../records/codecs';
-import { parseNumber, removeFloatError } from '../../records/values';
+import { parseNumber, roundTo15Digits } from '../../records/values';
 import type { Operator } from '../actions/records';
 import { toBoolean, toList, toMap, toText } from '../nodes/convert';
 import { findDesignTokenFamily } from './findDesignTokenFamily';
@@ -72,10 +72,10 @@ export const comparisons: Partial<Record<Operator, Compare>> = {
 };
 
 export const calculations: Partial<Record<Operator, Calculate>> = {
-  sum: arithmetic((a, b) => removeFloatError(a + b, a, b)),
-  subtract: arithmetic((a, b) => removeFloatError(a - b, a, b)),
-  multiply: arithmetic((a, b) => removeFloatError(a * b)),
-  divide: arithmetic((a, b) => removeFloatError(a / b)),
+  sum: arithmetic((a, b) => roundTo15Digits(a + b, a, b)),
+  subtract: arithmetic((a, b) => roundTo15Digits(a - b, a, b)),
+  multiply: arithmetic((a, b) => roundTo15Digits(a * b)),
+  divide: arithmetic((a, b) => roundTo15Digits(a / b)),
 };
 
 function changeList(change: (list: readonly unknown[], value: unknown, args: readonly unknown[]) => unknown): Assign {

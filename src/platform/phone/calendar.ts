@@ -43,8 +43,8 @@ export function createCalendarFile(event: CalendarEvent, now: Date): string {
 }
 
 /**
- * Parses a date with an optional time. Without a time zone the result has none either: it is 18:00 wherever the shopper
- * is.
+ * Parses a date with an optional time. If the text has no time zone, the result has none either: 18:00 then means 18:00
+ * local time, wherever the shopper is.
  */
 function parseEventTime(text: string) {
   const [, day = '', , time = '00:00', zone] =
@@ -72,7 +72,7 @@ function escapeText(text: string): string {
   return text.replace(/[\\;,]/g, '\\$&').replace(/\r\n?|\n/g, '\\n');
 }
 
-/** The format allows 75 bytes per line. Continuation lines begin with a space. */
+/** iCalendar files allow 75 bytes per line. Continuation lines begin with a space. */
 function wrapLine(line: string): string {
   const rows = [''];
   for (const sign of line) {

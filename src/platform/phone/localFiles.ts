@@ -13,10 +13,10 @@ export const localFiles = {
   signOutSignal: (): AbortSignal => signOutController.signal,
 
   /**
-   * Stores a file while it downloads, if its type matches its name. The file stays empty until the download is
-   * complete.
+   * Saves a download to a file, if the type of the download matches the file name. The content only appears in the file
+   * once the download is complete.
    */
-  async save(
+  async saveIfTypeMatches(
     name: string,
     content: ReadableStream<Uint8Array>,
     type = '',
@@ -39,7 +39,7 @@ export const localFiles = {
   },
 
   /** Opens a file in the browser if that is safe, or else saves it to the phone's downloads. */
-  async open(name: string): Promise<void> {
+  async showOrDownload(name: string): Promise<void> {
     const file = await findFile(name);
     if (!file) throw new Error('The file no longer exists.');
     // Without a PDF viewer the browser would open an empty window.
@@ -48,7 +48,7 @@ export const localFiles = {
     if (!address || !open(address, '_blank')) saveToDownloads(file, name);
   },
 
-  async clear(): Promise<void> {
+  async abortDownloadsAndDeleteAll(): Promise<void> {
     signOutController.abort();
     signOutController = new AbortController();
     const documents = await openFolder();
@@ -70,8 +70,8 @@ const safeTypes = /^(application\/pdf|image\/(png|jpeg|gif|webp)|text\/plain)$/;
 const genericTypes = /^$|octet-stream|download/;
 
 /**
- * Whether a response has the type that its file name promises. An error message of the backend or the login page of a
- * public network is no invoice.
+ * Whether the content type of a response fits the file name. This detects an error message from the backend, or the
+ * login page of a public network, that arrives instead of the requested file.
  */
 function hasExpectedType({ name, type: expectedType }: File, contentType: string): boolean {
   const type = contentType.replace(/;.*/s, '').trim().toLowerCase();

@@ -39,7 +39,7 @@ export async function requestPermission(name: string): Promise<boolean> {
   return pendingRequests[permission];
 }
 
-/** Two requests at the same time share one question. */
+/** If a permission is requested twice at the same time, both requests wait for the same browser prompt. */
 const pendingRequests: Partial<Record<BrowserPermission, Promise<boolean>>> = {};
 
 const requests: Readonly<Record<BrowserPermission, () => Promise<boolean>>> = {

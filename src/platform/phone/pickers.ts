@@ -47,7 +47,7 @@ export async function pickVideo(fromCamera: boolean, maxSeconds = Infinity): Pro
 }
 
 function pickFile(accept: string, fromCamera: boolean): Promise<File | undefined> {
-  // Otherwise the browser would open nothing, and the promise would never end.
+  // Without a recent tap, the browser doesn't open the file picker, and the promise would never settle.
   if (navigator.userActivation?.isActive === false)
     throw new Error('The browser opens a file picker only right after a tap.');
   const input = document.createElement('input');

@@ -37,7 +37,7 @@ export const push = {
   },
 
   /** Removes the app's notifications from the phone's notification list. */
-  async clear(): Promise<void> {
+  async closeNotifications(): Promise<void> {
     const worker = await navigator.serviceWorker?.getRegistration();
     for (const notification of (await worker?.getNotifications()) ?? []) notification.close();
   },

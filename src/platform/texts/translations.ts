@@ -1,8 +1,8 @@
 import type { Translations } from './english';
 
 /**
- * The app's own texts in each language; "pt_BR" has only those in which it differs from "pt". The app speaks to people in one way in each of them; a button is what they tell
- * the app, which some languages say more briefly.
+ * The app's own texts by language. "pt_BR" only has the texts that differ from "pt". Each language addresses the shopper
+ * in the same way throughout, formally or informally.
  */
 export const translations: Translations = {
   af: {

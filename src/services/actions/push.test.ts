@@ -91,6 +91,6 @@ test('a sign-out removes all push messages, and cancels a registration that is i
   await app.run('action:logout');
   subscribed('address');
   expect((await registering).outcome).toBe('refused');
-  expect(app.push.clear).toHaveBeenCalledOnce();
+  expect(app.push.closeNotifications).toHaveBeenCalledOnce();
   expect(app.registerPushToken).not.toHaveBeenCalled();
 });

@@ -45,7 +45,7 @@ export async function renewOrPausePush(app: AppServices): Promise<void> {
 export async function pausePushOnSignOut(app: AppServices): Promise<void> {
   if (app.sections.readNow('notification').wipeToken === false) return;
   await pausePush(app);
-  await (await app.device.loadPhone()).push.clear();
+  await (await app.device.loadPhone()).push.closeNotifications();
 }
 
 async function pausePush({ device }: AppServices): Promise<void> {

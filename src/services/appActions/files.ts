@@ -90,7 +90,7 @@ export const actions = {
         const download = runningDownloads.get(fileName) ?? downloadUnlessStored(fileName, downloadUrl, from, app);
         runningDownloads.set(fileName, download);
         await download.finally(() => runningDownloads.delete(fileName));
-        if (open) await (await app.device.loadPhone()).files.open(fileName);
+        if (open) await (await app.device.loadPhone()).files.showOrDownload(fileName);
         return emptyResult;
       } catch (error) {
         app.report(error);
@@ -141,6 +141,6 @@ async function downloadUnlessStored(
     const { body, headers } = await network.download({ url, fromPath });
     const size = Number(headers.get('content-length')) || undefined;
     const content = body && watchProgress(body, size);
-    if (content) await files.save(name, content, headers.get('content-type') ?? '', signOutSignal);
+    if (content) await files.saveIfTypeMatches(name, content, headers.get('content-type') ?? '', signOutSignal);
   });
 }

@@ -1,7 +1,7 @@
 import { parameter } from '../../engine/actions/parameters';
 import type { Texts } from '../../network/dependencies';
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { isProtectedSetting, parseList } from '../../platform/settings';
+import { isSecretSetting, parseList } from '../../platform/settings';
 import { required } from '../../records/codecs';
 import { appAction, appFormAction, followingRequest, otherParameters } from '../actions/appAction';
 import { fetchOrReload, reloadCurrentPage, reloadPageOrPageBelow } from '../actions/loadPage';
@@ -22,7 +22,7 @@ export const actions = {
       shouldUpdate: parameter.boolean(false),
     },
     async ({ key, value, shouldUpdate }, app, { page, isFollowed }) => {
-      if (!isProtectedSetting(key)) app.device.store.write(key, value);
+      if (!isSecretSetting(key)) app.device.store.write(key, value);
       return shouldUpdate && !isFollowed ? reloadPageOrPageBelow(page, app) : undefined;
     },
   ),
@@ -52,7 +52,7 @@ export const actions = {
     },
     async ({ '*': values, zipName, ...options }, { device, navigation, runOnPage }, { page, isFollowed }) => {
       if (zipName === undefined) storeSettings(values, device.store);
-      else if (!isProtectedSetting(zipName)) device.store.write(zipName, JSON.stringify(values));
+      else if (!isSecretSetting(zipName)) device.store.write(zipName, JSON.stringify(values));
       if (options.closePage) navigation.goBackFrom(page);
       if (options.invalidateStack) navigation.markPagesOutdated({ keepTop: false });
       if (!options.shouldUpdate || isFollowed) return;
@@ -104,7 +104,7 @@ export const actions = {
 /** Stores each value as a setting. An empty text deletes the setting. */
 function storeSettings(values: Texts, store: KeyValueStore): void {
   for (const [key, value] of Object.entries(values)) {
-    if (isProtectedSetting(key)) continue;
+    if (isSecretSetting(key)) continue;
     if (value === '') store.remove(key);
     else store.write(key, value);
   }

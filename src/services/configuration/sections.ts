@@ -5,7 +5,7 @@ import { isRecent } from '../../platform/isRecent';
 import { storedLocale } from '../../platform/settings';
 import { timeLimits, withTimeout } from '../../platform/timeLimits';
 import { type JsonMap, map, mapOf } from '../../records/codecs';
-import { parseJson } from '../../records/values';
+import { parseJsonOrThrow } from '../../records/values';
 import { decryptSection } from './decryptSection';
 import { fetchFlags } from './flagService';
 
@@ -189,7 +189,7 @@ export class Sections {
     if (this.latest || !country || store.read(storedSectionsKey) !== country) return;
     const { [storedSectionsKey]: text } = await secrets.read([storedSectionsKey]);
     // Earlier versions of the app stored the sections as the backend had sent them, with encrypted values.
-    const sections = await this.decryptSections(text ? mapOf(map).read(parseJson(text)) : {});
+    const sections = await this.decryptSections(text ? mapOf(map).read(parseJsonOrThrow(text)) : {});
     this.latest ??= { country, sections, askedAt: 0, validForMs: 0, signInValidForMs: 0 };
   }
 }

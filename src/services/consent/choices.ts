@@ -3,7 +3,7 @@ import type { SecretStore } from '../../platform/secretStore';
 import { unsentConsentKey } from '../../platform/settings';
 import { integer, listOf, mapOf, required, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
-import { parseJson } from '../../records/values';
+import { parseJsonOrThrow } from '../../records/values';
 
 /** One way of contact for one purpose, and the shopper's choice: 1 for yes, 0 for no, -1 for no choice yet. */
 export const Choice = record('PurposeOption', {
@@ -54,7 +54,7 @@ const Choices = mapOf(listOf(Choice));
 /** Parses stored choices. If they can't be read, they are lost, but the shopper can choose again. */
 function parseChoices(stored = '{}'): Choices {
   try {
-    return Choices.read(parseJson(stored));
+    return Choices.read(parseJsonOrThrow(stored));
   } catch {
     return {};
   }

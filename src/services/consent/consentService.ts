@@ -4,7 +4,7 @@ import { storedLocale } from '../../platform/settings';
 import { timeLimits } from '../../platform/timeLimits';
 import { isMap, type JsonMap, listOf, map, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
-import { parseJson } from '../../records/values';
+import { parseJsonOrThrow } from '../../records/values';
 import { readSettingForApp } from '../configuration/sections';
 import { type Choice, isForSameOption } from './choices';
 import { createReceipt, createReceiptToken } from './receipt';
@@ -159,5 +159,5 @@ async function fetchJson(url: string, request: RequestInit): Promise<JsonMap> {
   const response = await fetch(url, { credentials: 'omit', cache: 'no-store', signal, ...request });
   if (!response.ok) throw new Error(`The consent service responded with the status ${response.status}.`);
   const body = await response.text();
-  return body === '' ? {} : map.read(parseJson(body) ?? {});
+  return body === '' ? {} : map.read(parseJsonOrThrow(body) ?? {});
 }

@@ -1,7 +1,7 @@
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { storedLocale } from '../../platform/settings';
 import { isMap, type JsonMap } from '../../records/codecs';
-import { parseJson } from '../../records/values';
+import { parseJsonOrThrow } from '../../records/values';
 import type { Sections } from '../configuration/sections';
 
 /** The shopper's answer to the question whether the app may track them. */
@@ -36,7 +36,7 @@ export function storeTrackingAnswer(store: KeyValueStore, answer: string): void 
 
 export function readCategoryAnswers(store: KeyValueStore): Readonly<Record<string, unknown>> {
   try {
-    const stored: unknown = parseJson(store.read(categoriesKey) ?? '{}');
+    const stored: unknown = parseJsonOrThrow(store.read(categoriesKey) ?? '{}');
     return isMap(stored) ? stored : {};
   } catch {
     return {};

@@ -8,7 +8,7 @@ import { createScopeForLayer, type NodeScope, NodeScopeContext, type ShownPage }
 import { loadComponents } from '../../engine/pages/loadComponents';
 import { boolean, isMap, real, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
-import { hashValue, parseJson } from '../../records/values';
+import { hashValue, parseJsonOrThrow } from '../../records/values';
 
 /** The properties of a "bottomSheet", without the nodes in it. */
 const SheetAlert = record('BottomSheetAlert', {
@@ -28,7 +28,7 @@ const SheetAlert = record('BottomSheetAlert', {
 
 /** Shows the alert from a response: {"type": "bottomSheet", "data": {...}}. Other types show nothing. */
 export async function showAlert(alert: string, scope: NodeScope): Promise<void> {
-  const document: unknown = parseJson(alert);
+  const document: unknown = parseJsonOrThrow(alert);
   if (!isMap(document) || document.type !== 'bottomSheet' || !isMap(document.data)) return;
   const { content, headerWidget = [] } = document.data;
   if (!isMap(content)) return;

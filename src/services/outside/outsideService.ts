@@ -2,7 +2,7 @@ import { randomId } from '../../platform/randomId';
 import { installationId, storedLocale } from '../../platform/settings';
 import { timeLimits } from '../../platform/timeLimits';
 import { isMap, type JsonMap } from '../../records/codecs';
-import { parseJson } from '../../records/values';
+import { parseJsonOrThrow } from '../../records/values';
 import { readSettingForApp, type SectionName } from '../configuration/sections';
 import type { OutsideDependencies } from './dependencies';
 import { isTargetingAllowed } from './eventRules';
@@ -53,7 +53,7 @@ export class OutsideService {
   /** Sends a call immediately and returns the response. The response is empty if the service isn't configured. */
   protected async requestNow(operation: string, details: Details = {}): Promise<JsonMap> {
     const response = await this.send([createMessage(operation, details)], timeLimits.question);
-    const content = response ? parseJson(response) : undefined;
+    const content = response ? parseJsonOrThrow(response) : undefined;
     return isMap(content) ? content : {};
   }
 

@@ -3,7 +3,7 @@ import { hasKnownNodeOrEmptyBody } from '../../engine/pages/pageScaffold';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { appText } from '../../platform/texts/appText';
 import { type JsonMap, map } from '../../records/codecs';
-import { parseJson } from '../../records/values';
+import { parseJsonOrThrow } from '../../records/values';
 
 /** Pages that the app can show without the backend. They are page documents like any other. */
 
@@ -53,7 +53,7 @@ export function createNotFoundPage({ message }: ActionResult, home: string): Jso
 
 /** The page for phones without a network: the one that the backend has sent for this purpose, or the app's own. */
 export function createOfflinePage(store: KeyValueStore): ActionResult {
-  const stored = map.read(parseJson(store.read('no_network_page') ?? '{}'));
+  const stored = map.read(parseJsonOrThrow(store.read('no_network_page') ?? '{}'));
   if (hasKnownNodeOrEmptyBody(stored, { has: () => true })) {
     const [themeMode, themeName] = [store.read('no_network_theme_mode'), store.read('no_network_theme_type')];
     return { ...emptyResult, offline: true, render: stored, themeMode, themeName };

@@ -2,7 +2,7 @@ import type { ActionCall } from '../../engine/actions/actionCall';
 import { findRoute } from '../../network/routes';
 import type { DocumentStores } from '../../platform/documentStores';
 import { type JsonMap, map, text } from '../../records/codecs';
-import { parseJson } from '../../records/values';
+import { parseJsonOrThrow } from '../../records/values';
 import type { AppServices } from '../appServices';
 import { loadingPage } from './builtInPages';
 import { addTabBar } from './tabBar';
@@ -18,7 +18,7 @@ export async function findPlaceholderPage(
   const name = call.skeleton || (call.url === 'action:load_page' ? await skeletonName(call, documents) : '');
   if (name === '') return undefined;
   const stored = await documents.skeletons.get(name);
-  const page = stored ? map.read(parseJson(text.read(stored.content))) : loadingPage;
+  const page = stored ? map.read(parseJsonOrThrow(text.read(stored.content))) : loadingPage;
   return addTabBar(page, path, navigation);
 }
 

@@ -4,7 +4,7 @@ import type { Texts } from '../../network/dependencies';
 import { endedSessionKey, sessionKey } from '../../platform/settings';
 import { appText } from '../../platform/texts/appText';
 import { mapOf, text } from '../../records/codecs';
-import { parseJson } from '../../records/values';
+import { parseJsonOrThrow } from '../../records/values';
 import type { AppServices } from '../appServices';
 import { readSignInSettings } from './authorizationServer';
 import { readClaims } from './claims';
@@ -75,7 +75,7 @@ async function keepPageAndFormDuring<T>(app: AppServices, endSession: () => Prom
 }
 
 function parseTexts(json: string | undefined): Texts | undefined {
-  return json === undefined ? undefined : mapOf(text).read(parseJson(json));
+  return json === undefined ? undefined : mapOf(text).read(parseJsonOrThrow(json));
 }
 
 /**

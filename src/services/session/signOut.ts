@@ -53,7 +53,7 @@ export async function clearSession(app: AppServices, { keepConfiguration = false
     fileCache.clear(),
     clearPictureCaches(),
     ...[...shopperDocuments, ...configurationDocuments].map((documentStore) => documentStore.replace(new Map())),
-    app.device.loadPhone().then(({ files }) => files.clear()),
+    app.device.loadPhone().then(({ files }) => files.abortDownloadsAndDeleteAll()),
     import('../actions/push').then(({ pausePushOnSignOut }) => pausePushOnSignOut(app)),
     import('../consent/choices').then(({ deleteSentChoicesFromPhone }) =>
       deleteSentChoicesFromPhone(app.device.secrets),

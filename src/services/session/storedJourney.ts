@@ -2,7 +2,7 @@ import type { KeyValueStore } from '../../platform/keyValueStore';
 import { journeyAnswerKey } from '../../platform/settings';
 import { mapOf, required, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
-import { parseJson } from '../../records/values';
+import { parseJsonOrThrow } from '../../records/values';
 import type { AppServices } from '../appServices';
 
 /**
@@ -77,7 +77,7 @@ export function takeJourneyWithResponse({
 
 function readStoredJourney(tabStore: KeyValueStore): Journey | undefined {
   const stored = tabStore.read(journeyKey);
-  return stored ? Journey.read(parseJson(stored)) : undefined;
+  return stored ? Journey.read(parseJsonOrThrow(stored)) : undefined;
 }
 
 const wrongState = '"state" parameter in response doesn\'t correspond to the expected value';

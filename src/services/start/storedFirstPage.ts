@@ -3,7 +3,7 @@ import type { KeyValueStore } from '../../platform/keyValueStore';
 import { sessionIdentity, splashKey, storedLocale } from '../../platform/settings';
 import { type JsonMap, map, required, text } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
-import { parseJson } from '../../records/values';
+import { parseJsonOrThrow } from '../../records/values';
 import type { AppServices } from '../appServices';
 import { type OpenPage, ThemeReference } from '../navigation/navigation';
 
@@ -47,7 +47,7 @@ function readStored(store: KeyValueStore) {
 
 function parseStored(text: string) {
   try {
-    return LastFirstPage.read(parseJson(text));
+    return LastFirstPage.read(parseJsonOrThrow(text));
   } catch {
     return undefined;
   }
