@@ -153,6 +153,7 @@ export class PageContent {
     // If the stored page of the last visit is still right, its nodes are used again, so that nothing is drawn twice.
     const isRemembered = remembered !== undefined && deepEqual(this.rememberedDocument, document);
     const page = isRemembered ? remembered : this.readPageAndReport(document);
+    // The document already contains replacements that it reflects. Newer ones are applied to it again below.
     for (const [id, other] of this.replacements)
       if (source?.reflects(other.source) && !this.isKeptWithInput(other, document)) this.replacements.delete(id);
     const change: Change = {

@@ -118,36 +118,36 @@ test('shows a placeholder while a response is slow, and never for just a moment'
   const applyResultBeyondPage = ({ goTo }: ActionResult) =>
     new Promise<void>((resolve) => void (goTo ? arrivals.push(resolve) : resolve()));
   const { page, answer } = openPage({ loadPlaceholder: async () => document('skeleton'), applyResultBeyondPage });
-  const standIn = () => page.content.current().placeholder?.body[0]?.key;
+  const placeholderKey = () => page.content.current().placeholder?.body[0]?.key;
   await vi.advanceTimersByTimeAsync(100);
-  expect(standIn()).toBeUndefined();
+  expect(placeholderKey()).toBeUndefined();
   await vi.advanceTimersByTimeAsync(100);
-  expect(standIn()).toBe('skeleton');
+  expect(placeholderKey()).toBe('skeleton');
   await answer('action:load_page', { render: document('home') });
-  expect(standIn()).toBeUndefined();
+  expect(placeholderKey()).toBeUndefined();
 
   const before = page.content.current().page;
   page.sendCall(call('/api/slow'));
   await vi.advanceTimersByTimeAsync(200);
-  expect(standIn()).toBe('skeleton');
+  expect(placeholderKey()).toBe('skeleton');
   await answer('/api/slow', {});
   await vi.advanceTimersByTimeAsync(200);
-  expect(standIn()).toBe('skeleton');
+  expect(placeholderKey()).toBe('skeleton');
   await vi.advanceTimersByTimeAsync(100);
-  expect([standIn(), page.content.current().page]).toEqual([undefined, before]);
+  expect([placeholderKey(), page.content.current().page]).toEqual([undefined, before]);
 
   // A response that opens another page keeps the placeholder until that page is there. Otherwise the old page would
   // flash.
   page.sendCall(call('/api/order'));
   await vi.advanceTimersByTimeAsync(200);
   await answer('/api/order', { goTo: '/thanks' });
-  expect(standIn()).toBe('skeleton');
+  expect(placeholderKey()).toBe('skeleton');
   page.pause();
   arrivals[0]?.();
   await vi.advanceTimersByTimeAsync(1000);
-  expect(standIn()).toBe('skeleton');
+  expect(placeholderKey()).toBe('skeleton');
   page.resume();
-  expect(standIn()).toBeUndefined();
+  expect(placeholderKey()).toBeUndefined();
 });
 
 test('signs the shopper out when the session has ended while the stored page is still shown', async () => {
@@ -566,7 +566,7 @@ test.each<
   ]
 >([
   ['after nothing', 0, () => {}],
-  ['after a search', 0, (page) => page.sendCall(call('/api/look'))],
+  ['after a search', 0, (page) => page.sendCall(call('/api/search'))],
   ['after a change', 1, (_, queue) => queue.sendWithoutPage(call('/api/change', 'post'))],
   ['after an automatic request', 0, (page) => page.sendCall(call('/api/seen', 'post', 'page'))],
   ['after a response that asks for a reload', 1, (page) => page.reloadLater('visibly')],
@@ -683,13 +683,14 @@ test('repeats a search when the response to a later change arrives first', async
 
 test('repeats the latest search of each control after the page has reloaded', async () => {
   const { page, sent, answer, followed } = await opened(document('list', 'others'));
-  const look = (url: string, by: object) => void page.sendCall({ ...call(url), control: by as ActionCall['control'] });
+  const search = (url: string, by: object) =>
+    void page.sendCall({ ...call(url), control: by as ActionCall['control'] });
   const found = (place: string, key: string) => ({ partialUpdates: [replacement(place, key)] });
   const [field, price, name] = [{}, {}, {}];
   // The last two searches replace the same list, and their responses arrive in the wrong order.
-  look('/others?words=tea', field);
-  look('/list?by=price', price);
-  look('/list?by=name', name);
+  search('/others?words=tea', field);
+  search('/list?by=price', price);
+  search('/list?by=name', name);
   await answer('/list?by=name', found('list', 'by name'));
   await answer('/list?by=price', { ...found('list', 'by price'), message: 'Late' });
   await answer('/others?words=tea', found('others', 'tea'));
@@ -704,7 +705,7 @@ test('repeats a search with the current values of all controls', async () => {
   const { page, sent, answer } = await opened(document('list', 'others'));
   const [order, size] = [{}, {}];
   const set = { price: 'low', size: 'small' };
-  const look = (name: keyof typeof set, by: object, value: string) => {
+  const search = (name: keyof typeof set, by: object, value: string) => {
     set[name] = value;
     const edit = new Edit();
     page.scope.inputValues.readFrom({ isShown: true, edit, sent: () => ({ [name]: set[name] }) });
@@ -716,29 +717,29 @@ test('repeats a search with the current values of all controls', async () => {
     void page.sendCall(call('/heart', 'post'));
     await answer('/heart', { partialUpdates: [replacement(target, 'list')] });
   };
-  look('price', order, 'high');
+  search('price', order, 'high');
   await answer('/price', { partialUpdates: [replacement('list', 'list')] });
-  look('size', size, 'large');
+  search('size', size, 'large');
   await answer('/size', { partialUpdates: [replacement('others', 'others')] });
   await heart('list');
   expect(sent()).toEqual([['/price', { price: 'high', size: 'large' }]]);
   // The shopper changes the price back before the response arrives.
-  look('price', order, 'low');
+  search('price', order, 'low');
   await heart('list');
   expect(sent().at(-1)).toEqual(['/price', { price: 'low', size: 'large' }]);
 });
 
 test('doesn’t replace the result of a later search when a lost one is repeated', async () => {
   const { page, answer, followed } = await opened(document('list', 'others'));
-  const look = async (url: string, result: Partial<ActionResult>) => {
+  const search = async (url: string, result: Partial<ActionResult>) => {
     const edit = new Edit();
     page.scope.inputValues.readFrom({ isShown: true, edit, sent: () => ({ [url]: '' }) });
     void page.sendCall({ ...call(url), edit, control: {} as ActionCall['control'] });
     await answer(url, result);
   };
   const found = (key: string) => ({ partialUpdates: ['list', 'others'].map((place) => replacement(place, key)) });
-  await look('/search', unansweredResult);
-  await look('/price', { partialUpdates: [replacement('list', 'by price')], message: 'Cheapest first' });
+  await search('/search', unansweredResult);
+  await search('/price', { partialUpdates: [replacement('list', 'by price')], message: 'Cheapest first' });
   expect(followed.at(-1)?.[0].message).toBe('Cheapest first');
   page.retryMissingParts();
   await answer('/search', found('tea'));
@@ -860,8 +861,8 @@ test('after the page was closed, applies the response to an order, but only the 
   page.close();
   followed.length = 0;
   for (const url of ['/api/find', '/api/order', '/closed']) await answer(url, result);
-  const told = [{ ...emptyResult, message: 'Done' }, expect.objectContaining({ parameters: {} })];
-  expect(followed).toEqual([told, [result, expect.objectContaining({ parameters })], told]);
+  const messageOnly = [{ ...emptyResult, message: 'Done' }, expect.objectContaining({ parameters: {} })];
+  expect(followed).toEqual([messageOnly, [result, expect.objectContaining({ parameters })], messageOnly]);
   expect(keys(page)).toEqual(['a']);
 });
 

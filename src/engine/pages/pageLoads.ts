@@ -30,6 +30,7 @@ export class PageLoads {
     return this.reflectedChangeCount < this.queue.userChangeCount;
   }
 
+  /** A visible reload stays visible until it succeeds, so that the shopper hears when it fails again. */
   markOutdated(mode: ReloadMode): void {
     if (this.neededReload !== 'visibly') this.neededReload = mode;
   }

@@ -25,6 +25,7 @@ export class Refetcher {
   trackSearchOrPart(entry: QueueEntry): void {
     const { call } = entry;
     // A search that was refused may succeed together with the new one: "size: large" may exist only with "colour: red".
+    // Repeated searches don't do this, or two refused ones would repeat each other without end.
     if (isSearch(entry) && !call.isRefetch)
       void this.refetchIfStillWanted(this.entries.filter((other) => this.isResultMissing(other)));
     if (isSearch(entry) || call.retry) this.entries = [...this.entries, entry];
@@ -105,11 +106,11 @@ export class Refetcher {
     this.forget(wanted);
     const selected = wanted.filter(({ call }) => this.isStillSelected(call));
     // Repeated searches contain the values of all controls. These may be unmounted and mounted again right now, so the
-    // requests wait one microtask.
+    // requests wait one microtask. If a control hasn't come back by then, another page has taken its place.
     await undefined;
     for (const entry of wanted) {
-      const wasUnselected = selected.includes(entry) && !this.isStillSelected(entry.call);
-      if (!wasUnselected) this.run({ ...entry.call.repeat(), skeleton: '', isRefetch: true });
+      const isControlGone = selected.includes(entry) && !this.isStillSelected(entry.call);
+      if (!isControlGone) this.run({ ...entry.call.repeat(), skeleton: '', isRefetch: true });
     }
   }
 
