@@ -35,7 +35,7 @@ export const contentFragment = component(
   ContentFragmentDefinition,
   ({ event, skeleton, child, visibilityThreshold: threshold, loading }, self) => {
     const box = useRef<HTMLDivElement>(null);
-    const round = use(PageVersionContext);
+    const pageVersion = use(PageVersionContext);
     const eventJson = JSON.stringify(self.document?.event);
     const key = self.root['data-testid'];
     const [attempts, retry] = useReducer((count: number) => count + 1, 0);
@@ -50,7 +50,7 @@ export const contentFragment = component(
         requestContent();
       });
       return () => stopObserving?.();
-    }, [loading, threshold, round, eventJson, attempts, key]);
+    }, [loading, threshold, pageVersion, eventJson, attempts, key]);
     return (
       <div {...self.root} ref={box} className={layout.box}>
         <NodeView node={loading ? skeleton : child} />
