@@ -20,7 +20,7 @@ const webAddress = fieldCodec<string>({
 const RouteDocument = record('RouteDocument', {
   /** Required, but not used. Give it the same value as `path`. */
   url: required(text()),
-  /** The path of the page in the app. Actions open the page by it, and browsers show it in the address bar. */
+  /** The path of the page in the app. Actions use it to open the page, and browsers show it in the address bar. */
   path: required(text()),
   /**
    * If true, a link from outside the app only opens the page after the shopper has signed in. Inside the app the page
@@ -48,7 +48,7 @@ const Skeleton = record('Skeleton', {
   render: listOf(map)([]),
 });
 
-/** A theme. Pages use it by its name. */
+/** A theme. Pages choose it by its name. */
 export const StoredTheme = record(
   'StoredTheme',
   {
@@ -97,7 +97,9 @@ export const AppConfiguration = record('AppConfiguration', {
   onboardingRoute: text(),
   /** The path of the page for shoppers who have deleted their account. Opening it signs the shopper out. */
   userDeletedRoute: text(),
-  /** The path of the page on which shoppers choose how the shop may contact them. Default: a page of the app. */
+  /**
+   * The path of the page on which shoppers choose how the shop may contact them. Default: a built-in page of the app.
+   */
   notificationPreferenceRoute: text(),
   /** The path of the route to which "action:identify" sends the analytics data of the phone. */
   analyticsIdentifyRoute: text(),
@@ -109,7 +111,7 @@ export const AppConfiguration = record('AppConfiguration', {
   availableCountries: listOf(text)([]),
   /** The languages that the shop speaks, such as "es-CO". Without `availableCountries` this list is ignored. */
   availableLanguages: listOf(text)([]),
-  /** The page to show when there is no internet connection. Default: a page of the app. */
+  /** The page to show when there is no internet connection. Default: the app's built-in offline page. */
   pageOffline: nested(record('OfflinePage', { render: listOf(map)([]) }))(),
   /** Settings to store on the phone. null deletes a setting. */
   preference: mapOf(textOrNull)({}),

@@ -72,6 +72,6 @@ function setIfValid(headers: Headers, name: string, value: string): void {
   try {
     headers.set(name, value);
   } catch {
-    // `set` throws an error if the name or the value is invalid.
+    // Ignores the error that `set` throws for an invalid name or value.
   }
 }

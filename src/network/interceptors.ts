@@ -14,7 +14,8 @@ interface FreshResponse {
   readonly cacheKey: string;
   /**
    * Cached responses that were stored after this time (in milliseconds since 1970) are as fresh as this response, so
-   * they stay when the cache is cleared. Undefined if the request was a change: then all cached responses are deleted.
+   * clearing the cache keeps them. Undefined if the request may have changed data on the backend: clearing the cache
+   * then deletes all responses.
    */
   readonly cacheValidSince: number | undefined;
   /** The versions of the app's resources that earlier responses have named. */
@@ -59,8 +60,8 @@ export async function runInterceptors(freshResponse: FreshResponse, dependencies
 }
 
 /**
- * Clears the cache when a response names a new version of the app's resources. A version that an earlier response has
- * named is not new, whichever request it answered.
+ * Clears the cache when a response names a new version of the app's resources. A slow response can still name an older
+ * version, so a version only counts as new if no earlier response has named it.
  */
 async function clearCacheOnNewVersion({
   response: { version },
@@ -96,7 +97,7 @@ async function cacheResponse({
 
 async function saveRoutes({ configuration, response, device, report }: Interception): Promise<void> {
   const missingKeys = requiredRouteKeys.filter((key) => configuration[key] === undefined);
-  // Most responses contain no configuration at all, so nothing is reported.
+  // Most responses contain no configuration at all. This is no mistake, so nothing is reported.
   if (missingKeys.length === requiredRouteKeys.length) return;
   if (missingKeys.length > 0) {
     const names = missingKeys.join(', ');
@@ -107,7 +108,8 @@ async function saveRoutes({ configuration, response, device, report }: Intercept
     Route.read({ url: processedUrl, isPrivate, path, skeleton, introAnimation }),
   );
   const given = response.action?.save?.routes;
-  // Invalid routes are missing in `routes`. The stored ones for their paths may still be right, so they stay.
+  // `routes` only contains the valid routes. If the backend has also sent invalid ones, the stored routes for their
+  // paths are kept, because they may still be right.
   const areAllValid = Array.isArray(given) && given.length === routes.length;
   const { initialPrivate = '', initialPublic = '' } = configuration;
   await storeRoutes(device.documents.routes, routes, areAllValid, [initialPrivate, initialPublic]);

@@ -47,8 +47,8 @@ export interface BackendCall {
    */
   readonly preferFresh?: boolean | undefined;
   /**
-   * Whether the response is a page that isn't open yet. If the page requires a sign-in, the app opens its first page
-   * instead.
+   * Whether the request loads a new page, and doesn't update an open one. If the page requires a sign-in, the app opens
+   * its first page instead.
    */
   readonly opensPage?: boolean | undefined;
   /** Whether the app sends the request by itself, so that no shopper waits for the response. */
@@ -58,8 +58,8 @@ export interface BackendCall {
   /** The names of the parameters that contain secrets. */
   readonly secretKeys?: readonly string[] | undefined;
   /**
-   * Cached responses that were stored after this time (in milliseconds since 1970) count as fresh as the new response.
-   * Default: the current time.
+   * Cached responses that were stored after this time (in milliseconds since 1970) are as fresh as the new response, so
+   * they are kept if the new response clears the cache. Default: the current time.
    */
   readonly cacheValidSince?: number | undefined;
   /** Replaces the default timeout. */
@@ -79,8 +79,8 @@ export interface Network {
 /** The state that the network keeps between requests. */
 interface NetworkState {
   /**
-   * Undefined until a change gets no response. From then on, only cached responses with these keys are known to be
-   * newer than that change.
+   * Undefined until a request that changes data gets no response. From then on, cached responses may be outdated,
+   * except for those with these keys, which were loaded after that request.
    */
   freshCacheKeys?: Set<string>;
   /** The versions of the app's resources that responses have named. */
@@ -107,7 +107,8 @@ async function requestWithoutErrors(
   const fetch: typeof dependencies.fetch = async (...request) => {
     wasSent = true;
     const response = await dependencies.fetch(...request);
-    // The backend refuses an invalid session before it does anything else, so such a request counts as not sent.
+    // The backend checks the session before it does anything else. So a request that was refused with the status 401
+    // has changed nothing, and counts as not sent.
     wasSent = response.status !== 401;
     return response;
   };
@@ -150,7 +151,7 @@ async function request(
   }
   const result = { ...toActionResult(response), cacheKey };
   if (hasSignedOut) return resultAfterSignOut(result, call);
-  // Reactions change the state of a page once, so they don't run again for a cached response.
+  // Reactions are changes to the state of a page. They run only once, so not again for a cached response.
   return cacheState ? { ...result, outdated: cacheState === 'outdated', reactions: [] } : result;
 }
 
@@ -192,7 +193,10 @@ async function loadDocument(
 /** How long to wait for the backend before a cached response is used. */
 const cacheFallbackMs = 3000;
 
-/** Returns the document if it arrives in time, unless a cached document is better than the error in it. */
+/**
+ * Returns the document if it arrives in time. Returns undefined if it only contains an error, because a cached page is
+ * more useful then.
+ */
 async function waitForUsefulDocument(request: Promise<JsonMap>): Promise<JsonMap | undefined> {
   const document = await withTimeout(
     request.catch(() => undefined),
@@ -228,7 +232,7 @@ function resultWithoutDocument(
     // shopper would stay signed in with an invalid session.
     return isChange && !call.inBackground ? { ...endedSessionResult, outcome: 'refused' } : endedSessionResult;
   }
-  // A change with an error status is final, even if the body of the response can't be read. It must not be sent again.
+  // After an error status, a change must not be sent again, even if the body of the response can't be read.
   const status = isChange ? Number(document.responseCode) : 0;
   if (status >= 500) return { ...emptyResult, outcome: 'givenUp' };
   if (status >= 400) return { ...emptyResult, outcome: 'refused' };
@@ -279,8 +283,8 @@ function parseDocument(
 ): JsonMap {
   const document = text === '' ? {} : normalizeResponse(map.read(parseJsonOrThrow(text)));
   const responseCode = readNested(integer, document.responseCode ?? status, 'responseCode', report) ?? status;
-  // A gateway that has given up on a change doesn't know whether the backend has made it. Only a document with one of
-  // the backend's own keys says so.
+  // If a gateway reports a failure, the backend may still have made the change. The status is only reliable if the
+  // document has one of the backend's own keys.
   const isFromBackend = backendKeys.some((key) => Object.hasOwn(document, key));
   const isGivenUp = methodHasBody(method) && status >= 500 && !isFromBackend;
   return { ...document, responseCode, ...(isGivenUp && { exception: true }) };

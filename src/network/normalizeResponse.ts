@@ -42,7 +42,7 @@ function normalizeNode(node: Draft, mayHaveChildren: boolean): readonly Draft[] 
     children.push(copy);
     return copy;
   };
-  // A page can have its parameters as its own properties instead of in `parameters`.
+  // The parameters of a page can also be properties of the node itself, instead of being inside `parameters`.
   if (node.type === 'page') Object.assign(node, replaceNodes(node, copyChild));
   if (isMap(node.parameters)) {
     const parameters = replaceNodes(node.parameters, copyChild);
@@ -109,8 +109,8 @@ class UniqueKeys {
     let next = this.nextKeys.get(key);
     while (next !== undefined) {
       const afterNext = this.nextKeys.get(next);
-      // Skips the keys that are already in use when this key is requested again. Otherwise thousands of equal keys
-      // would take too long.
+      // Remembers the next key that may be free, so that the next request for the same key skips all keys in between.
+      // Otherwise a page with thousands of equal keys would load very slowly.
       if (afterNext !== undefined) this.nextKeys.set(key, afterNext);
       key = next;
       next = afterNext;

@@ -29,8 +29,8 @@ export async function mayReceiveSecrets(url: URL, dependencies: NetworkDependenc
 }
 
 /**
- * Removes everything from a response that only the shop's own backend may do, such as changing settings or signing the
- * shopper out. Other hosts can only show a page, and open another one.
+ * Removes all instructions from a response that only the shop's own backend may give, such as changing settings or
+ * signing the shopper out. Responses from other hosts can only show a page or open another one.
  */
 export function removeInstructionsForApp({ version, action, ...rest }: JsonMap): JsonMap {
   const { save, cleanAllCache, customAppAlert, ...harmless } = isMap(action) ? action : {};
@@ -45,8 +45,8 @@ function removeControlValues(document: JsonMap): JsonMap {
 }
 
 function removeControlText(text: string): string {
-  // The names of inputs and states become parameters of the next request, so a name must not be one that controls the
-  // app.
+  // The names of inputs and states become parameters of the next request, so names that would control the app are
+  // removed. A text with white space is no such name, but a sentence that shoppers read.
   if (isAppActionUrl(text) || (isParameterForApp(text) && !/\s/.test(text))) return '';
   // Documents can contain a node as a JSON string.
   if (!/^\s*[{[]/.test(text)) return removeControlParameters(text);

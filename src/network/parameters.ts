@@ -20,7 +20,10 @@ export async function fillParameters(parameters: Texts, sources: Sources, defaul
 
 interface Parameters {
   readonly parameters?: Texts;
-  /** The names of the parameters that contain secrets, also within the maps of "agregated". */
+  /**
+   * The names of the parameters that contain secrets, also inside the sets of parameters in "agregated" (the backend's
+   * spelling).
+   */
   readonly secretKeys?: readonly string[] | undefined;
 }
 
@@ -76,7 +79,8 @@ async function fillCoordinates(filled: Map<string, string>, parameters: Texts, s
   const keys = Object.keys(parameters).filter((key) => key.startsWith('geo:'));
   if (keys.length === 0) return;
   const { findPosition } = await sources.device.loadPhone();
-  // A silent parameter is only filled if the shopper has already permitted it.
+  // Parameters such as "geo:silent_lat" never ask for permission. They are only filled in if the shopper has already
+  // allowed the app to use the position.
   const isSilent = keys.every((key) => key.startsWith('geo:silent_'));
   const position = await findPosition(isSilent).catch(sources.report);
   for (const key of keys) {

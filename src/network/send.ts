@@ -134,8 +134,8 @@ function decoderFor({ headers }: Response): TextDecoder {
 }
 
 /**
- * Downloads a file without retries, because the shopper can tap again. The whole download may take any time, but it
- * fails when no more data arrives.
+ * Downloads a file without retries, because the shopper can tap again. There is no time limit for the whole download,
+ * but it fails when data stops arriving.
  */
 export async function download(
   request: Pick<OutgoingRequest, 'url' | 'fromPath'>,
@@ -186,7 +186,8 @@ async function fetchWithRedirect(
 }
 
 /**
- * Sends a request. If it is small enough, a change reaches the backend even if the shopper closes or reloads the page.
+ * Sends a request, with `keepalive` if its body is small enough. A change then reaches the backend even if the shopper
+ * closes or reloads the page.
  */
 async function fetchWithKeepalive(
   { method, url, form, file }: OutgoingRequest,

@@ -4,8 +4,9 @@ import type { AppConfiguration } from './configuration';
 import { findRoute, offlinePath } from './routes';
 
 /**
- * The pages that the app opens by itself. Each has the key of the setting that stores its path, and the property of the
- * configuration that contains it. New routes are only accepted together with all "needed" properties.
+ * The pages that the app opens by itself. Each entry names the setting that stores the path of the page, the property
+ * of the configuration that contains this path, and whether the property is "needed": new routes are only accepted
+ * together with all needed properties.
  */
 const specialRouteKeys = {
   home: ['private_route', 'initialPrivate', 'needed'],
@@ -45,9 +46,7 @@ export async function storeSpecialRoutes(
   }
 }
 
-/**
- * Whether the phone has a complete configuration. If its storage is full, a part of the configuration may be missing.
- */
+/** Whether the phone has a complete configuration. A part of it may be missing if the phone's storage was full. */
 export function hasStoredRoutes(store: KeyValueStore): boolean {
   const { home, entrance, config, onboarding } = specialRouteKeys;
   return [home, entrance, config, onboarding].every(([setting]) => store.read(setting) !== undefined);
@@ -61,7 +60,7 @@ export function readSpecialRoutes(store: KeyValueStore) {
     offline,
     /** The first page for shoppers who are signed in. */
     home: path('home') ?? offline,
-    /** The first page for all other shoppers. */
+    /** The first page for shoppers who are not signed in. */
     entrance: path('entrance') ?? offline,
     /** The page on which shoppers choose their language and country. */
     config: path('config') ?? offline,
@@ -76,8 +75,8 @@ export function readSpecialRoutes(store: KeyValueStore) {
 }
 
 /**
- * Whether the app starts on this page, for shoppers who are signed in or for all others. Without a configuration, no
- * page is a start page.
+ * Whether this is one of the two start pages: the one for signed-in shoppers, or the one for everybody else. Without a
+ * configuration, there is no start page.
  */
 export function isStartPage(path: string, store: KeyValueStore): boolean {
   const { home, entrance, offline } = readSpecialRoutes(store);

@@ -13,7 +13,7 @@ import type { OutsideServices } from './outside/outsideServices';
 import type { Session } from './session/session';
 import type { AppLifecycle } from './start/appLifecycle';
 
-/** The services of the app, as other services and app actions use them. `createApp` creates them. */
+/** The services that app actions and other services can use. `createApp` creates them. */
 export interface AppServices {
   readonly navigation: Navigation;
   readonly messages: Messages;
@@ -26,7 +26,7 @@ export interface AppServices {
   readonly lifecycle: AppLifecycle;
   /** The session of the shopper who is signed in, if there is one. */
   readonly session: Session;
-  /** Notifies listeners when the shopper may have allowed or forbidden a use of their data. */
+  /** Notifies listeners when the shopper's consent may have changed. */
   readonly consentChanges: Listeners;
   /** The phone: its storage and its functions. */
   readonly device: Device;
@@ -36,9 +36,9 @@ export interface AppServices {
   readonly configurationUrl: () => string;
   /** The origins of URLs that belong to the app and open inside it. */
   readonly ownOrigins: readonly string[];
-  /** Runs an action as if the page on top had started it. */
+  /** Runs an action as if the shopper had started it on the current page. */
   readonly runOnPage: (action: ActionItem) => void;
-  /** Returns the scope that the components of the page on top share. */
+  /** Returns the scope that all components of the current page share. */
   readonly currentPageScope: () => NodeScope | undefined;
   /** Reports an event to all outside services that may receive it. */
   readonly track: (event: string, properties: JsonMap, isForced?: boolean) => void;

@@ -6,7 +6,10 @@ import type { AppServices } from '../appServices';
 /** Runs one kind of action. If it returns no result, the action has succeeded and nothing else happens. */
 export type ActionHandler = (request: ActionRequest, app: AppServices) => Promise<ActionResult | undefined>;
 
-/** The properties of a call that handlers need. The app's own code only passes those that the action reads. */
+/**
+ * The properties of a call that action handlers can read. When the app itself runs an action, it only sets the
+ * properties that this action needs.
+ */
 export interface ActionRequest {
   /** The name of an app action, a route or a web address. */
   readonly url?: string;
@@ -19,17 +22,17 @@ export interface ActionRequest {
   readonly secretKeys?: readonly string[];
   /** The id of the page that runs the action. The page may be covered or closed by now. */
   readonly page?: string | undefined;
-  /** The path of that page. */
+  /** The path of the page that runs the action. */
   readonly from?: string | undefined;
   /** Uses a cached response only if the backend is slow or fails. */
   readonly preferFresh?: boolean | undefined;
-  /** Whether the response is a page that isn't open yet. */
+  /** Whether the request loads a new page, and doesn't update an open one. */
   readonly opensPage?: boolean | undefined;
   /** The purpose of the call. */
   readonly role?: Role;
   /**
-   * Whether the action has waited in a queue. The backend then expects the parameters of the following request in a
-   * list.
+   * Whether the action has waited in a queue. If it sends a request afterwards, the backend expects the parameters of
+   * that request as a list.
    */
   readonly inList?: boolean;
   /** Whether another call follows immediately and reloads the page, so that this call doesn't have to. */

@@ -102,7 +102,7 @@ async function showMessages(
   if (message) messages.show({ message, style: outcome === 'done' ? 'info' : 'error' }, { call });
   if (overlayMessage) messages.show(overlayMessage, { call });
   const isPageVisible = page === '' || navigation.current?.id === page;
-  // An error page explains the failure itself.
+  // If an error page is visible, it already explains the failure.
   const isExplained = offline && isPageVisible;
   if (outcome === 'done' || isExplained) return;
   const failure = failureMessage(result, call, isPageVisible, device.isOnline());
@@ -139,7 +139,8 @@ function failureMessage(
   if (result.outcome === 'outdated') return createBanner('warning', 'outdatedMessage');
 
   const hasNoResponse = isUnansweredOrUnreadable(result);
-  // An amount without a response is sent again automatically.
+  // If a changed amount gets no response, it is sent again automatically, so the shopper doesn't have to check whether
+  // it has arrived.
   const isSentAgain = call.role === 'amount' && hasNoResponse && !call.callbacks?.neverRetry;
   if (changeBy && mayHaveSucceeded(result) && !isSentAgain)
     return isIdempotent && !openPageUnsure ? createBanner('error', 'changeMessage') : createUnsureMessage(call);
@@ -153,8 +154,8 @@ function failureMessage(
 }
 
 /**
- * The message about a missing network. When the network is back, the app retries everything except an order. The
- * shopper must press "Order" again, so this message is an error.
+ * The message about a missing network. When the network is back, the app retries everything by itself, except for
+ * orders. Shoppers must press "Order" again, so the message for an order is shown as an error.
  */
 function networkMessage({ role }: ActionCall, isOnline: boolean): MessageContent {
   const style = role === 'order' ? 'error' : 'info';
@@ -185,8 +186,8 @@ function explainsNothing(result: ActionResult, isPageVisible: boolean): boolean 
 }
 
 /**
- * The fields with which a response can explain a failure. Messages can be read anywhere, the page fields only on the
- * page that has sent the call.
+ * The fields with which a response can explain a failure. Shoppers see a message on any page, but the page fields only
+ * change the page that has sent the call.
  */
 const messageFields = ['message', 'overlayMessage', 'goTo'] as const;
 const pageFields = ['render', 'partialUpdates', 'reactions', 'customAppAlert'] as const;
@@ -210,8 +211,8 @@ async function reload({ result, page }: CallResult, app: AppServices): Promise<v
 }
 
 /**
- * Opens the pages that the response and the call name, and then closes the old page, or the dialog from which the call
- * came. The new page covers the old one by then, so nobody sees it close.
+ * Opens the pages that the response and the call name. Then closes the old page, or the dialog that has sent the call.
+ * By then the new page covers it, so nobody sees it close.
  */
 async function openNextPages(callResult: CallResult, app: AppServices): Promise<void> {
   await openNamedPages(callResult, app);
@@ -227,7 +228,7 @@ async function openNamedPages({ result, call, page }: CallResult, app: AppServic
     if (loadsPage(call) && goTo) navigation.updatePage(page, { valid: false });
     return;
   }
-  // A page that names itself must not open a second time.
+  // If the response of a page leads to this same page, the page must not open a second time.
   const loadingAddress = loadsPage(call) ? navigation.findPage(page)?.address : undefined;
   for (const url of [goTo, pageAfterOutcome(result, call), call.parameters.openPageFinish ?? '']) {
     if (url.trim() !== '' && url !== loadingAddress) await openPageOrSite({ url }, app);
@@ -247,7 +248,7 @@ function hasShopperMovedOn({ roundTrip }: ActionCall, page: string, navigation: 
 function pageAfterOutcome(result: ActionResult, { parameters }: ActionCall): string {
   const { openPageSuccess = '', openPageFail = '' } = parameters;
   if (result.outcome === 'done') return openPageSuccess;
-  // If the outcome is unknown, the call has neither succeeded nor failed.
+  // If it is unknown whether the call has succeeded, neither the page for success nor the page for failure opens.
   return mayHaveSucceeded(result) ? '' : openPageFail;
 }
 
@@ -266,13 +267,14 @@ function closePageOrReloadPrevious({ result, call, page }: CallResult, app: AppS
 }
 
 /**
- * Handles `closePage` and `refreshPreviousPage` for a call from a dialog or tray. These then mean the dialog, and the
- * page below it. The page itself never closes, even if the dialog is already closed.
+ * Handles `closePage` and `refreshPreviousPage` for a call from a dialog or tray: `closePage` closes the dialog, and
+ * `refreshPreviousPage` also reloads the page below it. The page itself never closes, even if the dialog is already
+ * closed.
  */
 function closeLayerOrReloadBelow({ result, call, page }: CallResult, app: AppServices): void {
   const { navigation } = app;
   const { refreshPreviousPage, closePage, reload } = result;
-  // A button such as "Save" also closes the dialog. After a changed setting the dialog stays open.
+  // A button such as "Save" also closes its dialog. A control that only changes a setting leaves the dialog open.
   if (refreshPreviousPage || closePage || (reload && call.role === 'order')) call.layer?.close();
   if (!refreshPreviousPage) return;
   if (navigation.current?.id === page) reloadCurrentPage(app);

@@ -105,7 +105,10 @@ export class ActionDispatcher {
   }
 }
 
-/** Removes the analytics events from the parameters. Of these events, the backend only receives `analyticsDataFail`. */
+/**
+ * Removes the analytics events from the parameters, so that they aren't sent to the backend. Only `analyticsDataFail`
+ * is still sent.
+ */
 function omitEvents(call: ActionCall): ActionCall {
   const { analyticsData, analyticsDataSuccess, ...parameters } = call.parameters;
   return { ...call, parameters };

@@ -75,8 +75,8 @@ export async function reloadPageOrPageBelow(id: string | undefined, app: AppServ
   }
   const routes = await device.documents.routes.getAll();
   const hasLostRoutes = routes.length < 2;
-  // The offline page is always stored. Without any other route, the app starts again. If the shopper has followed a
-  // link, its page still opens afterwards.
+  // The offline page is always stored. If it has the only route, the other routes were lost, and the app starts again.
+  // If the shopper has followed a link, the linked page still opens afterwards.
   if (hasLostRoutes) return keepPostponedLinkDuring(app, () => signOut(app));
 
   if (page) navigation.updatePage(page.id, { valid: true });
@@ -108,7 +108,7 @@ export async function fetchOrReload(request: ActionRequest, app: AppServices): P
 export async function updatePageParameters(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const { navigation } = app;
   const ownPage = navigation.findPage(request.page);
-  // A filter may wait in the queue until the shopper has left its page. It must not change any other page.
+  // A filter may still wait in the queue when the shopper leaves its page. It must not change another page then.
   const isLateFilter = request.role === 'filter' && request.page !== undefined && !ownPage;
   const page = ownPage ?? navigation.current;
   if (!page || isLateFilter || request.isFollowed) return emptyResult;
@@ -172,8 +172,8 @@ export async function findRouteOrRefresh(path: string, app: AppServices): Promis
 }
 
 /**
- * Returns the result for a path without a URL: either the shop has no such page, or the routes couldn't be loaded. The
- * app's own offline page is a route without a URL.
+ * Returns the result for a page that has no URL to load. If the shop has no such page, the result says so. If the
+ * routes couldn't be loaded, or if it is the app's built-in offline page, the result is that of a failed request.
  */
 async function resultForMissingRoute(route: Route | null | undefined, app: AppServices): Promise<ActionResult> {
   if (route === null) return missingResult;

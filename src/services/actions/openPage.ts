@@ -45,7 +45,7 @@ async function openPage(url: string, request: ActionRequest, app: AppServices): 
   }
   const isTapOnCurrentTab = isMainPage(path, app) && current?.id === request.page && current?.address === address;
   if (isTapOnCurrentTab) {
-    // The page stays if the request fails.
+    // Reloads the open page instead of opening it again, so that it stays visible if the request fails.
     reloadCurrentPage(app);
     return emptyResult;
   }
@@ -82,7 +82,10 @@ const appParameterNames: ReadonlySet<string> = new Set([
   'contextId',
 ]);
 
-/** Whether this is one of the app's main pages. No other page lies below a main page. */
+/**
+ * Whether this is one of the app's main pages. A main page is always the first page in the navigation stack, so there
+ * is no page to go back to.
+ */
 function isMainPage(path: string, { navigation, device }: AppServices): boolean {
   const { home, entrance, config, offline, onboarding, userDeleted } = readSpecialRoutes(device.store);
   return [home, entrance, config, offline, onboarding, userDeleted, ...navigation.bottomBarRoutes].includes(path);

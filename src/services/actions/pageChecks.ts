@@ -26,8 +26,8 @@ export function runPageChecks(path: string, app: AppServices, hasFailed = false)
 }
 
 /**
- * Tells outside services once who has signed in, as far as the shopper has agreed to that. Services that start later do
- * this themselves.
+ * Tells the outside services who has signed in, if the shopper has agreed to that. This happens only once. Services
+ * that start later identify the shopper when they start.
  */
 async function identifyShopper(_: string, { device, session, outsideServices, lifecycle }: AppServices): Promise<void> {
   const { store } = device;
@@ -52,7 +52,8 @@ async function askForTracking(path: string, app: AppServices): Promise<void> {
 async function showConsentBanner(path: string, app: AppServices): Promise<void> {
   const { store } = app.device;
   const { home, entrance, offline } = readSpecialRoutes(store);
-  // `runNextExecution` is set when a shopper signs out. They are not asked again before the next sign-in.
+  // A sign-out sets `runNextExecution` to "true", so that the banner doesn't appear right afterwards on the first page.
+  // The next start of the app resets it.
   const isDue = path === home || (path === entrance && store.read('runNextExecution') !== 'true');
   if (!isDue || path === offline || !isBannerDue(app)) return;
   await (await import('../consent/consent')).showConsentBannerIfDue(app);
@@ -79,7 +80,7 @@ async function showPreferences(path: string, app: AppServices): Promise<void> {
 }
 
 async function openPostponedLinkOnStartPage(path: string, app: AppServices): Promise<void> {
-  // Without a configuration there is no start page, and the app couldn't open the link.
+  // Until the configuration is loaded, there is no start page, and the app couldn't open the link.
   if (isStartPage(path, app.device.store)) await openPostponedLink(app);
 }
 

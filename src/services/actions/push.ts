@@ -27,8 +27,8 @@ export async function registerForPushUnlessRefused(app: AppServices): Promise<vo
 }
 
 /**
- * Updates the registration for push messages. Since the last start, the browser may have changed the phone's push
- * address, the shop its key, or the shopper the permission.
+ * Updates the registration for push messages. Since the last start, the phone's push address, the shop's key or the
+ * shopper's permission may have changed.
  */
 export async function renewOrPausePush(app: AppServices): Promise<void> {
   const { device, session } = app;

@@ -16,13 +16,13 @@ const offlinePageDelayMs = 5000;
 /** The services that are needed to load resources. At the start, the other services don't exist yet. */
 type Dependencies = Pick<AppServices, 'network' | 'device' | 'sections' | 'templates' | 'configurationUrl' | 'report'>;
 
-/** For each phone, the latest request for the resources, whether or not it has ended. */
+/** The latest request for the resources of each phone, whether or not it has ended. */
 const latestLoads = new WeakMap<Device, Promise<ActionResult>>();
 
 /**
- * Loads the routes of the shop and the texts of the app, which are needed to show pages. If something can't be loaded,
- * the stored version stays in use. The result is that of the request for the routes. `skipCache` ignores cached
- * responses.
+ * Loads the shop's routes and the app's texts, which are needed to show pages. If something can't be loaded, the stored
+ * version stays in use. Returns the result of the request for the routes. With `skipCache`, cached responses are
+ * ignored.
  */
 export function loadRoutesAndTexts(
   app: Dependencies,
@@ -42,8 +42,8 @@ async function loadOfflinePageLater(
 ): Promise<void> {
   await loading;
   await delay(offlinePageDelayMs);
-  // A newer request for the resources also loads the offline page. Without this check, a shop that names a new version
-  // in every response would get more and more requests.
+  // If a newer request for the resources has started, it will also load the offline page, so this one stops. Otherwise
+  // a shop that names a new version in every response would cause more and more requests.
   if (latestLoads.get(app.device) !== loading) return;
   const { store, documents } = app.device;
   const route = await findRoute(documents.routes, readSpecialRoutes(store).offlineData);
@@ -65,7 +65,7 @@ async function loadResources(app: Dependencies, skipCache: boolean, cacheValidSi
 
 /**
  * Loads the routes again if the stored ones are older than `since` (in milliseconds since 1970). Simultaneous calls
- * share one request, also one that the start of the app has made. Returns whether the backend has sent the routes.
+ * share one request, including the request made when the app starts. Returns whether the routes are up to date now.
  */
 export async function refreshRoutesIfOlderThan(
   app: Dependencies,
@@ -76,7 +76,7 @@ export async function refreshRoutesIfOlderThan(
   const runningLoad = latestLoads.get(device);
   await runningLoad;
   const replacedAt = findRoutesReplacementTime(device.documents.routes);
-  // A time in the future means that the phone's clock was changed.
+  // If this time lies in the future, the phone's clock was changed, and nobody knows how old the routes are.
   if (replacedAt >= since && replacedAt <= Date.now()) return true;
   const latestLoad = latestLoads.get(device);
   const isLoadingAgain = latestLoad !== undefined && latestLoad !== runningLoad;
@@ -87,7 +87,10 @@ export async function refreshRoutesIfOlderThan(
 /** Routes that were loaded within this time count as up to date. */
 const recentMs = 30_000;
 
-/** Loads the routes again unless they are up to date. This is called for a path without a route, which may be new. */
+/**
+ * Loads the routes again unless they are up to date. Called when no route matches a path, because the shop may have
+ * added the route recently.
+ */
 export function refreshRoutesIfOld(app: Dependencies): Promise<boolean> {
   return refreshRoutesIfOlderThan(app, Date.now() - recentMs);
 }

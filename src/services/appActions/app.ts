@@ -15,7 +15,10 @@ export const actions = {
     device.closeWindow();
   }),
 
-  /** Stores when the shopper has declined an update of the app. All later requests tell the backend this time. */
+  /**
+   * Stores the time at which the shopper declined an update of the app. All later requests send this time to the
+   * backend.
+   */
   'action:dismiss_update': appAction({}, async (_, { device }) => {
     device.store.write('dismiss_update_date', currentLocalTime());
   }),

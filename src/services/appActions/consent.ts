@@ -38,8 +38,8 @@ export const actions = {
       navigation.closeOverlays();
       if (readTrackingAnswer(device.store) === previousAnswer) return;
       consentChanges.notify();
-      // After the app's own question, the banner waits until the shopper has opened another page. After a changed
-      // answer, the banner is shown immediately.
+      // If the shopper has just answered the tracking question for the first time, the consent banner waits until they
+      // open another page. If they have changed an earlier answer, the banner is shown immediately.
       const isRequestedByShopper = previousAnswer !== 'notSet';
       const mayShowBanner = isRequestedByShopper ? Promise.resolve() : waitForNextPage(navigation);
       mayShowBanner.then(() => showConsentBannerIfDue(app, isRequestedByShopper)).catch(report);
@@ -79,7 +79,10 @@ export const actions = {
   'action:register_for_push': appAction({}, (_, app) => registerForPush(app)),
 };
 
-/** Makes the action fail if the consent service can't be reached, because the shopper has asked for the dialog. */
+/**
+ * Returns a failed result if the dialog can't be loaded. The shopper has asked for the dialog, so they must see that it
+ * doesn't open.
+ */
 async function showOrReportFailure(dialog: Promise<unknown>, { report }: AppServices): Promise<ActionResult> {
   try {
     await dialog;

@@ -7,7 +7,10 @@ import { omitAppParameters } from '../actions/loadPage';
 import type { AppServices } from '../appServices';
 
 const source = {
-  /** "camera" to take a new one. Any other text lets the shopper choose one that is stored on the phone. */
+  /**
+   * "camera" lets the shopper take a new photo or video. With any other text, they choose one that is stored on the
+   * phone.
+   */
   source: required(parameter.text()),
 };
 
@@ -22,12 +25,12 @@ const pictureFields = {
 };
 
 export const actions = {
-  /** Lets the shopper take or choose a photo, but doesn't use it. Pages call this action to test the camera. */
+  /** Lets the shopper take or choose a photo, and then discards it. Pages call this action to test the camera. */
   'action:get_image': appAction(pictureFields, async (options, app) => {
     await takeOrChoosePicture(options, app);
   }),
 
-  /** Lets the shopper record or choose a video, but doesn't use it. */
+  /** Lets the shopper record or choose a video, and then discards it. */
   'action:get_video': appAction(
     {
       ...source,

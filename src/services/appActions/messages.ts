@@ -31,13 +31,13 @@ export const actions = {
       confirmationType: parameter.text(''),
       /** The parameters of the confirming button's action, as a JSON string. */
       confirmationParameters: parameter.map({}),
-      /** The text of the button that declines. In a dialog this button is highlighted. */
+      /** The text of the dismiss button. In a dialog this button is highlighted. */
       discardLabel: parameter.text(''),
-      /** What the declining button does: the URL of a request, a route, or the name of an app action. */
+      /** What the dismiss button does: the URL of a request, a route, or the name of an app action. */
       dismissEvent: parameter.text(''),
-      /** The type of the declining button's action, such as "post" or "navigation". Default: "get". */
+      /** The type of the dismiss button's action, such as "post" or "navigation". Default: "get". */
       dismissType: parameter.text(''),
-      /** The parameters of the declining button's action, as a JSON string. */
+      /** The parameters of the dismiss button's action, as a JSON string. */
       dismissParameters: parameter.map({}),
     },
     async ({ messageType: type, title, message, style, duration, maxLines, ...buttons }, { messages }) => {

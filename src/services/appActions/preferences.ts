@@ -11,7 +11,10 @@ const reloadDelayMs = 500;
 
 /** Actions that store the shopper's settings, and one that changes the states of a page. */
 export const actions = {
-  /** Stores one setting on the phone. Requests can send it with a parameter such as "user:tax". */
+  /**
+   * Stores one setting on the phone. Requests can contain stored settings: the parameter "user:tax" sends the setting
+   * "tax".
+   */
   'action:save_user_preference': appFormAction(
     {
       /** The name of the setting. */
@@ -61,8 +64,8 @@ export const actions = {
   ),
 
   /**
-   * Stores which store or account the shopper has chosen. All open pages are reloaded, because their content depends on
-   * it.
+   * Saves the shopper's choice of a store or account. All open pages are reloaded, because their content depends on
+   * this choice.
    */
   'action:save_selected_poc': appFormAction(
     {

@@ -15,7 +15,7 @@ interface Dependencies {
   readonly report: (error: unknown) => void;
 }
 
-/** Returns the settings for links as they are known now. */
+/** Returns the settings for links that are already loaded, without waiting for newer ones. */
 function readDeepLinkSettings({ sections, report }: Dependencies): DeepLinkSettings {
   return DeepLinkSettings.read(sections.readNow('deep_link'), report);
 }

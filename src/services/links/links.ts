@@ -45,7 +45,8 @@ export async function findPageOrPostpone(link: string, app: AppServices): Promis
     device.tabStore.write(postponedLinkKey, link);
     return undefined;
   }
-  // The shopper has followed the postponed link again, and now sees its page, so it must not open once more.
+  // The shopper has followed the postponed link again and is about to see its page, so the page must not open a second
+  // time.
   if (device.tabStore.read(postponedLinkKey) === link) device.tabStore.remove(postponedLinkKey);
   return page;
 }
@@ -85,13 +86,13 @@ function openAddress({ address, query }: AppAddress, { runOnPage }: AppServices)
 }
 
 /**
- * Whether a page can be opened now. A private page requires that the shopper is signed in and has an address. Shoppers
- * who have reached the home page without an address can open it, too.
+ * Whether a page can be opened now. Private pages only open for shoppers who are signed in and have an address, and for
+ * signed-in shoppers who have already reached the home page without an address.
  */
 async function mayOpenNow({ path }: AppAddress, app: AppServices): Promise<boolean> {
   const { device, navigation, session } = app;
   const route = await findRoute(device.documents.routes, path);
-  // A URL with a setting of the shopper, such as "user:city", needs an address, too.
+  // A page is also private if its URL contains a setting of the shopper, such as "user:city".
   const isPrivate = route && (route.isPrivate || route.url.includes('user:'));
   if (!isPrivate || (await isOnboarded(app))) return true;
   const { home } = readSpecialRoutes(device.store);

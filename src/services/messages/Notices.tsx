@@ -10,7 +10,10 @@ import css from './Notices.module.css';
 
 interface Props {
   readonly messages: Messages;
-  /** Whether a dialog, tray or menu is open. The notice is then shown above it, and doesn't cover it. */
+  /**
+   * Whether a dialog, tray or menu is open. The notice then appears at the top of the screen, so that it doesn't cover
+   * the open panel.
+   */
   readonly overPanel?: boolean;
 }
 

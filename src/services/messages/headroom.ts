@@ -5,7 +5,8 @@ import { reactionTimeMs } from '../../platform/timeLimits';
 const headroomProperty = '--headroom';
 
 /**
- * The free space before a message has appeared or disappeared, and until when a tap still refers to this old layout.
+ * The layout before the latest message appeared or disappeared: the free space above dialogs, and the time until which
+ * a tap is meant for this layout.
  */
 let previousLayout = { headroom: '', validUntil: 0 };
 
@@ -25,19 +26,19 @@ export function reserveSpaceForMessage(message: HTMLElement): () => void {
 }
 
 /**
- * Remembers the current layout, for taps that are already on their way. Call this just before a message appears or
- * disappears.
+ * Remembers the current layout, because the shopper may already be about to tap something that the message will move.
+ * Call this just before a message appears or disappears.
  */
 export function rememberLayoutBeforeMessage(): void {
-  // When one message replaces another, the layout before the first message stays remembered.
+  // When one message replaces another, the layout from before the first message is kept.
   if (performance.now() < previousLayout.validUntil) return;
   const headroom = document.documentElement.style.getPropertyValue(headroomProperty);
   previousLayout = { headroom, validUntil: performance.now() + reactionTimeMs };
 }
 
 /**
- * Returns the element that the shopper wanted to tap. Just after a message has moved everything, that is the element
- * that was at this point before.
+ * Returns the element that the shopper wanted to tap. If a message has just moved the elements on the screen, this is
+ * the element that was at this point before.
  */
 export function findElementBeforeMessage(x: number, y: number, time: number): Element | null {
   if (time > previousLayout.validUntil) return document.elementFromPoint(x, y);

@@ -28,7 +28,7 @@ export interface Notice {
   readonly call: ActionCall | undefined;
   /** When the notice was first shown, in the app's logical time. */
   seenAt?: number;
-  /** Whether this is an error or a warning. Such a notice stays until the shopper could read it. */
+  /** Whether this is an error or a warning. Such a notice stays until the shopper has had enough time to read it. */
   readonly isImportant: boolean;
   /** How long it takes to read the message. */
   readonly readingTimeMs: number;
@@ -42,7 +42,7 @@ interface MessageButton {
 }
 
 interface ShowOptions {
-  /** Runs the action of a button in this message. Default: the function for all messages. */
+  /** Runs the action of a button in this message. Default: the `run` function in `MessageDependencies`. */
   readonly run?: MessageDependencies['run'];
   /** The call that has caused the message. */
   readonly call?: ActionCall;
@@ -55,16 +55,18 @@ interface MessageDependencies {
 }
 
 /**
- * Shows messages over the pages: one notice at a time, and dialogs. An error or a warning stays until the shopper could
- * read it. A newer success message is shown before it, a newer error after it. All other notices are replaced by the
- * next message.
+ * Shows dialogs and notices over the pages, one notice at a time. An error or a warning stays until the shopper has had
+ * time to read it. Meanwhile, a new success message is shown first, and a new error waits. All other notices are
+ * replaced by the next message.
  */
 export class Messages {
   /** The first notice is shown now, the others after it. */
   private notices: readonly Notice[] = [];
   /** Whether the first notice was shown long enough to be read. */
   private isFirstRead = false;
-  /** Whether the latest notice was added just now, so that the next one belongs to the same response. */
+  /**
+   * Whether the latest notice was added just now. Another notice that follows immediately comes from the same response.
+   */
   private isSameResponse = false;
   private postponed: Parameters<Messages['show']>[] | undefined;
   private readonly listeners = new Listeners();
@@ -105,8 +107,8 @@ export class Messages {
     const { type, style, message, maxLines = 4, actions = [] } = content;
     const isBanner = type === 'banner';
     const status = statuses.find((name) => name === style) ?? 'info';
-    // If two controls fail with the same message, it belongs to neither of them: correcting one doesn't correct the
-    // other.
+    // If two controls fail with the same message, the message belongs to neither of them. Otherwise it would disappear
+    // when only one of them is corrected.
     const hasOtherCause = this.notices.some(
       (other) => other.message === message && other.call?.control !== call?.control,
     );
@@ -165,15 +167,18 @@ export class Messages {
     if (this.notices.length > 1) this.hide(notice);
   }
 
-  /** Removes the notice if the shopper could read it. This is called when the shopper goes on to something else. */
+  /**
+   * Removes the notice if the shopper has had enough time to read it. Called when the shopper moves on to something
+   * else.
+   */
   hideIfRead(): void {
     if (this.isFirstRead) this.hide(this.current());
   }
 
   /**
-   * Removes the errors that the shopper has corrected with the same control. For example, the error about an invalid
-   * voucher disappears after a valid one. If the shopper has pressed two orders in a row, the error of the first one
-   * stays.
+   * Removes the errors that a later success of the same control has made obsolete. For example, the error about an
+   * invalid voucher disappears after a valid one is accepted. If the shopper pressed the control twice before the first
+   * error appeared, this error stays.
    */
   removeErrorsCorrectedBy(success: ActionCall): void {
     this.setNotices(this.notices.filter((notice) => !isCorrected(notice, success)));
@@ -240,7 +245,10 @@ export class Messages {
   }
 }
 
-/** Whether the shopper has used the control of a notice again, for the same purpose, after the notice appeared. */
+/**
+ * Whether the shopper has seen this error and then used the same control again with success, so that the error is
+ * obsolete.
+ */
 function isCorrected({ content, call, seenAt }: Notice, { control, role, edit }: ActionCall): boolean {
   const isSameControl = control !== undefined && control === call?.control && role === call.role;
   const isSeen = edit !== undefined && seenAt !== undefined && edit.createdAt > seenAt;

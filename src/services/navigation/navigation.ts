@@ -70,8 +70,8 @@ export class Navigation {
    */
   mediaSource: string | undefined;
   /**
-   * Resolves when the browser's history contains the open pages. Wait for this before leaving the app, because a later
-   * update would lead somewhere else.
+   * Resolves when the browser's history matches the open pages. Wait for this before leaving the app, because a later
+   * update of the history would interfere with the navigation to the other website.
    */
   historyUpdate: Promise<void> = Promise.resolve();
   private stack: readonly Entry[] = [];
@@ -79,7 +79,7 @@ export class Navigation {
   private readonly listeners = new Listeners();
   private lastOpening = { page: undefined as OpenPage | undefined, time: 0 };
   private lastPath: string | undefined;
-  /** The chain of causes that has opened the page on top. */
+  /** The taps, actions and responses that have led to the opening of the page on top. */
   private latestNavigation = new CauseChain();
   /** Functions that decide whether the shopper may leave an entry. */
   private readonly guards = new Set<{ readonly id: string; mayLeave(): boolean }>();
@@ -112,12 +112,15 @@ export class Navigation {
     return [...this.pages, ...this.tabsInBackground].find((page) => page.id === id);
   }
 
-  /** The path of the page that was on top before the latest page opened. */
+  /** The path of the page from which the latest page was opened. */
   get previousPath(): string | undefined {
     return this.lastPath;
   }
 
-  /** Returns the path of the page before the latest one with this path, which may be covered. */
+  /**
+   * Returns the path of the page from which the latest page with this `path` was opened, even if other pages now lie on
+   * top of it.
+   */
   findPathBefore(path: string | undefined): string | undefined {
     const index = this.pages.findLastIndex((page) => page.path === path);
     const isCovered = index >= 0 && index < this.pages.length - 1;
@@ -160,7 +163,8 @@ export class Navigation {
   }
 
   /**
-   * Sets the paths of the tabs, which a page has defined. If this page itself belongs to a tab, no pages stay below it.
+   * Sets the paths of the tabs, which the page with this id has defined. If this page is a tab itself, all pages below
+   * it are removed.
    */
   setTabs(paths: readonly string[], pageId: string): void {
     this.bottomBarRoutes = paths;
@@ -238,15 +242,15 @@ export class Navigation {
     this.setEntries(this.stack.toSpliced(index, count));
   }
 
-  /** Whether the shopper has opened a dialog or tray over the page on top since `cause` happened. */
+  /** Whether the shopper has opened a dialog or tray over the page on top after the action or response in `cause`. */
   hasOverlaySince(cause: CauseChain): boolean {
     const top = this.stack.findLastIndex(isPage);
     return this.stack.slice(top + 1).some((entry) => !isPage(entry) && entry.chain.hasUserActedSince(cause));
   }
 
   /**
-   * Closes the dialogs and trays over the page on top, except for those that the shopper has opened since `cause`
-   * happened.
+   * Closes the dialogs and trays over the page on top, except for those that the shopper has opened after the action or
+   * response in `cause`.
    */
   closeOverlays(cause = new CauseChain()): void {
     const top = this.stack.findLastIndex(isPage);
@@ -292,7 +296,7 @@ export class Navigation {
     CauseChain.startAtUserInput();
     const closing = this.stack.filter((entry) => isInHistory(entry) && !entries.includes(entry));
     if (closing.reverse().every((entry) => this.mayLeave(entry))) this.setEntries(entries);
-    // The browser's history has already changed. This notification brings it back to the open pages.
+    // The browser has already changed its history. This notification makes the history match the open pages again.
     else this.listeners.notify();
   }
 
@@ -322,7 +326,8 @@ export class Navigation {
     const top = this.current?.id;
     this.stack = entries;
     if (this.current?.id !== top) this.latestNavigation = new CauseChain(this.latestNavigation, seenAfterMs);
-    // The browser's buttons can lead back to the page of a background tab.
+    // The browser's back button may have reopened the page of a background tab. That page is then no longer in the
+    // background.
     this.tabsInBackground = this.tabsInBackground.filter((page) => !entries.some(({ id }) => id === page.id));
     this.listeners.notify();
     for (const entry of closed) if (!isPage(entry)) entry.onClose?.();

@@ -16,7 +16,7 @@ export class AppLifecycle {
   isSigningIn = false;
   /** Whether the session has ended and the first page has not opened yet. */
   isSigningOut = false;
-  /** Resolves when all pages belong to the shopper who has just signed in. */
+  /** Resolves when all open pages have been reset for the shopper who has just signed in. */
   sessionSettled: Promise<unknown> = Promise.resolve();
   /** Resolves when pages can be requested with the latest configuration. */
   configurationReady: Promise<unknown> = Promise.resolve();

@@ -5,7 +5,7 @@ import type { AppServices } from '../appServices';
 import { readSettingForApp } from '../configuration/sections';
 import { isPurposeAllowed } from '../consent/permissions';
 
-/** The key of the app's version that the outside services know. */
+/** The key of the setting that stores the app version that was last reported to the outside services. */
 const versionKey = 'persistent:app_version';
 
 /**
@@ -49,8 +49,8 @@ export function trackLeaving(app: AppServices): void {
 }
 
 /**
- * Sends all waiting events before a sign-out or a change of country, because they need the consent that is given now.
- * Waits until the requests are sent, but not for the responses.
+ * Sends all queued events before a sign-out or a change of country, while the consent that they depend on is still
+ * valid. Waits until the requests are sent, but not for the responses.
  */
 export async function flushOutsideServices({ outsideServices, report }: AppServices, isSignOut = false): Promise<void> {
   const flushing = outsideServices().then((services) =>

@@ -13,9 +13,12 @@ export async function isOnboarded(app: AppServices): Promise<boolean> {
   return hasAddress(app) || isTrue(store.read('bypass_onboarding'));
 }
 
-/** The latest check of the address. The sign-in, the first page and the first link share one check. */
+/**
+ * The latest check whether the shopper has a delivery address. The sign-in, the first page and the first link share one
+ * check.
+ */
 const latestChecks = new WeakMap<Device, Promise<boolean>>();
-/** How long a check is shared. After that, the backend is asked again. */
+/** How long the result of a check is used before the backend is asked again. */
 const checkLifetimeMs = 30_000;
 
 export function hasAddress({ device: { store } }: AppServices): boolean {
@@ -23,16 +26,16 @@ export function hasAddress({ device: { store } }: AppServices): boolean {
 }
 
 /**
- * Asks the backend for the shopper's address, which the response stores as a setting. Resolves to false if the backend
- * can't be asked, or if it opens a page instead.
+ * Asks the backend for the shopper's address, which the response stores as a setting. Resolves to false if the request
+ * fails, or if the response opens a page instead.
  */
 export function checkAddressWithBackend(app: AppServices): Promise<boolean> {
   return shareCheck(requestAddress(app), app);
 }
 
 /**
- * Lets all callers that wait for the address continue, because the sign-in has already taken long. If the address
- * arrives later, it is still stored.
+ * Stops waiting for the address, so that all callers can continue, because the sign-in has already taken too long. If
+ * the address arrives later, it is still stored.
  */
 export function stopWaitingForAddress(app: AppServices): void {
   void shareCheck(Promise.resolve(false), app);

@@ -14,7 +14,7 @@ export async function prepareFirstPage(app: AppServices, resources?: Promise<unk
   const loading = resources ?? (hasRoutes ? refreshRoutesAfterFirstPage(app) : loadRoutesAndTexts(app));
   const settings = sections.waitBrieflyForSections();
   loadTemplates(app).catch(report);
-  // Without routes, the app could only show an error page. So it waits for them.
+  // Without routes, the app could only show an error page. So it waits until the routes are loaded.
   lifecycle.configurationReady = hasRoutes ? settings : Promise.all([loading, settings]);
   if (!hasRoutes) await lifecycle.configurationReady;
   const path = await findStartRoute(app);
@@ -24,8 +24,8 @@ export async function prepareFirstPage(app: AppServices, resources?: Promise<unk
 
 function refreshRoutesAfterFirstPage(app: AppServices): Promise<unknown> {
   const { lifecycle } = app;
-  // At the start, routes that were loaded since the app was opened are up to date. After a sign-out, they are loaded
-  // again.
+  // When the app has just been opened, routes that were loaded since then are up to date. After a sign-out, the routes
+  // are always loaded again.
   const since = lifecycle.isFirstPageShown ? Date.now() : performance.timeOrigin;
   return lifecycle.firstPageShown.then(() => refreshRoutesIfOlderThan(app, since, false));
 }

@@ -24,9 +24,9 @@ function isLocaleSupported(store: KeyValueStore): boolean {
 }
 
 /**
- * Replaces the first page if another one is right by now, for example because the routes have changed. If the shopper
- * is on any other page, nothing changes. Returns false if the page is replaced. `startPath` is the path with which the
- * app has started. The new configuration may no longer contain it.
+ * Replaces the first page if it is no longer the right one, for example because the routes have changed. Does nothing
+ * if the shopper is on another page. Returns false if the page was replaced. `startPath` is the path with which the app
+ * has started, because the new configuration may no longer contain it.
  */
 export async function replaceFirstPageIfWrong(app: AppServices, startPath?: string): Promise<boolean> {
   const { navigation, device, runOnPage } = app;
@@ -38,8 +38,8 @@ export async function replaceFirstPageIfWrong(app: AppServices, startPath?: stri
   const isFirstPage = [entrance, onboarding, offline, startPath].includes(page.path);
   // The shopper may have opened another page in the meantime.
   if (!isFirstPage || rightPath === page.path || navigation.current !== page) return true;
-  // Shoppers are not interrupted to enter their address. A shop without a page for addresses names another first page
-  // there, which has to open.
+  // Shoppers are not interrupted to ask for their address. But a shop without an address page sets `onboarding` to its
+  // `home` or `entrance` page, and that page has to open.
   const asksForAddress = rightPath === onboarding && rightPath !== home && rightPath !== entrance;
   if (asksForAddress) return true;
   if (replacedPageId !== page.id) {

@@ -20,12 +20,15 @@ const LastFirstPage = record('LastFirstPage', {
   theme: nested(ThemeReference)(),
 });
 
-/** Returns the first page as the shopper last saw it. The next start shows it until the backend has responded. */
+/**
+ * Returns the first page as the shopper last saw it. When the app starts again, it shows this page until the backend
+ * has responded.
+ */
 export function readStoredFirstPage(address: string, store: KeyValueStore): JsonMap | undefined {
   return readStoredFirstAddress(store) === address ? readStored(store)?.document : undefined;
 }
 
-/** Returns the path and query with which the last start began, if the shopper is still the same. */
+/** Returns the path and query of the page on which the app last started, if the shopper is still the same. */
 export function readStoredFirstAddress(store: KeyValueStore): string | undefined {
   const { address, owner } = readStored(store) ?? {};
   return owner === currentOwner(store) ? address : undefined;
@@ -36,7 +39,10 @@ export function readStoredFirstTheme(store: KeyValueStore): OpenPage['theme'] {
   return readStored(store)?.theme;
 }
 
-/** The latest stored text and its parsed page. Each start reads the page several times, and parsing it takes long. */
+/**
+ * The latest stored text and the page that was parsed from it. The app reads the page several times while it starts,
+ * and parsing is slow.
+ */
 let latestParsed: { readonly text: string; readonly page: RecordOf<typeof LastFirstPage> | undefined } | undefined;
 
 function readStored(store: KeyValueStore) {
