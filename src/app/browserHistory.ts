@@ -55,7 +55,7 @@ export class BrowserHistory {
   restorePagesAfterReload(): boolean {
     const entries = this.findOrCreateEntries(this.readStepsOrEmpty());
     // What the app has opened while starting, such as the question for the address, stays on top.
-    if (entries.length > 0) this.navigation.restoreEntries([...entries, ...this.navigation.entries]);
+    if (entries.length > 0) this.navigation.restoreEntriesUnlessGuarded([...entries, ...this.navigation.entries]);
     return entries.length > 0;
   }
 
@@ -86,7 +86,7 @@ export class BrowserHistory {
     const entries = isFromBeforeReload
       ? this.navigation.entries.filter(isInHistory).slice(0, -1)
       : this.findOrCreateEntries(steps);
-    if (entries.length > 0) this.navigation.restoreEntries(entries);
+    if (entries.length > 0) this.navigation.restoreEntriesUnlessGuarded(entries);
     // There is no page left to show, so the shopper leaves the app.
     else if (steps.length > 0) this.browser.history.back();
   }

@@ -10,7 +10,7 @@ import { pageFetch } from '../platform/pageFetch';
 import { journeyAnswerKey, storedLocale, storeLocale } from '../platform/settings';
 import { delay } from '../platform/timeLimits';
 import { isLocalhost } from '../records/url';
-import { refreshRoutesIfOlderThan } from '../services/actions/resources';
+import { ensureRoutesNewerThan } from '../services/actions/resources';
 import type { AppServices } from '../services/appServices';
 import { createDeviceAndAnalyticsHeaders } from '../services/configuration/deviceAndAnalyticsHeaders';
 import { createNetworkSettings } from '../services/configuration/networkSettings';
@@ -19,7 +19,7 @@ import { Navigation } from '../services/navigation/navigation';
 import { Incidents } from '../services/outside/incidents';
 import { Session } from '../services/session/session';
 import { requestFirstPageEarly } from '../services/start/requestFirstPageEarly';
-import { readStoredFirstAddress } from '../services/start/storedFirstPage';
+import { readFirstAddressOfShopper } from '../services/start/storedFirstPage';
 
 /** The check of a response begins later than the page is drawn, so that it doesn't slow the page down. */
 const adviceDelayMs = 3000;
@@ -70,7 +70,7 @@ export function connectToBackend(logError: (error: unknown) => void, track: Netw
     app: appInfo,
     pageInfo: (from = navigation.current?.path ?? firstPath) => ({
       current: from,
-      previous: navigation.findPathBefore(from),
+      previous: navigation.findReferrerPath(from),
       mediaSource: navigation.mediaSource,
     }),
     settings,
@@ -78,7 +78,7 @@ export function connectToBackend(logError: (error: unknown) => void, track: Netw
     renewSession: (refused) => session.renewTokens(refused),
     track,
     addTemplates: (added) => addOrReplaceTemplates(templates, added),
-    onNewVersion: () => void refreshRoutesIfOlderThan(resources).catch(report),
+    onNewVersion: () => void ensureRoutesNewerThan(resources).catch(report),
     onExchange(exchange) {
       incidents.recordRequest(exchange);
       tools?.requests.record(exchange);
@@ -126,7 +126,7 @@ async function warnDeveloperAboutMistakes(
  * unless the address names another page or the shopper comes back from signing in.
  */
 function predictFirstPage(store: KeyValueStore): string | undefined {
-  const address = readStoredFirstAddress(store);
+  const address = readFirstAddressOfShopper(store);
   const { pathname, search } = location;
   const isPlain = search === '' && (pathname === '/' || pathname === address);
   return isPlain && store.read(journeyAnswerKey) === undefined ? address : undefined;

@@ -142,13 +142,13 @@ function createPageController(
     parameters,
     restoredScrollTop: readScrollPositionOfLastPage(id),
     restoredInput: takeStoredForm(address, device),
-    remembered: navigation.previousPath === undefined ? readStoredFirstPage(address, store) : undefined,
+    remembered: navigation.latestReferrerPath === undefined ? readStoredFirstPage(address, store) : undefined,
     components,
     states,
     templates,
     queue,
     showOverlay: (overlay) => navigation.openOverlay(overlay, id),
-    layer: navigation.layerFor(id),
+    layer: navigation.createLayerControls(id),
     report(problem) {
       report(new Error(`galvor:renderer: ${formatProblem(problem)}`, { cause: problem.error }));
       const { error } = problem;
@@ -166,7 +166,7 @@ function createPageController(
       // If this page has been closed, the alert appears on the top page.
       const alertScope = (navigation.findPage(id) ? undefined : findTopPage()?.scope) ?? scope;
       retryUntilLoaded(() => import('../services/messages/alertSheet'))
-        .then(({ showAlert }) => showAlert(alert, alertScope))
+        .then(({ showAlertSheet }) => showAlertSheet(alert, alertScope))
         .catch(report);
     },
     loadPlaceholder: (call) => findPlaceholderPage(call, path, app),

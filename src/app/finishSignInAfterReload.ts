@@ -4,7 +4,7 @@ import { timeLimits, withTimeout } from '../platform/timeLimits';
 import { applyResult } from '../services/actions/applyResult';
 import type { AppServices } from '../services/appServices';
 import { continueAfterJourney, finishReturnedJourney } from '../services/session/journeyReturn';
-import { stopWaitingForAddress } from '../services/start/onboarding';
+import { stopWaitingForShopperAddress } from '../services/start/onboarding';
 
 /**
  * Completes a sign-in if the shopper comes back from it and the browser has loaded the app again. The returned function
@@ -17,7 +17,7 @@ export async function finishSignInAfterReload(app: AppServices): Promise<(() => 
   // The shopper only left to sign in, so this doesn't count as opening the app.
   app.lifecycle.hasJustOpened = false;
   const isNew = (await withTimeout(returned.result, timeLimits.signIn)) !== undefined;
-  if (!isNew) stopWaitingForAddress(app);
+  if (!isNew) stopWaitingForShopperAddress(app);
   return async () => {
     const result = await continueAfterJourney(returned, app, isNew);
     const { parameters } = returned.journey;

@@ -47,7 +47,7 @@ async function openFirstAndLinkedPage(firstPath: string, app: App): Promise<void
   const theme = readStoredFirstTheme(device.store);
   const pages = (linked ? [first, linked] : [first]).map((page) => createOpenPage(page, theme));
   // What the app has opened while starting, such as the question for the address, stays on top.
-  navigation.restoreEntries([...pages, ...navigation.entries]);
+  navigation.restoreEntriesUnlessGuarded([...pages, ...navigation.entries]);
 }
 
 /** Stores the response of the sign-in server, which is in the app's address. */

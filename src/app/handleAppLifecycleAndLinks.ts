@@ -8,7 +8,7 @@ import type { AppServices } from '../services/appServices';
 import { isConsentKey } from '../services/consent/permissions';
 import { sendUnsentChoicesIfAny } from '../services/consent/sendUnsentChoicesIfAny';
 import { openLink } from '../services/links/links';
-import { startOutsideServices } from '../services/start/afterFirstPage';
+import { startOutsideServicesAndPush } from '../services/start/afterFirstPage';
 import { trackLeaving, trackReturn } from '../services/start/lifecycleEvents';
 import { replaceFirstPageIfWrong } from '../services/start/startRoute';
 import { createUpdateCheck } from './appUpdates';
@@ -62,7 +62,7 @@ export function handleAppLifecycleAndLinks(app: AppServices, pages: OpenPages, q
     pages.sendUnsentAndRetryLoads();
     sendUnsentChoicesIfAny(app).catch(report);
   });
-  app.consentChanges.add(() => void startOutsideServices(app).catch(report));
+  app.consentChanges.add(() => void startOutsideServicesAndPush(app).catch(report));
   // Consent that is withdrawn in one tab is withdrawn in all of them.
   window.addEventListener('storage', ({ key }) => {
     if (isConsentKey(key)) app.consentChanges.notify();

@@ -1,4 +1,4 @@
-import { hasStoredRoutes } from '../network/specialRoutes';
+import { hasStoredSpecialRoutes } from '../network/specialRoutes';
 import { journeyAnswerKey } from '../platform/settings';
 import { applyLocale } from '../platform/texts/appText';
 import { ReadError } from '../records/errors';
@@ -47,15 +47,15 @@ async function start(): Promise<void> {
   // After a sign-in, the access tokens have yet to be fetched. The routes wait for them, because signed-out shoppers
   // get others.
   const isBackFromSignIn = location.pathname === returnPath || store.read(journeyAnswerKey) !== undefined;
-  const resources = isBackFromSignIn || hasStoredRoutes(store) ? undefined : loadRoutesAndTexts(connection);
+  const resources = isBackFromSignIn || hasStoredSpecialRoutes(store) ? undefined : loadRoutesAndTexts(connection);
   const creation = loadingCreateApp.then(({ createApp }) => createApp(connection));
   const [app, { restoreOrOpenFirstPage }] = await Promise.all([creation, loadingFirstPage]);
   const [{ renderApp }] = await Promise.all([loadingScreen, restoreOrOpenFirstPage(app, resources)]);
   await renderApp(app, showFailure);
   removeSplash();
   if ('serviceWorker' in navigator) setTimeout(() => registerServiceWorker().catch(report), serviceWorkerDelayMs);
-  const { startServicesAfterFirstPage } = await import('../services/start/afterFirstPage');
-  startServicesAfterFirstPage(app);
+  const { markFirstPageShownAndStartServices } = await import('../services/start/afterFirstPage');
+  markFirstPageShownAndStartServices(app);
 }
 
 /**

@@ -5,7 +5,7 @@ import { retryUntilLoaded } from '../platform/loadChunk';
 import { timeLimits, withTimeout } from '../platform/timeLimits';
 import type { JsonMap } from '../records/codecs';
 import { deepEqual } from '../records/values';
-import { refreshRoutesIfOld } from '../services/actions/resources';
+import { ensureRecentRoutes } from '../services/actions/resources';
 import type { AppServices } from '../services/appServices';
 import type { ThemeReference } from '../services/navigation/navigation';
 
@@ -56,7 +56,7 @@ export async function loadStoredThemeOfTopPage(app: AppServices): Promise<Theme 
 async function loadThemeOrRefresh(name: string, app: AppServices): Promise<Theme | undefined> {
   let theme = await loadStoredTheme(name, app);
   if (!theme && !missingThemes.has(name)) {
-    if (await refreshRoutesIfOld(app)) missingThemes.add(name);
+    if (await ensureRecentRoutes(app)) missingThemes.add(name);
     theme = await loadStoredTheme(name, app);
     if (!theme && missingThemes.has(name))
       app.report(new Error(`There is no theme "${name}". Add it to the "themes" of the configuration.`));

@@ -47,7 +47,10 @@ const interceptors: readonly ((interception: Interception) => unknown)[] = [
  * Applies everything in a response except its page, such as new routes, settings and themes. If one part fails, the
  * error is reported and the other parts are still applied.
  */
-export async function runInterceptors(freshResponse: FreshResponse, dependencies: NetworkDependencies): Promise<void> {
+export async function applyResponseToApp(
+  freshResponse: FreshResponse,
+  dependencies: NetworkDependencies,
+): Promise<void> {
   const configuration = AppConfiguration.read(freshResponse.response.action?.save ?? {}, dependencies.report);
   const interception = { ...dependencies, ...freshResponse, configuration };
   for (const interceptor of interceptors) {

@@ -20,8 +20,8 @@ import { integer, isMap, type JsonMap, map, readNested, reportAt } from '../reco
 import { ReadError } from '../records/errors';
 import { parseJsonOrThrow, toPlainText } from '../records/values';
 import type { NetworkDependencies, OutgoingRequest, Texts } from './dependencies';
-import { runInterceptors } from './interceptors';
-import { normalizeResponse } from './normalizeResponse';
+import { applyResponseToApp } from './interceptors';
+import { normalizePageNodes } from './normalizePageNodes';
 import { isOwnBackend, mayReceiveSecrets, removeInstructionsForApp } from './ownBackend';
 import { fillParameters, omitSecrets } from './parameters';
 import { findRoute } from './routes';
@@ -146,7 +146,7 @@ async function request(
   const hasSignedOut = wasSignedIn && !isSignedIn(dependencies);
   if (!cacheState) {
     if (!hasSignedOut)
-      await runInterceptors({ document, response, cacheKey, cacheValidSince, knownVersions }, dependencies);
+      await applyResponseToApp({ document, response, cacheKey, cacheValidSince, knownVersions }, dependencies);
     freshCacheKeys?.add(cacheKey);
   }
   const result = { ...toActionResult(response), cacheKey };
@@ -281,7 +281,7 @@ function parseDocument(
   { method }: BackendCall,
   { report }: NetworkDependencies,
 ): JsonMap {
-  const document = text === '' ? {} : normalizeResponse(map.read(parseJsonOrThrow(text)));
+  const document = text === '' ? {} : normalizePageNodes(map.read(parseJsonOrThrow(text)));
   const responseCode = readNested(integer, document.responseCode ?? status, 'responseCode', report) ?? status;
   // If a gateway reports a failure, the backend may still have made the change. The status is only reliable if the
   // document has one of the backend's own keys.

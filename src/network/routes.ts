@@ -38,18 +38,18 @@ export function findRoutesReplacementTime(store: DocumentStore): number {
 const replacementTimes = new WeakMap<DocumentStore, number>();
 
 /**
- * Stores routes. With `replaceAll`, all other routes are deleted, except for the offline page and the first pages of
- * the shop. Without these, the app could not open any page.
+ * Stores routes. With `replaceAll`, all other routes are deleted, except for the offline page and the pages in
+ * `pathsToKeep`. These are the first pages of the shop, without which the app could not open any page.
  */
 export async function storeRoutes(
   store: DocumentStore,
   routes: readonly Route[],
   replaceAll: boolean,
-  firstPagePaths: readonly string[],
+  pathsToKeep: readonly string[],
 ): Promise<void> {
   const documents = new Map(routes.map((route) => [route.path, Route.write(route) as JsonMap]));
   if (!replaceAll || routes.length === 0) return store.put(documents);
-  for (const path of [offlinePath, ...firstPagePaths]) {
+  for (const path of [offlinePath, ...pathsToKeep]) {
     const document = documents.get(path) ?? (await store.get(path));
     if (document) documents.set(path, document);
   }

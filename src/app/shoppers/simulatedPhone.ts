@@ -102,7 +102,7 @@ export class SimulatedApp {
     const { navigation, pages, queue, services } = this;
     setDocumentVisible(true);
     resendChangesAndShowMissedMessages(services, queue, () => pages.topPage?.reloadNowOrLater('quietly'));
-    if (openPages.length > 0) navigation.restoreEntries(openPages);
+    if (openPages.length > 0) navigation.restoreEntriesUnlessGuarded(openPages);
     else navigation.push({ path: '/home', address: '/home', parameters: {} });
     pages.endTransition();
     setTimeout(services.lifecycle.markFirstPageShown, 2000);
@@ -188,7 +188,7 @@ export class SimulatedApp {
       components: simulatedComponents,
       templates: [],
       states: services.engine.states,
-      layer: navigation.layerFor(id),
+      layer: navigation.createLayerControls(id),
       showOverlay: (overlay) => navigation.openOverlay(simulateRendering(overlay), id),
       report: ({ error }) => this.report(error),
       applyResultBeyondPage: (result, call) => this.applyResult(result, call, id),
@@ -263,7 +263,7 @@ function readMessagesAsShopper(messages: Messages, shop: SimulatedShop, client: 
     const markRead = () => {
       if (!client.isAlive) return;
       shop.recordMessageAsRead(notice.message, concernedOrders);
-      messages.markRead(notice);
+      messages.markReadAndShowNext(notice);
     };
     cancelTimers = [
       runWhenVisible(markRead, notice.readingTimeMs),

@@ -6,7 +6,7 @@ import { mapOf, readNested, text } from '../../records/codecs';
 import { type Fields, type RecordOf, type RecordType, record } from '../../records/record';
 import type { AppServices } from '../appServices';
 import type { ActionHandler, ActionRequest } from './actionHandler';
-import { splitRequest } from './mergeCalls';
+import { splitByParameterSets } from './mergeCalls';
 
 /** An action that the app itself carries out, such as "action:logout". */
 export interface AppAction {
@@ -50,7 +50,7 @@ function createAction<F extends Fields>(fields: F, receivesForm: boolean, run: R
     receivesForm,
     async run(request, app) {
       let result: ActionResult | undefined;
-      for (const singleRequest of splitRequest(request)) result = await runOnce(singleRequest, app);
+      for (const singleRequest of splitByParameterSets(request)) result = await runOnce(singleRequest, app);
       return result;
     },
   };

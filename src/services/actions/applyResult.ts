@@ -50,7 +50,7 @@ async function rememberBottomBar({ result, page }: CallResult, { navigation }: A
   const bar = result.render?.bottomBar;
   const routes = isMap(bar) ? tabRoutes(bar) : [];
   if (isMap(bar) && routes.length > 0) navigation.bottomBar = bar;
-  if (navigation.bottomBarRoutes.length === 0) navigation.setTabs(routes, page);
+  if (navigation.bottomBarRoutes.length === 0) navigation.setTabsDefinedByPage(routes, page);
 }
 
 function tabRoutes(bar: JsonMap): readonly string[] {
@@ -241,7 +241,7 @@ function loadsPage({ url }: ActionCall): boolean {
 
 /** Whether the shopper has opened another page, dialog or tray since the call was sent. */
 function hasShopperMovedOn({ roundTrip }: ActionCall, page: string, navigation: Navigation): boolean {
-  const isCovered = roundTrip !== undefined && navigation.hasOverlaySince(roundTrip.chain);
+  const isCovered = roundTrip !== undefined && navigation.hasUserOpenedOverlaySince(roundTrip.chain);
   return page !== '' && (navigation.current?.id !== page || isCovered);
 }
 

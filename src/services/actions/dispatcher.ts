@@ -15,9 +15,9 @@ import type { AppServices } from '../appServices';
 import type { ActionHandler } from './actionHandler';
 import { handlers } from './actionHandlers';
 import type { AppAction } from './appAction';
-import { loadFragment } from './loadFragment';
 import { callBackend } from './loadPage';
-import { mergeCalls } from './mergeCalls';
+import { loadPagePartOrErrorPage } from './loadPagePart';
+import { mergeIntoOneCall } from './mergeCalls';
 import { openPageOrSite } from './openPage';
 
 /**
@@ -53,7 +53,7 @@ export class ActionDispatcher {
     if (!last || last.url === '') return calls.map(() => emptyResult);
     const handler = this.findHandler(last);
     if (handler === callBackend && last.queue !== undefined) {
-      const result = await this.runCall(mergeCalls(calls), handler);
+      const result = await this.runCall(mergeIntoOneCall(calls), handler);
       // Only the last call gets the whole result, so that effects such as opening a page happen once.
       const { outcome, offline } = result;
       const resultWithoutEffects = { ...emptyResult, outcome, offline };
@@ -67,7 +67,7 @@ export class ActionDispatcher {
   /** Finds the handler for a call. An app action is found by its name, whatever its type is. */
   private findHandler({ url, type, paginated }: ActionCall): ActionHandler | undefined {
     if (Object.hasOwn(this.handlers, url)) return this.handlers[url];
-    if (paginated) return loadFragment;
+    if (paginated) return loadPagePartOrErrorPage;
     if (type === 'navigation') return openPageOrSite;
     return isAppActionUrl(url) ? undefined : callBackend;
   }

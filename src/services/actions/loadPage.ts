@@ -22,8 +22,8 @@ import { addTabBar } from '../pages/tabBar';
 import { clearSession, signOut } from '../session/signOut';
 import { replaceFirstPageIfWrong } from '../start/startRoute';
 import type { ActionRequest } from './actionHandler';
-import { runPageChecks } from './pageChecks';
-import { refreshRoutesIfOld, waitForLatestRoutesResult } from './resources';
+import { ensureRecentRoutes, waitForLatestRoutesResult } from './resources';
+import { runTasksAfterPageLoad } from './tasksAfterPageLoad';
 
 /** Sends a request to the URL of the action. */
 export async function callBackend(request: ActionRequest, app: AppServices): Promise<ActionResult> {
@@ -52,7 +52,7 @@ export function omitAppParameters({ forceUpdate, '': nameless, ...others }: Text
 }
 
 /** Loads the page of a route. If there is nothing to show, the result is an error page. */
-export async function loadPage(path: string, parameters: Texts, app: AppServices): Promise<ActionResult> {
+export async function loadPageOrErrorPage(path: string, parameters: Texts, app: AppServices): Promise<ActionResult> {
   if (path === '') return emptyResult;
   const response = await requestPage(path, parameters, app).catch((error) => {
     app.report(error);
@@ -66,7 +66,7 @@ export async function loadPage(path: string, parameters: Texts, app: AppServices
  * Reloads the page with this id, without using the cache. If the page has just been closed, the page that is now on top
  * is reloaded instead.
  */
-export async function reloadPageOrPageBelow(id: string | undefined, app: AppServices): Promise<ActionResult> {
+export async function reloadPageOrRestartApp(id: string | undefined, app: AppServices): Promise<ActionResult> {
   const { navigation, device } = app;
   const page = navigation.findPage(id) ?? navigation.current;
   if (id && page && page.id !== id) {
@@ -96,16 +96,16 @@ export function reloadCurrentPage({ runOnPage }: Pick<AppServices, 'runOnPage'>,
 }
 
 /** Sends a request to the URL in the parameter `url`. Without this parameter, reloads the page. */
-export async function fetchOrReload(request: ActionRequest, app: AppServices): Promise<ActionResult> {
+export async function fetchUrlOrReloadPage(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const { parameters = {}, inList, page } = request;
   const { url, type, ...others } = parameters;
-  if (url === undefined) return reloadPageOrPageBelow(page, app);
+  if (url === undefined) return reloadPageOrRestartApp(page, app);
   const sent = inList ? { agregated: JSON.stringify([others]) } : others;
   return callBackend({ ...request, url, type, parameters: sent }, app);
 }
 
 /** Changes the parameters of the page, and reloads the page with them. */
-export async function updatePageParameters(request: ActionRequest, app: AppServices): Promise<ActionResult> {
+export async function changeParametersAndReloadPage(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const { navigation } = app;
   const ownPage = navigation.findPage(request.page);
   // A filter may still wait in the queue when the shopper leaves its page. It must not change another page then.
@@ -115,7 +115,7 @@ export async function updatePageParameters(request: ActionRequest, app: AppServi
 
   const { url, type, contextId, ...parameters } = omitSecrets(request);
   navigation.updatePage(page.id, { parameters });
-  const result = await fetchOrReload({ ...request, page: request.page ?? page.id }, app);
+  const result = await fetchUrlOrReloadPage({ ...request, page: request.page ?? page.id }, app);
   const showsOldContent = isRefused(result) && !result.render;
   const wasChangedAgain = navigation.findPage(page.id)?.parameters !== parameters;
   if (showsOldContent && !wasChangedAgain) navigation.updatePage(page.id, { parameters: page.parameters });
@@ -128,7 +128,7 @@ async function requestPage(path: string, parameters: Texts, app: AppServices): P
   await app.lifecycle.configurationReady;
   const route = await findRouteOrRefresh(path, app);
   if (!route) return resultForMissingRoute(route, app);
-  const isFirstPage = app.navigation.previousPath === undefined;
+  const isFirstPage = app.navigation.latestReferrerPath === undefined;
   // The first page may be cached from an earlier visit. The prices and the cart may have changed since.
   const request: ActionRequest = { url: route.url, parameters, from: path, preferFresh: isFirstPage, opensPage: true };
   const result = route.url ? await callBackend(request, app) : await resultForMissingRoute(route, app);
@@ -137,7 +137,7 @@ async function requestPage(path: string, parameters: Texts, app: AppServices): P
     const replacement = await requestMovedFirstPage(path, route, parameters, app);
     if (replacement) return replacement;
   }
-  runPageChecks(path, app, result.outcome !== 'done');
+  runTasksAfterPageLoad(path, app, result.outcome !== 'done');
   return result;
 }
 
@@ -152,7 +152,7 @@ async function requestMovedFirstPage(
   app: AppServices,
 ): Promise<ActionResult | undefined> {
   const wasStartPage = isStartPage(path, app.device.store);
-  if (!(await refreshRoutesIfOld(app))) return undefined;
+  if (!(await ensureRecentRoutes(app))) return undefined;
   const route = await findRoute(app.device.documents.routes, path);
   if (route && route.url !== oldRoute.url) return requestPage(path, parameters, app);
   const isReplaced = wasStartPage && !(await replaceFirstPageIfWrong(app, path));
@@ -167,7 +167,7 @@ export async function findRouteOrRefresh(path: string, app: AppServices): Promis
   const { routes } = app.device.documents;
   const storedRoute = await findRoute(routes, path);
   if (storedRoute) return storedRoute;
-  const areUpToDate = await refreshRoutesIfOld(app);
+  const areUpToDate = await ensureRecentRoutes(app);
   return (await findRoute(routes, path)) ?? (areUpToDate ? null : undefined);
 }
 

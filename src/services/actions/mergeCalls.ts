@@ -12,7 +12,7 @@ import { omitAppParameters } from './loadPage';
  */
 
 /** Merges several calls into one call to the backend. */
-export function mergeCalls(calls: readonly ActionCall[]): ActionCall {
+export function mergeIntoOneCall(calls: readonly ActionCall[]): ActionCall {
   // URLs must not contain secrets, so these are only sent in a body.
   const haveBody = calls.every(({ type }) => methodHasBody(type));
   const parameterSets = calls.map((call) => omitAppParameters(haveBody ? call.parameters : omitSecrets(call)));
@@ -31,7 +31,7 @@ export function mergeCalls(calls: readonly ActionCall[]): ActionCall {
 }
 
 /** Splits a request into one request for each set of parameters. Only the last one reloads the page. */
-export function splitRequest(request: ActionRequest): readonly ActionRequest[] {
+export function splitByParameterSets(request: ActionRequest): readonly ActionRequest[] {
   const { agregated, ...others } = request.parameters ?? {};
   if (agregated === undefined) return [{ ...request, parameters: others }];
   // This is a single set of parameters, but the backend expects it in a list.

@@ -9,7 +9,7 @@ import { listOriginsInsideApp } from '../links/deepLinkSettings';
 import { hasOrigin, parseAppAddress, parseUntrustedLink } from '../navigation/appAddress';
 import type { PageRequest } from '../navigation/navigation';
 import type { ActionRequest } from './actionHandler';
-import { reloadCurrentPage, reloadPageOrPageBelow } from './loadPage';
+import { reloadCurrentPage, reloadPageOrRestartApp } from './loadPage';
 
 /** Opens the page or the external URL that an action names. */
 export async function openPageOrSite(request: ActionRequest, app: AppServices): Promise<ActionResult> {
@@ -41,7 +41,7 @@ async function openPage(url: string, request: ActionRequest, app: AppServices): 
   const { current } = navigation;
   if (isLink && current?.path === path) {
     navigation.updatePage(current.id, { address, parameters });
-    return reloadPageOrPageBelow(current.id, app);
+    return reloadPageOrRestartApp(current.id, app);
   }
   const isTapOnCurrentTab = isMainPage(path, app) && current?.id === request.page && current?.address === address;
   if (isTapOnCurrentTab) {

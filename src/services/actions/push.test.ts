@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import type { OutsideServices } from '../outside/outsideServices';
 import { testApp } from '../testing';
-import { runPageChecks } from './pageChecks';
 import { registerForPushUnlessRefused, renewOrPausePush } from './push';
+import { runTasksAfterPageLoad } from './tasksAfterPageLoad';
 
 /** Creates an app whose shopper has not been asked for push messages yet. */
 async function appWithPush(pages = ['/home', '/offer']) {
@@ -56,8 +56,8 @@ test.each<[why: string, questions: number, prepare: (app: TestApp) => void]>([
 test('asks for push messages on the page that the shop has chosen, but not on the first page or after a refusal', async () => {
   const app = await appWithPush();
   app.askForPermission.mockResolvedValue(false);
-  runPageChecks('/product', app);
-  runPageChecks('/offer', app);
+  runTasksAfterPageLoad('/product', app);
+  runTasksAfterPageLoad('/offer', app);
   await expect.poll(() => app.device.store.read('persistent:push_messages')).toBe('refused');
   await registerForPushUnlessRefused(app);
   expect(app.askForPermission).toHaveBeenCalledOnce();

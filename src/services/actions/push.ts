@@ -20,7 +20,7 @@ export async function registerForPush(app: AppServices): Promise<ActionResult> {
 /** Asks for push messages, but not on the first page, and not again after the shopper has refused. */
 export async function registerForPushUnlessRefused(app: AppServices): Promise<void> {
   const { navigation, device } = app;
-  if (navigation.previousPath === undefined) return;
+  if (navigation.latestReferrerPath === undefined) return;
   const { isPermitted } = await device.loadPhone();
   if (device.store.read(pushKey) === 'refused' && !(await isPermitted('notification'))) return;
   await registerForPush(app);

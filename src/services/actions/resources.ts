@@ -67,11 +67,7 @@ async function loadResources(app: Dependencies, skipCache: boolean, cacheValidSi
  * Loads the routes again if the stored ones are older than `since` (in milliseconds since 1970). Simultaneous calls
  * share one request, including the request made when the app starts. Returns whether the routes are up to date now.
  */
-export async function refreshRoutesIfOlderThan(
-  app: Dependencies,
-  since = Date.now(),
-  skipCache = true,
-): Promise<boolean> {
+export async function ensureRoutesNewerThan(app: Dependencies, since = Date.now(), skipCache = true): Promise<boolean> {
   const { device } = app;
   const runningLoad = latestLoads.get(device);
   await runningLoad;
@@ -91,8 +87,8 @@ const recentMs = 30_000;
  * Loads the routes again unless they are up to date. Called when no route matches a path, because the shop may have
  * added the route recently.
  */
-export function refreshRoutesIfOld(app: Dependencies): Promise<boolean> {
-  return refreshRoutesIfOlderThan(app, Date.now() - recentMs);
+export function ensureRecentRoutes(app: Dependencies): Promise<boolean> {
+  return ensureRoutesNewerThan(app, Date.now() - recentMs);
 }
 
 async function loadRoutes(app: Dependencies, skipCache: boolean, cacheValidSince?: number): Promise<ActionResult> {

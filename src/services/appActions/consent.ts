@@ -68,7 +68,7 @@ export const actions = {
     },
     async ({ enabled }, app, { page }) => {
       await allowOrForbidAllContact(enabled, app);
-      app.navigation.goBackFrom(page);
+      app.navigation.goBackOrCloseCoveredPage(page);
     },
   ),
 

@@ -3,7 +3,12 @@ import { emptyResult } from '../../engine/actions/response';
 import { isMap, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { appAction, appFormAction, followingRequest, otherParameters } from '../actions/appAction';
-import { fetchOrReload, loadPage, reloadPageOrPageBelow, updatePageParameters } from '../actions/loadPage';
+import {
+  changeParametersAndReloadPage,
+  fetchUrlOrReloadPage,
+  loadPageOrErrorPage,
+  reloadPageOrRestartApp,
+} from '../actions/loadPage';
 
 /**
  * Actions that the first page needs, or that must respond to a tap immediately. They are part of the app's first
@@ -18,18 +23,18 @@ export const actions = {
       /** All other parameters are sent with the request for the page. */
       '*': otherParameters(),
     },
-    ({ path, '*': pageParameters }, app) => loadPage(path, pageParameters, app),
+    ({ path, '*': pageParameters }, app) => loadPageOrErrorPage(path, pageParameters, app),
   ),
 
   /** Reloads the page from the backend, without using the cache. */
-  'action:reload_page': appAction({}, (_, app, { page }) => reloadPageOrPageBelow(page, app)),
+  'action:reload_page': appAction({}, (_, app, { page }) => reloadPageOrRestartApp(page, app)),
 
   /** Sends a request to the backend. Without a `url`, it reloads the page. */
-  'action:fetch_or_reload': appFormAction(followingRequest, (_, app, request) => fetchOrReload(request, app)),
+  'action:fetch_or_reload': appFormAction(followingRequest, (_, app, request) => fetchUrlOrReloadPage(request, app)),
 
   /** Changes the parameters of the page, and reloads it with them. Use it for filters and for the order of a list. */
   'action:update_page_parameters': appFormAction(followingRequest, (_, app, request) =>
-    updatePageParameters(request, app),
+    changeParametersAndReloadPage(request, app),
   ),
 
   /** Replaces the page with a document that is part of the action. No request is sent. */
@@ -51,7 +56,7 @@ export const actions = {
 
   /** Closes the page and returns to the previous one. */
   'action:close_page': appAction({}, async (_, { navigation }, { page }) => {
-    navigation.goBackFrom(page);
+    navigation.goBackOrCloseCoveredPage(page);
   }),
 
   /** Closes all dialogs, trays and menus on top of the page. */

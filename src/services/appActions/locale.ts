@@ -4,12 +4,12 @@ import { applyLocale } from '../../platform/texts/appText';
 import { withTimeout } from '../../platform/timeLimits';
 import { required } from '../../records/codecs';
 import { appFormAction, followingRequest } from '../actions/appAction';
-import { fetchOrReload } from '../actions/loadPage';
+import { fetchUrlOrReloadPage } from '../actions/loadPage';
 import { loadRoutesAndTexts } from '../actions/resources';
 import type { AppServices } from '../appServices';
 import { keepPostponedLinkDuring } from '../links/links';
 import { signOut } from '../session/signOut';
-import { startOutsideServices } from '../start/afterFirstPage';
+import { startOutsideServicesAndPush } from '../start/afterFirstPage';
 import { flushOutsideServices } from '../start/lifecycleEvents';
 
 /** How long the page waits for the resources in the new language. */
@@ -25,10 +25,10 @@ export const actions = {
     },
     async ({ country }, app, request) => {
       await storeAndApplyLocale({ ...storedLocale(app.device.store), country }, app);
-      startOutsideServices(app).catch(app.report);
+      startOutsideServicesAndPush(app).catch(app.report);
       app.navigation.markPagesOutdated({ keepTop: false });
       await app.device.fileCache.clear();
-      return fetchOrReload(request, app);
+      return fetchUrlOrReloadPage(request, app);
     },
   ),
 
@@ -45,7 +45,7 @@ export const actions = {
       app.navigation.markPagesOutdated({ keepTop: false });
       await app.device.fileCache.clear();
       await withTimeout(loadRoutesAndTexts(app), resourcesTimeoutMs);
-      return fetchOrReload(request, app);
+      return fetchUrlOrReloadPage(request, app);
     },
   ),
 

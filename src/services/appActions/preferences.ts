@@ -4,7 +4,7 @@ import type { KeyValueStore } from '../../platform/keyValueStore';
 import { isSecretSetting, parseList } from '../../platform/settings';
 import { required } from '../../records/codecs';
 import { appAction, appFormAction, followingRequest, otherParameters } from '../actions/appAction';
-import { fetchOrReload, reloadCurrentPage, reloadPageOrPageBelow } from '../actions/loadPage';
+import { fetchUrlOrReloadPage, reloadCurrentPage, reloadPageOrRestartApp } from '../actions/loadPage';
 
 /** How long "action:save_user_preferences_map" waits before it reloads the page. */
 const reloadDelayMs = 500;
@@ -26,7 +26,7 @@ export const actions = {
     },
     async ({ key, value, shouldUpdate }, app, { page, isFollowed }) => {
       if (!isSecretSetting(key)) app.device.store.write(key, value);
-      return shouldUpdate && !isFollowed ? reloadPageOrPageBelow(page, app) : undefined;
+      return shouldUpdate && !isFollowed ? reloadPageOrRestartApp(page, app) : undefined;
     },
   ),
 
@@ -56,7 +56,7 @@ export const actions = {
     async ({ '*': values, zipName, ...options }, { device, navigation, runOnPage }, { page, isFollowed }) => {
       if (zipName === undefined) storeSettings(values, device.store);
       else if (!isSecretSetting(zipName)) device.store.write(zipName, JSON.stringify(values));
-      if (options.closePage) navigation.goBackFrom(page);
+      if (options.closePage) navigation.goBackOrCloseCoveredPage(page);
       if (options.invalidateStack) navigation.markPagesOutdated({ keepTop: false });
       if (!options.shouldUpdate || isFollowed) return;
       setTimeout(() => reloadCurrentPage({ runOnPage }, { skeleton: 'spinner' }), reloadDelayMs);
@@ -77,7 +77,7 @@ export const actions = {
       app.device.store.write('poc_id', pocId);
       app.navigation.markPagesOutdated({ keepTop: false });
       app.outsideServices().then((services) => services?.identify(), app.report);
-      return fetchOrReload(request, app);
+      return fetchUrlOrReloadPage(request, app);
     },
   ),
 

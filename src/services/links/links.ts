@@ -2,7 +2,7 @@ import { findRoute } from '../../network/routes';
 import { canLinkOpen, readSpecialRoutes } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
 import { type AppAddress, hasOrigin, parseUntrustedLink } from '../navigation/appAddress';
-import { isOnboarded } from '../start/onboarding';
+import { hasAddressOrMaySkipIt } from '../start/onboarding';
 import { createCampaignPageLink } from './campaign';
 import { isCampaignLink, listOriginsInsideApp } from './deepLinkSettings';
 
@@ -24,7 +24,7 @@ export async function openLink(link: string, app: AppServices): Promise<void> {
   if (page) openAddress(page, app);
   else if (isOtherWebsite) app.device.openExternally(link);
   // Postponed links open together with the first page. If that page is already shown, the link has to be opened here.
-  else if (app.lifecycle.isFirstPageShown) await openPostponedLink(app);
+  else if (app.lifecycle.isFirstPageShown) await openPostponedLinkIfAllowed(app);
 }
 
 /** Whether the link leads to a page of the app. */
@@ -55,7 +55,7 @@ export async function findPageOrPostpone(link: string, app: AppServices): Promis
  * Opens the postponed link after the first page has loaded. A link with an unknown path opens, too, and shows that
  * there is no such page.
  */
-export async function openPostponedLink(app: AppServices): Promise<void> {
+export async function openPostponedLinkIfAllowed(app: AppServices): Promise<void> {
   const { tabStore } = app.device;
   const link = tabStore.read(postponedLinkKey);
   const page = link && parseAppLink(link, app);
@@ -94,7 +94,7 @@ async function mayOpenNow({ path }: AppAddress, app: AppServices): Promise<boole
   const route = await findRoute(device.documents.routes, path);
   // A page is also private if its URL contains a setting of the shopper, such as "user:city".
   const isPrivate = route && (route.isPrivate || route.url.includes('user:'));
-  if (!isPrivate || (await isOnboarded(app))) return true;
+  if (!isPrivate || (await hasAddressOrMaySkipIt(app))) return true;
   const { home } = readSpecialRoutes(device.store);
   return navigation.pages.some((page) => page.path === home) && session.isSignedIn();
 }

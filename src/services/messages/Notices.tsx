@@ -4,7 +4,7 @@ import { SwipeToDismiss } from '../../components/overlays/SwipeToDismiss';
 import { AlertsStyle } from '../../design/styles/pages';
 import { useStyle } from '../../design/ThemeScope';
 import { runWhenVisible } from '../../platform/runWhenVisible';
-import { rememberLayoutBeforeMessage, reserveSpaceForMessage } from './headroom';
+import { rememberLayoutForLateTaps, reserveSpaceForMessage } from './headroom';
 import type { Messages, Notice } from './messages';
 import css from './Notices.module.css';
 
@@ -41,11 +41,14 @@ function NoticeView({ notice, messages, overPanel }: ShownProps): ReactNode {
   const hide = () => messages.hide(notice);
   const { dismissDirection } = useStyle(AlertsStyle);
   const box = useRef<HTMLDivElement>(null);
-  useEffect(() => runWhenVisible(() => messages.markRead(notice), readingTimeMs), [messages, notice, readingTimeMs]);
+  useEffect(
+    () => runWhenVisible(() => messages.markReadAndShowNext(notice), readingTimeMs),
+    [messages, notice, readingTimeMs],
+  );
   useEffect(() => runWhenVisible(() => messages.hide(notice), lifetimeMs), [messages, notice, lifetimeMs]);
   useLayoutEffect(() => {
-    rememberLayoutBeforeMessage();
-    return rememberLayoutBeforeMessage;
+    rememberLayoutForLateTaps();
+    return rememberLayoutForLateTaps;
   }, []);
   useLayoutEffect(() => (overPanel && box.current ? reserveSpaceForMessage(box.current) : undefined), [overPanel]);
   return (

@@ -27,8 +27,8 @@ const SheetAlert = record('BottomSheetAlert', {
 });
 
 /** Shows the alert from a response: {"type": "bottomSheet", "data": {...}}. Other types show nothing. */
-export async function showAlert(alert: string, scope: NodeScope): Promise<void> {
-  const document: unknown = parseJsonOrThrow(alert);
+export async function showAlertSheet(alertJson: string, scope: NodeScope): Promise<void> {
+  const document: unknown = parseJsonOrThrow(alertJson);
   if (!isMap(document) || document.type !== 'bottomSheet' || !isMap(document.data)) return;
   const { content, headerWidget = [] } = document.data;
   if (!isMap(content)) return;
@@ -39,7 +39,7 @@ export async function showAlert(alert: string, scope: NodeScope): Promise<void> 
   let end = () => {};
   scope.showOverlay({
     // The id depends on the content, so that the same alert doesn't open twice at the same time.
-    id: `alert ${hashValue(alert)}`,
+    id: `alert ${hashValue(alertJson)}`,
     modal,
     onOpen: () => onOpen && scope.run(onOpen, {}),
     onClose() {

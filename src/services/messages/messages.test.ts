@@ -86,7 +86,7 @@ test.each<[happens: string, change: (app: ReturnType<typeof createMessages>) => 
   change(app);
   const notice = messages.current();
   expect(notice?.message).toBe(message);
-  messages.markRead(notice as Notice);
+  messages.markReadAndShowNext(notice as Notice);
   change(app);
   expect(messages.current()?.message).not.toBe(message);
 });

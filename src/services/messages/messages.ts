@@ -161,7 +161,7 @@ export class Messages {
   }
 
   /** Called when a notice was shown long enough to be read. The next notice follows, if there is one. */
-  markRead(notice: Notice): void {
+  markReadAndShowNext(notice: Notice): void {
     if (notice !== this.current()) return;
     this.isFirstRead = true;
     if (this.notices.length > 1) this.hide(notice);

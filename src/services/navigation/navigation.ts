@@ -78,7 +78,7 @@ export class Navigation {
   private tabsInBackground: readonly OpenPage[] = [];
   private readonly listeners = new Listeners();
   private lastOpening = { page: undefined as OpenPage | undefined, time: 0 };
-  private lastPath: string | undefined;
+  private referrerPath: string | undefined;
   /** The taps, actions and responses that have led to the opening of the page on top. */
   private latestNavigation = new CauseChain();
   /** Functions that decide whether the shopper may leave an entry. */
@@ -105,7 +105,7 @@ export class Navigation {
   /** The dialog or tray on top of everything. Undefined if there is none. */
   get overlay(): Layer | undefined {
     const top = this.stack.findLast(isInHistory);
-    return top && !isPage(top) ? this.layerFor(top.id) : undefined;
+    return top && !isPage(top) ? this.createLayerControls(top.id) : undefined;
   }
 
   findPage(id: string | undefined): OpenPage | undefined {
@@ -113,18 +113,18 @@ export class Navigation {
   }
 
   /** The path of the page from which the latest page was opened. */
-  get previousPath(): string | undefined {
-    return this.lastPath;
+  get latestReferrerPath(): string | undefined {
+    return this.referrerPath;
   }
 
   /**
    * Returns the path of the page from which the latest page with this `path` was opened, even if other pages now lie on
    * top of it.
    */
-  findPathBefore(path: string | undefined): string | undefined {
+  findReferrerPath(path: string | undefined): string | undefined {
     const index = this.pages.findLastIndex((page) => page.path === path);
     const isCovered = index >= 0 && index < this.pages.length - 1;
-    return isCovered ? this.pages[index - 1]?.path : this.lastPath;
+    return isCovered ? this.pages[index - 1]?.path : this.referrerPath;
   }
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
@@ -155,7 +155,7 @@ export class Navigation {
     const samePage = openTabs.find(({ address }) => address === request.address);
     this.tabsInBackground = openTabs.filter(({ path }) => path !== request.path);
     if (samePage) {
-      this.lastPath = this.current?.path;
+      this.referrerPath = this.current?.path;
       this.setEntries([{ ...samePage, ...request }]);
     } else {
       this.open(request, []);
@@ -166,7 +166,7 @@ export class Navigation {
    * Sets the paths of the tabs, which the page with this id has defined. If this page is a tab itself, all pages below
    * it are removed.
    */
-  setTabs(paths: readonly string[], pageId: string): void {
+  setTabsDefinedByPage(paths: readonly string[], pageId: string): void {
     this.bottomBarRoutes = paths;
     const pageIndex = this.stack.findIndex((entry) => entry.id === pageId);
     const page = this.findPage(pageId);
@@ -191,7 +191,7 @@ export class Navigation {
       // If an overlay with the same id was opened again in the meantime, that one stays open.
       if (!opened || this.stack.includes(opened)) this.closePageOrOverlay(id);
     };
-    const layer = { ...this.layerFor(id), close };
+    const layer = { ...this.createLayerControls(id), close };
     const pageIndex = this.stack.findIndex((entry) => entry.id === page);
     const isOpen = this.stack.some((entry) => entry.id === id);
     if (pageIndex < 0 || isOpen) return layer;
@@ -202,7 +202,7 @@ export class Navigation {
   }
 
   /** Returns the functions that the content of a page or overlay can call, such as `closePageOrOverlay`. */
-  layerFor(id: string): Layer {
+  createLayerControls(id: string): Layer {
     return {
       close: () => this.closePageOrOverlay(id),
       addLeaveGuard: (mayLeave) => {
@@ -222,7 +222,7 @@ export class Navigation {
   }
 
   /** Goes back from a page. If other pages have covered it in the meantime, only the covered page is closed. */
-  goBackFrom(page = this.current?.id): void {
+  goBackOrCloseCoveredPage(page = this.current?.id): void {
     if (page === this.current?.id) this.closeTop();
     else if (page) this.closePageOrOverlay(page);
   }
@@ -243,7 +243,7 @@ export class Navigation {
   }
 
   /** Whether the shopper has opened a dialog or tray over the page on top after the action or response in `cause`. */
-  hasOverlaySince(cause: CauseChain): boolean {
+  hasUserOpenedOverlaySince(cause: CauseChain): boolean {
     const top = this.stack.findLastIndex(isPage);
     return this.stack.slice(top + 1).some((entry) => !isPage(entry) && entry.chain.hasUserActedSince(cause));
   }
@@ -292,7 +292,7 @@ export class Navigation {
   }
 
   /** Shows the entries to which the browser's back or forward button leads, unless a leave guard forbids that. */
-  restoreEntries(entries: readonly Entry[]): void {
+  restoreEntriesUnlessGuarded(entries: readonly Entry[]): void {
     CauseChain.startAtUserInput();
     const closing = this.stack.filter((entry) => isInHistory(entry) && !entries.includes(entry));
     if (closing.reverse().every((entry) => this.mayLeave(entry))) this.setEntries(entries);
@@ -314,7 +314,7 @@ export class Navigation {
     // Until the response names a theme, the new page has the theme of the previous one.
     const opened = { ...request, id: randomId(), valid: true, theme: this.current?.theme };
     this.lastOpening = { page: opened, time: Date.now() };
-    this.lastPath = this.current?.path ?? this.lastPath;
+    this.referrerPath = this.current?.path ?? this.referrerPath;
     const staying = below.filter(
       (entry) => isPage(entry) || !(entry.isIgnoredByBackButton || entry.closesOnNavigation),
     );

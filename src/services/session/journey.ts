@@ -2,7 +2,7 @@ import { type ActionResult, emptyResult, failedResult, unansweredResult } from '
 import { omitSecrets } from '../../network/parameters';
 import { storedLocale } from '../../platform/settings';
 import type { ActionRequest } from '../actions/actionHandler';
-import { fetchOrReload, reloadCurrentPage } from '../actions/loadPage';
+import { fetchUrlOrReloadPage, reloadCurrentPage } from '../actions/loadPage';
 import type { AppServices } from '../appServices';
 import { rememberSignInParameters } from './endedSession';
 import { endJourney } from './journeyEnd';
@@ -23,7 +23,7 @@ export async function startOrFinishSignInJourney(request: ActionRequest, app: Ap
   const returnedJourney = finishReturnedJourney(app);
   if (returnedJourney) return continueAfterJourney(returnedJourney, app);
   if (name === '') {
-    const result = await fetchOrReload(request, app);
+    const result = await fetchUrlOrReloadPage(request, app);
     return result.outcome === 'done' ? { ...result, outcome: 'refused' } : result;
   }
   const isUrl = /^[a-z][a-z\d+.-]*:/i.test(name);

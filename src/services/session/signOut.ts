@@ -4,7 +4,7 @@ import type { KeyValueStore } from '../../platform/keyValueStore';
 import { clearPictureCaches } from '../../platform/pictureCache';
 import { timeLimits, withTimeout } from '../../platform/timeLimits';
 import type { AppServices } from '../appServices';
-import { startServicesAfterFirstPage } from '../start/afterFirstPage';
+import { markFirstPageShownAndStartServices } from '../start/afterFirstPage';
 import { flushOutsideServices } from '../start/lifecycleEvents';
 import { prepareFirstPage } from '../start/prepareFirstPage';
 
@@ -35,7 +35,7 @@ function closePages({ navigation }: AppServices): void {
 
 async function restart(app: AppServices): Promise<ActionResult> {
   const goTo = await prepareFirstPage(app);
-  startServicesAfterFirstPage(app);
+  markFirstPageShownAndStartServices(app);
   return { ...emptyResult, goTo };
 }
 

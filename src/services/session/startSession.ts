@@ -2,7 +2,7 @@ import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import { readSpecialRoutes } from '../../network/specialRoutes';
 import { isTrue, sessionKey } from '../../platform/settings';
 import type { AppServices } from '../appServices';
-import { checkAddressWithBackend, hasAddress, isOnboarded } from '../start/onboarding';
+import { hasAddress, hasAddressOrMaySkipIt, requestShopperAddress } from '../start/onboarding';
 import { readClaims } from './claims';
 import { clearAllButPersistentSettings } from './signOut';
 import { saveTokens, type TokenRecord } from './tokens';
@@ -14,10 +14,10 @@ export async function startSessionAndChoosePage(
   app: AppServices,
 ): Promise<ActionResult> {
   const { navigation, device } = app;
-  const wasOnboarded = await isOnboarded(app);
+  const wasOnboarded = await hasAddressOrMaySkipIt(app);
   if (!tokens) return { ...emptyResult, reload: true };
   await replaceSession(tokens, app);
-  const isReady = hasAddress(app) || ((await checkAddressWithBackend(app)) && hasAddress(app));
+  const isReady = hasAddress(app) || ((await requestShopperAddress(app)) && hasAddress(app));
   if (redirectPath !== undefined) return { ...emptyResult, goTo: redirectPath };
   if (isReady && wasOnboarded) return { ...emptyResult, reload: true };
   navigation.bottomBarRoutes = [];

@@ -2,7 +2,7 @@ import { retryUntilLoaded } from '../../platform/loadChunk';
 import { isTrue, pushKey, sessionKey } from '../../platform/settings';
 import type { AppServices } from '../appServices';
 import { sendUnsentChoicesIfAny } from '../consent/sendUnsentChoicesIfAny';
-import { trackStart } from './lifecycleEvents';
+import { trackInstallationAndStart } from './lifecycleEvents';
 
 /**
  * Functions that run after the first page has appeared, such as starting the outside services. They are called in this
@@ -11,11 +11,11 @@ import { trackStart } from './lifecycleEvents';
 const services: readonly ((app: AppServices) => Promise<unknown>)[] = [
   startStoringSections,
   renewAgingTokens,
-  startOutsideServices,
+  startOutsideServicesAndPush,
   sendUnsentChoicesIfAny,
 ];
 
-export function startServicesAfterFirstPage(app: AppServices): void {
+export function markFirstPageShownAndStartServices(app: AppServices): void {
   app.lifecycle.markFirstPageShown();
   for (const begin of services) retryUntilLoaded(() => begin(app)).catch(app.report);
 }
@@ -39,11 +39,11 @@ async function renewAgingTokens({ session, device }: AppServices): Promise<void>
 }
 
 /** Starts the outside services. This is also called when the shopper has changed their consent. */
-export async function startOutsideServices(app: AppServices): Promise<void> {
+export async function startOutsideServicesAndPush(app: AppServices): Promise<void> {
   const outsideServices = await app.outsideServices();
   await outsideServices?.startAllowedServicesAndIdentify();
   if (await app.session.isSignedIn()) app.device.store.write('is_identified', 'true');
-  if (outsideServices) await trackStart(app);
+  if (outsideServices) await trackInstallationAndStart(app);
   // Most shoppers were never asked about push messages, so the code for them isn't loaded.
   if (app.device.store.read(pushKey)) await (await import('../actions/push')).renewOrPausePush(app);
 }

@@ -50,7 +50,7 @@ export class AppLifecycle {
   /**
    * Whether an event about opening or leaving the app is to be reported. A caller that gets true must report its event.
    */
-  claimLifecycleEvent(): boolean {
+  claimLifecycleEventUnlessRecent(): boolean {
     const isDue = !isRecent(this.lastEventAt, sameEventMs);
     if (isDue) this.lastEventAt = Date.now();
     return isDue;

@@ -12,11 +12,11 @@ const versionKey = 'persistent:app_version';
  * Reports once that the app was installed or updated, and that it was opened. If no service may receive this yet, it is
  * reported later, even in another visit.
  */
-export async function trackStart(app: AppServices): Promise<void> {
+export async function trackInstallationAndStart(app: AppServices): Promise<void> {
   const { lifecycle, track } = app;
   if (!(await mayAnyServiceTrack(app))) return;
   await trackInstallationOrUpdate(app);
-  if (!lifecycle.hasJustOpened || !lifecycle.claimLifecycleEvent()) return;
+  if (!lifecycle.hasJustOpened || !lifecycle.claimLifecycleEventUnlessRecent()) return;
   lifecycle.hasJustOpened = false;
   track('App Opened', eventData(app), true);
 }
@@ -39,13 +39,13 @@ async function trackInstallationOrUpdate(app: AppServices): Promise<void> {
 export function trackReturn(app: AppServices): void {
   const { lifecycle, device, track } = app;
   if (!device.isOnline() || lifecycle.isSigningIn || lifecycle.isAskingPermission) return;
-  if (lifecycle.claimLifecycleEvent()) track('App Opened', eventData(app), true);
+  if (lifecycle.claimLifecycleEventUnlessRecent()) track('App Opened', eventData(app), true);
 }
 
 export function trackLeaving(app: AppServices): void {
   const { lifecycle, device, track } = app;
   if (!device.isOnline() || lifecycle.isSigningIn) return;
-  if (lifecycle.claimLifecycleEvent()) track('App Backgrounded', eventData(app), true);
+  if (lifecycle.claimLifecycleEventUnlessRecent()) track('App Backgrounded', eventData(app), true);
 }
 
 /**
@@ -73,7 +73,7 @@ function eventData({ navigation }: AppServices): JsonMap {
   return {
     os: appInfo.os,
     media_source: navigation.mediaSource ?? organic,
-    referrer: navigation.previousPath ?? '/',
+    referrer: navigation.latestReferrerPath ?? '/',
     app_version: appInfo.version,
   };
 }

@@ -1,5 +1,5 @@
-import { hasStoredRoutes } from '../../network/specialRoutes';
-import { loadRoutesAndTexts, loadTemplates, refreshRoutesIfOlderThan } from '../actions/resources';
+import { hasStoredSpecialRoutes } from '../../network/specialRoutes';
+import { ensureRoutesNewerThan, loadRoutesAndTexts, loadTemplates } from '../actions/resources';
 import type { AppServices } from '../appServices';
 import { findStartRoute, replaceFirstPageIfWrong } from './startRoute';
 
@@ -10,7 +10,7 @@ import { findStartRoute, replaceFirstPageIfWrong } from './startRoute';
  */
 export async function prepareFirstPage(app: AppServices, resources?: Promise<unknown>): Promise<string> {
   const { lifecycle, device, sections, report } = app;
-  const hasRoutes = hasStoredRoutes(device.store);
+  const hasRoutes = hasStoredSpecialRoutes(device.store);
   const loading = resources ?? (hasRoutes ? refreshRoutesAfterFirstPage(app) : loadRoutesAndTexts(app));
   const settings = sections.waitBrieflyForSections();
   loadTemplates(app).catch(report);
@@ -27,5 +27,5 @@ function refreshRoutesAfterFirstPage(app: AppServices): Promise<unknown> {
   // When the app has just been opened, routes that were loaded since then are up to date. After a sign-out, the routes
   // are always loaded again.
   const since = lifecycle.isFirstPageShown ? Date.now() : performance.timeOrigin;
-  return lifecycle.firstPageShown.then(() => refreshRoutesIfOlderThan(app, since, false));
+  return lifecycle.firstPageShown.then(() => ensureRoutesNewerThan(app, since, false));
 }

@@ -1,8 +1,8 @@
-import { hasStoredRoutes, readSpecialRoutes } from '../../network/specialRoutes';
+import { hasStoredSpecialRoutes, readSpecialRoutes } from '../../network/specialRoutes';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { isTrue, parseList, storedLocale } from '../../platform/settings';
 import type { AppServices } from '../appServices';
-import { isOnboarded } from './onboarding';
+import { hasAddressOrMaySkipIt } from './onboarding';
 
 /** Returns the path of the first page. Shoppers whose country or language isn't supported choose these first. */
 export async function findStartRoute(app: AppServices): Promise<string> {
@@ -12,7 +12,7 @@ export async function findStartRoute(app: AppServices): Promise<string> {
   if (isTrue(store.read('bypass_onboarding'))) return paths.home;
   if (isTrue(store.read('bypass_login'))) return paths.onboarding;
   if (!(await app.session.isSignedIn())) return paths.entrance;
-  return (await isOnboarded(app)) ? paths.home : paths.onboarding;
+  return (await hasAddressOrMaySkipIt(app)) ? paths.home : paths.onboarding;
 }
 
 function isLocaleSupported(store: KeyValueStore): boolean {
@@ -32,7 +32,7 @@ export async function replaceFirstPageIfWrong(app: AppServices, startPath?: stri
   const { navigation, device, runOnPage } = app;
   const [page, ...pagesAbove] = navigation.pages;
   // After a sign-out, the phone has no routes until the configuration is loaded again.
-  if (!page || pagesAbove.length > 0 || !hasStoredRoutes(device.store)) return true;
+  if (!page || pagesAbove.length > 0 || !hasStoredSpecialRoutes(device.store)) return true;
   const { home, entrance, onboarding, offline } = readSpecialRoutes(device.store);
   const rightPath = await findStartRoute(app);
   const isFirstPage = [entrance, onboarding, offline, startPath].includes(page.path);

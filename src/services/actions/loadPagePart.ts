@@ -11,14 +11,14 @@ import { openPageOrSite } from './openPage';
  * Loads a part of a page, or the page of a tab. If this fails, the result is an error page, except for a call that
  * changes something: then the page stays.
  */
-export async function loadFragment(request: ActionRequest, app: AppServices): Promise<ActionResult> {
-  const result = await requestFragment(request, app);
+export async function loadPagePartOrErrorPage(request: ActionRequest, app: AppServices): Promise<ActionResult> {
+  const result = await requestPartOrOpenPage(request, app);
   const isChange = request.role !== undefined && roles[request.role].changeBy !== undefined;
   if (isChange || !hasNothingToShow(result)) return result;
   return withErrorPage(app, app.navigation.findPage(request.page)?.path ?? '', result);
 }
 
-async function requestFragment(request: ActionRequest, app: AppServices): Promise<ActionResult> {
+async function requestPartOrOpenPage(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const { url = '', type } = request;
   const { navigation, messages, device } = app;
   if (url === '') return emptyResult;

@@ -17,7 +17,7 @@ const tooDeepNode = { type: 'tooDeep' };
  * one place. The original document is not changed. Pages can have thousands of nodes at any depth, so this works level
  * by level instead of recursively.
  */
-export function normalizeResponse(response: JsonMap): JsonMap {
+export function normalizePageNodes(response: JsonMap): JsonMap {
   const root = Array.isArray(response.render) ? response.render[0] : undefined;
   if (!isMap(root)) return response;
   const keys = new UniqueKeys();

@@ -3,16 +3,16 @@ import { retryUntilLoaded } from '../../platform/loadChunk';
 import { endedSessionKey, isTrue } from '../../platform/settings';
 import type { AppServices } from '../appServices';
 import { isBannerDue, preferencesKey, readTrackingAnswer } from '../consent/permissions';
-import { openPostponedLink } from '../links/links';
+import { openPostponedLinkIfAllowed } from '../links/links';
 import { clearSession } from '../session/signOut';
 import { loadRoutesAndTexts } from './resources';
 
-type Check = (path: string, app: AppServices) => Promise<void>;
+type Task = (path: string, app: AppServices) => Promise<void>;
 
 /** Checks that run after a page has loaded. They start in this order, and the page doesn't wait for them. */
-const checks: readonly Check[] = [identifyShopper, clearSessionOfDeletedUser, openPostponedLinkOnStartPage];
+const tasks: readonly Task[] = [identifyShopper, clearSessionOfDeletedUser, openPostponedLinkOnStartPage];
 /** Questions to the shopper. They are not asked on an error page. */
-const questions: readonly Check[] = [
+const questions: readonly Task[] = [
   announceEndedSession,
   askForTracking,
   showConsentBanner,
@@ -20,8 +20,8 @@ const questions: readonly Check[] = [
   offerPushMessages,
 ];
 
-export function runPageChecks(path: string, app: AppServices, hasFailed = false): void {
-  for (const check of hasFailed ? checks : [...checks, ...questions])
+export function runTasksAfterPageLoad(path: string, app: AppServices, hasFailed = false): void {
+  for (const check of hasFailed ? tasks : [...tasks, ...questions])
     retryUntilLoaded(() => check(path, app)).catch(app.report);
 }
 
@@ -81,7 +81,7 @@ async function showPreferences(path: string, app: AppServices): Promise<void> {
 
 async function openPostponedLinkOnStartPage(path: string, app: AppServices): Promise<void> {
   // Until the configuration is loaded, there is no start page, and the app couldn't open the link.
-  if (isStartPage(path, app.device.store)) await openPostponedLink(app);
+  if (isStartPage(path, app.device.store)) await openPostponedLinkIfAllowed(app);
 }
 
 /** Asks for permission to send push messages, on the page that the shop has chosen for this. */
