@@ -242,6 +242,34 @@ describe('before the response to a change,', () => {
     expect(sent()).toEqual(['1', 'a', '125']);
   });
 
+  test('two values that one tap sets at the same URL are both sent', async () => {
+    const { run, sent, answer } = backend();
+    run(call('post', 'slow'));
+    const tap = { control: { changedAt: 0 }, edit: new Edit() };
+    for (const id of ['day', 'time']) run({ ...call('post', id, undefined, '/delivery', 'choice'), ...tap });
+    for (const request of [0, 1]) await answer(request);
+    expect(sent()).toEqual(['slow', 'day', 'time']);
+  });
+
+  test.each([
+    ['without another choice', false, ['first choice']],
+    ['after another choice', true, ['first choice', 'second choice', 'order']],
+  ])(
+    'an order right after a refused choice is sent only after another choice (%s)',
+    async (_, choosesAgain, expected) => {
+      const { run, sent, answer } = backend();
+      const control = { changedAt: 0 };
+      const choose = (id: string) =>
+        run({ ...call('post', id, undefined, '/day', 'choice'), control, edit: new Edit() });
+      choose('first choice');
+      await answer(0, new Error('No answer.'));
+      if (choosesAgain) choose('second choice');
+      run(call('post', 'order'));
+      await answer(1);
+      expect(sent()).toEqual(expected);
+    },
+  );
+
   test('a text typed before an order is sent before it, and a text typed afterwards is sent after it', async () => {
     const { run, sent, answer } = backend();
     const by = { changedAt: 0 };
