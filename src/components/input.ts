@@ -51,10 +51,13 @@ export class Input<T> implements PageInput {
    * response.
    */
   private followsResponses = false;
+  /** The value that the document or the page's state had at the last check. */
   private lastGivenValue: T;
   private lastDocument: JsonMap | undefined;
+  /** Whether the input was used for a search before its edit was rolled back. */
   private wasSearch = false;
   private mountedCount = 0;
+  /** When the input appeared on the screen, as a time of `currentLogicalTime`. */
   private shownAt = Number.POSITIVE_INFINITY;
   private readonly listeners = new Listeners();
 
@@ -250,6 +253,11 @@ export function useInput<P, T>(
   return input;
 }
 
+interface ControlTraits extends Pick<InputOptions<unknown>, 'isText' | 'isSecret'> {
+  /** Identifies the control on its page. Default: the name that the document gives the component. */
+  readonly identity?: string | undefined;
+}
+
 /**
  * Like `useInput`, but the component isn't rendered again when the shopper sets a value. The input survives its
  * component: in a tray that closes and opens again, or in a row that has moved.
@@ -258,36 +266,28 @@ export function useInputWithoutRedraw<P, T>(
   self: Self<P>,
   readValue: (properties: P) => T,
   toSentValues: (value: T) => SentValues,
-  {
-    identity = self.identity,
-    isText = false,
-    isSecret = false,
-  }: {
-    readonly identity?: string | undefined;
-    readonly isText?: boolean;
-    readonly isSecret?: boolean | undefined;
-  } = {},
+  { identity = self.identity, isText = false, isSecret = false }: ControlTraits = {},
 ): Input<T> {
   const page = useNodeScope();
   // The backend may have refused an edit before the page arrived. Such a value isn't restored.
   const findRestoredInputs = () => page.memory.restoredInput?.inputs.filter(({ edit }) => !edit.hasFailed);
   page.memory.restoreValues('inputs', findRestoredInputs, (input) => restoreInput(input, page));
   const { document, context, node } = self;
-  const givenIn = () => findReadProperties(self.currentProperties(), readValue);
-  const terms = {
+  const findPropertiesWithValue = () => findReadProperties(self.currentProperties(), readValue);
+  const options = {
     readGivenValue: () => readValue(self.currentProperties()),
     toSentValues,
     document,
-    hasValueInDocument: () => givenIn().some((name) => document?.[name] !== undefined),
+    hasValueInDocument: () => findPropertiesWithValue().some((name) => document?.[name] !== undefined),
     isNameless: identity === undefined,
     isText,
     isSecret,
   };
-  const { value: input } = useRememberedValue('inputs', { identity, context, node }, () => new Input(page, terms), {
+  const { value: input } = useRememberedValue('inputs', { identity, context, node }, () => new Input(page, options), {
     isTouched: ({ edit }) => edit !== undefined,
-    givenBy: givenIn,
+    givenBy: findPropertiesWithValue,
   });
-  input.options = terms;
+  input.options = options;
   useLayoutEffect(() => input.markMounted(), [input]);
   return input;
 }
@@ -299,13 +299,13 @@ function createWeakHolder(input: WeakRef<ValueHolder>): ValueHolder {
 
 /** Creates an input with the value that the shopper had set before the page or the app was closed. */
 function restoreInput({ value, seen, edit }: InputSetByUser, page: NodeScope): Input<unknown> {
-  const terms = {
+  const options = {
     readGivenValue: () => seen.value,
     toSentValues: () => ({}),
     document: undefined,
     hasValueInDocument: () => false,
   };
-  const input = new Input(page, terms, seen);
+  const input = new Input(page, options, seen);
   input.set(value, edit);
   return input;
 }
@@ -313,10 +313,10 @@ function restoreInput({ value, seen, edit }: InputSetByUser, page: NodeScope): I
 /** Returns the names of the properties that `read` uses. */
 function findReadProperties<P>(properties: P, read: (properties: P) => unknown): readonly string[] {
   const names = new Set<string>();
-  const note = (from: object, name: string | symbol) => {
+  const getAndNoteName = (target: object, name: string | symbol) => {
     if (typeof name === 'string') names.add(name);
-    return Reflect.get(from, name);
+    return Reflect.get(target, name);
   };
-  read(new Proxy(properties as object, { get: note }) as P);
+  read(new Proxy(properties as object, { get: getAndNoteName }) as P);
   return [...names];
 }

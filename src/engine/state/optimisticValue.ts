@@ -54,7 +54,7 @@ export function withNewRollBackValue<T>(current: OptimisticValue<T>, value: T, s
   return { ...current, rollBackTo: { value, source } };
 }
 
-/** Returns the value to show if the current one was refused. */
+/** Returns the current value or, if the backend has refused it, the latest earlier value that wasn't refused. */
 export function rollBackIfFailed<T>(current: OptimisticValue<T>): OptimisticValue<T> {
   return current.source instanceof Edit && current.source.hasFailed ? findLastSentValue(current) : current;
 }

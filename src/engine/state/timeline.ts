@@ -18,7 +18,7 @@ export function currentLogicalTime(): number {
 
 /** Something that stores the value of an edit, such as an input or the state of a page. */
 export interface ValueHolder {
-  /** Called when the edit has failed. Restores the latest value that hasn't. */
+  /** Called when the edit has failed. Restores the value from before the edit. */
   rollBack(edit: Edit): void;
 }
 
@@ -48,11 +48,11 @@ export class Edit {
   isSearch = false;
   /** Whether a control stores the value of this edit. */
   isInputValue = false;
-  /** Whether that control has a newer value. */
+  /** Whether the control has a newer value than this edit. */
   isReplaced = false;
   /** All inputs and states that store a value of this edit. */
   readonly holders = new Set<ValueHolder>();
-  /** How the search for this edit has ended, if it was a search. */
+  /** How the search with this edit has ended. Undefined while it is running, and for edits that aren't a search. */
   private searchResult: 'found' | 'refused' | undefined;
 
   /**
@@ -124,6 +124,7 @@ export class Edit {
     const earlierResult = this.searchResult;
     if (isRefused && earlierResult === 'found') return;
     this.searchResult = isRefused ? 'refused' : 'found';
+    // If a refused search has been repeated with success, the search field must no longer be marked as wrong.
     if (isRefused || earlierResult === 'refused') this.rollBack();
   }
 
