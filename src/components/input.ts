@@ -166,7 +166,6 @@ export class Input<T> implements PageInput {
     const earlier = rollBackIfFailed(this.optimisticValue);
     this.wasSearch = this.isSearch;
     this.edit = earlier.source instanceof Edit ? earlier.source : undefined;
-    if (this.edit) this.edit.isReplaced = false;
     // Without an earlier edit, the value is that of the latest document, which may have arrived since.
     this.optimisticValue = this.edit ? earlier : { value: this.options.readGivenValue() };
     this.lastDocument = undefined;

@@ -137,6 +137,7 @@ export class CallQueue {
   add(call: ActionCall, caller: Caller = this.callerWithoutPage, insertBefore?: QueueEntry): QueueEntry {
     const entry = new QueueEntry(call, this.createSessionCheck(), caller);
     if (!insertBefore) this.replaceEntriesOlderThan(entry);
+    // An amount may have got lost since the tap, while the order was waiting for its page to load.
     if (call.role === 'order') for (const other of this.entries) if (other.needsRetry) this.retryOrCancel(other);
     const index = insertBefore ? this.entries.indexOf(insertBefore) : this.entries.length;
     this.entries = this.entries.toSpliced(index, 0, entry);
