@@ -5,7 +5,7 @@ import { type ActionCall, createActionCall } from './actionCall';
 import { CallQueue, type Execute } from './callQueue';
 import type { QueueEntry } from './queueEntry';
 import { ActionDefinition } from './records';
-import { emptyResult } from './response';
+import { type ActionResult, emptyResult, unansweredResult } from './response';
 import type { Origin, Role } from './roles';
 
 function call(type: string, id: string, queue?: string, url = '/cart', origin?: Origin): ActionCall {
@@ -14,12 +14,12 @@ function call(type: string, id: string, queue?: string, url = '/cart', origin?: 
 
 /** A queue whose backend responds when the test calls `answer`. */
 function backend() {
-  const answers: ((error?: Error) => void)[] = [];
+  const answers: ((response: Error | ActionResult) => void)[] = [];
   let session = ['Ann', 'first shop'];
   const execute = vi.fn<Execute>(
     (calls) =>
       new Promise((resolve, reject) => {
-        answers.push((error) => (error ? reject(error) : resolve(calls.map(() => emptyResult))));
+        answers.push((response) => (response instanceof Error ? reject(response) : resolve(calls.map(() => response))));
       }),
   );
   const report = vi.fn();
@@ -47,8 +47,8 @@ function backend() {
     changeSession(...now: string[]) {
       session = now;
     },
-    async answer(request: number, error?: Error) {
-      answers[request]?.(error);
+    async answer(request: number, response: Error | ActionResult = emptyResult) {
+      answers[request]?.(response);
       await runMicrotasks();
     },
     /** The ids of the calls in each request. */
@@ -242,6 +242,17 @@ describe('before the response to a change,', () => {
     expect(sent()).toEqual(['1', 'a', '125']);
   });
 
+  test('an amount that has got lost is sent again before the next order', async () => {
+    const { run, sent, answer } = backend();
+    run(amount);
+    await answer(0, unansweredResult);
+    run(call('post', 'order'));
+    await vi.advanceTimersByTimeAsync(0);
+    expect(sent()).toEqual(['amount', 'amount']);
+    await answer(1);
+    expect(sent()).toEqual(['amount', 'amount', 'order']);
+  });
+
   test('two values that one tap sets at the same URL are both sent', async () => {
     const { run, sent, answer } = backend();
     run(call('post', 'slow'));
@@ -311,7 +322,7 @@ describe('before the response to a change,', () => {
     ['amount', 'typing', true],
     ['amount', 'search', true],
     ['order', 'order', true],
-  ])('after "%s" got lost, "%s" is still sent: %s', async (first, next, isSent) => {
+  ])('after "%s" has failed, "%s" is still sent: %s', async (first, next, isSent) => {
     const { run, sent, answer, applied } = backend();
     run(calls[first]);
     run(calls[next]);

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { NodeContext } from '../nodes/node';
 import { ContextState } from './contextState';
-import { Edit, type Source, Timeline } from './timeline';
+import { Edit, RoundTrip, type Source, Timeline } from './timeline';
 
 /** Requests before, with and after an edit in which the shopper changes a count from 0 to 3. */
 function changeCount(sent: 'alone' | 'with an order' | 'not at all') {
@@ -54,3 +54,18 @@ test.each<
     expect(counts).toEqual([afterOldValue, afterNewValue]);
   },
 );
+
+/** Creates an edit of a control, which an order has sent along. */
+function createSentEdit(isReplaced: boolean): Edit {
+  const edit = Object.assign(new Edit(), { isInputValue: true, isReplaced });
+  new Timeline().startRoundTrip(true, [edit]).markAnswered(false);
+  return edit;
+}
+
+test.each<[what: string, source: Edit, isOverwritten: boolean]>([
+  ['a value that observers have calculated from a response', new Edit(1, undefined, new RoundTrip(false)), true],
+  ['a value that belongs to the current value of a control', createSentEdit(false), false],
+  ['a value that belongs to an earlier value of a control', createSentEdit(true), true],
+])('whether a document that repeats an old value can overwrite %s', (_, source, isOverwritten) => {
+  expect(source.canBeOverwrittenByRepeatedValue).toBe(isOverwritten);
+});
