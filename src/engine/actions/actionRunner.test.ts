@@ -2,7 +2,7 @@ import { describe, expect, test, vi } from 'vitest';
 import { NodeContext, StateObserver } from '../nodes/node';
 import { ContextDataStore } from '../state/contextDataStore';
 import { StateEngine } from '../state/stateEngine';
-import { Edit, RoundTrip } from '../state/timeline';
+import { Edit, RoundTrip, type Source } from '../state/timeline';
 import type { ActionCall } from './actionCall';
 import { type ActionPage, ActionRunner } from './actionRunner';
 import { ScrollParameters } from './callParameters';
@@ -326,6 +326,24 @@ test('typing the same text again searches again, but pressing Enter twice doesnâ
   for (const edit of [first, again, again])
     await run({ type: 'get', url: '/search' }, { input: 'tea', values: { searchString: 'tea' }, edit });
   expect(sent.map(({ edit }) => edit)).toEqual([first, again]);
+});
+
+test.each<[sentOrders: number, what: string, second: object, cause?: Source]>([
+  [1, 'a button with a new total from the backend', { total: '12' }, new RoundTrip(false)],
+  [2, 'a button with a new total from a change by the shopper', { total: '12' }, new Edit()],
+  [1, 'another button that orders the same', { total: '10', skeleton: 'spinner' }],
+])('sends %i orders for taps on a button and then on %s', async (sentOrders, _, parameters, cause) => {
+  const { run, sent, open, host } = page();
+  host.send.mockImplementation(async (call) => {
+    sent.push(call);
+    open.push(call);
+  });
+  const control = { changedAt: 0 };
+  const order = { type: 'post', url: '/order' };
+  await run({ ...order, parameters: { total: '10' } }, { control });
+  control.changedAt = new Edit().createdAt;
+  await run({ ...order, parameters }, { control, cause });
+  expect(sent).toHaveLength(sentOrders);
 });
 
 test('operators can use the input of the event', () => {

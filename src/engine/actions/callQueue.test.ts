@@ -253,6 +253,28 @@ describe('before the response to a change,', () => {
     expect(sent()).toEqual(['amount', 'amount', 'order']);
   });
 
+  test('a lost value is sent again before a newer value of another control with the same URL', async () => {
+    const { run, sent, answer } = backend();
+    // The amount can be set on the page and in a tray.
+    for (const id of ['on page', 'in tray'])
+      run({ ...call('post', id, undefined, '/cart', 'choice'), control: { changedAt: 0 }, edit: new Edit() });
+    await answer(0, unansweredResult);
+    await answer(1);
+    expect(sent()).toEqual(['on page', 'on page', 'in tray']);
+  });
+
+  test('a page that was requested while a lost amount had not been sent again is requested again', async () => {
+    const { queue, run, sent, answer, refetch } = backend();
+    run(amount);
+    await answer(0, unansweredResult);
+    run(calls.page);
+    await answer(1);
+    expect(refetch).not.toHaveBeenCalled();
+    queue.sendLostAndPostponedChanges();
+    await answer(2);
+    expect([sent(), refetch.mock.calls.length]).toEqual([['amount', 'page', 'amount'], 1]);
+  });
+
   test('two values that one tap sets at the same URL are both sent', async () => {
     const { run, sent, answer } = backend();
     run(call('post', 'slow'));

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { NodeContext } from '../nodes/node';
 import { ContextDataStore } from './contextDataStore';
 import { ContextState } from './contextState';
+import { Edit } from './timeline';
 
 function context(id: string, values: Record<string, unknown> = {}, keepState = false): NodeContext {
   const contextData = Object.entries(values).map(([path, value]) => ({ path, value }));
@@ -154,6 +155,21 @@ describe('a page above another one', () => {
     above.unmount();
     expect([below.state.get('filter'), listener.mock.calls.length]).toEqual(['wine', 1]);
   });
+});
+
+test.each([
+  ['is restored', () => {}, 3],
+  ['stays as the shopper has set it since', (state: ContextState) => state.set('count', 4), 4],
+  [
+    'stays as a new document declares it',
+    (state: ContextState) => void state.applyStartValuesUnlessChanged(context('row', { count: 5 })),
+    5,
+  ],
+])('an entry of a tray that opens again %s', (_, change, expected) => {
+  const { state } = mount(new ContextDataStore(), context('row', { count: 1 }));
+  change(state);
+  state.restoreUnlessChanged({ id: 'row', path: 'count', value: 3, seen: { value: 1 }, edit: new Edit() });
+  expect(state.get('count')).toBe(expected);
 });
 
 describe('a change', () => {
