@@ -275,6 +275,18 @@ describe('before the response to a change,', () => {
     expect([sent(), refetch.mock.calls.length]).toEqual([['amount', 'page', 'amount'], 1]);
   });
 
+  test('a lost choice is rolled back when the shopper has gone to another shop', async () => {
+    const { queue, run, changeSession, sent, answer } = backend();
+    const edit = new Edit();
+    const rollBack = vi.fn();
+    edit.holders.add({ rollBack });
+    run({ ...call('post', 'day', undefined, '/day', 'choice'), edit });
+    await answer(0, unansweredResult);
+    changeSession('Ann', 'second shop');
+    queue.sendLostAndPostponedChanges();
+    expect([sent(), rollBack.mock.calls.length]).toEqual([['day'], 1]);
+  });
+
   test('two values that one tap sets at the same URL are both sent', async () => {
     const { run, sent, answer } = backend();
     run(call('post', 'slow'));

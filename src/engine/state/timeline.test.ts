@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { NodeContext } from '../nodes/node';
 import { ContextState } from './contextState';
 import { Edit, RoundTrip, type Source, Timeline } from './timeline';
@@ -68,4 +68,24 @@ test.each<[what: string, source: Edit, isOverwritten: boolean]>([
   ['a value that belongs to an earlier value of a control', createSentEdit(true), true],
 ])('whether a document that repeats an old value can overwrite %s', (_, source, isOverwritten) => {
   expect(source.canBeOverwrittenByRepeatedValue).toBe(isOverwritten);
+});
+
+test('the response to a change may miss another change that was answered while it was on its way', () => {
+  const timeline = new Timeline();
+  const changes = [timeline.startRoundTrip(true, []), timeline.startRoundTrip(true, [])];
+  for (const change of changes) change.markSent();
+  for (const change of changes) {
+    change.markAnswered(false);
+    timeline.noteAnswer(change);
+  }
+  expect(changes[1]?.mayMissRecentChange).toBe(true);
+});
+
+test('a search field is notified when a refused search is repeated with success, so that it is not marked as wrong', () => {
+  const edit = new Edit();
+  const rollBack = vi.fn();
+  edit.holders.add({ rollBack });
+  edit.noteSearchResult(true);
+  edit.noteSearchResult(false);
+  expect([edit.hasFailed, rollBack.mock.calls.length]).toEqual([false, 2]);
 });
