@@ -20,7 +20,7 @@ import css from './IconButton.module.css';
 import { LoadingDots } from './LoadingDots';
 import { FlatButtonLegacyProperties } from './olderButton';
 import { Pressable } from './Pressable';
-import { useLoadingUntilBackOnPage } from './useCodeLoadingAfterPress';
+import { useLoadingStateResetOnReturn } from './useCodeLoadingAfterPress';
 
 const IconButtonStyleOverrides = record('IconButtonStyleOverrides', {
   /** In pixels. */
@@ -88,7 +88,7 @@ interface CodeProps {
 
 export function IconButton(props: IconButtonProps) {
   const { icon, variant = 'primary', size = 'medium', styleOverrides: overrides = {}, testId } = props;
-  const [loading, onTap] = useLoadingUntilBackOnPage(props.loading, props.onTap);
+  const [loading, onTap] = useLoadingStateResetOnReturn(props.loading, props.onTap);
   const style = useStyle(IconButtonStyle);
   const options = { variant, size, elevation: props.elevation, overrides, enabled: Boolean(onTap) };
   const appearanceClass = getOrCreateClass(style, options, () => buttonClasses(options, style));

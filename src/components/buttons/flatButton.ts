@@ -1,7 +1,12 @@
 import { component } from '../../engine/nodes/component';
 import { convertOlder } from '../convertOlder';
 import { FlatButtonDefinition, renderButton } from './Button';
-import { convertRoundToIconButton, FlatButtonLegacyProperties, olderButtonKeys, olderButtonRules } from './olderButton';
+import {
+  createRoundToIconButtonConverter,
+  FlatButtonLegacyProperties,
+  olderButtonKeys,
+  olderButtonRules,
+} from './olderButton';
 
 export const flatButton = component(FlatButtonDefinition, renderButton, {
   older: {
@@ -15,5 +20,5 @@ export const flatButton = component(FlatButtonDefinition, renderButton, {
     },
     style: 'if absent',
   },
-  chooseOtherComponent: convertRoundToIconButton('primary'),
+  chooseOtherComponent: createRoundToIconButtonConverter('primary'),
 });

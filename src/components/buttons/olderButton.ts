@@ -57,7 +57,7 @@ export const olderButtonRules: Readonly<Record<string, OlderFieldRule>> = {
 };
 
 /** Returns a function that turns an older button with `circle` into an icon button of the given variant. */
-export function convertRoundToIconButton(variant: string) {
+export function createRoundToIconButtonConverter(variant: string) {
   return (parameters: JsonMap) =>
     String(parameters.circle) === 'true' ? { type: 'iconButton', parameters: { ...parameters, variant } } : undefined;
 }

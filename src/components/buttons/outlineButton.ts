@@ -1,7 +1,7 @@
 import { component } from '../../engine/nodes/component';
 import { OutlineButtonDefinition, renderButton } from './Button';
 import {
-  convertRoundToIconButton,
+  createRoundToIconButtonConverter,
   OutlineButtonLegacyProperties,
   olderButtonKeys,
   olderButtonRules,
@@ -17,6 +17,6 @@ export const outlineButton = component(
       rules: olderButtonRules,
       style: 'if absent',
     },
-    chooseOtherComponent: convertRoundToIconButton('secondary'),
+    chooseOtherComponent: createRoundToIconButtonConverter('secondary'),
   },
 );

@@ -17,7 +17,7 @@ export function useCodeLoadingAfterPress(
  * Combines `useCodeLoadingAfterPress` with the `loading` property of a document. When the shopper comes back from a
  * page that a press has opened, such as a payment page, the button stops loading, so that it can be pressed again.
  */
-export function useLoadingUntilBackOnPage(
+export function useLoadingStateResetOnReturn(
   loading: boolean | undefined,
   onPress: (() => unknown) | undefined,
 ): readonly [boolean, (() => void) | undefined] {

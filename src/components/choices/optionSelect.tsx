@@ -256,7 +256,7 @@ function createExclusiveGroup(page: NodeScope, name: string, document: JsonMap |
   const choice = new Input(page, {
     document,
     readGivenValue: () => [...options].findLast(([, { isSelectedInDocument }]) => isSelectedInDocument)?.[0] ?? '',
-    toSentValues: (selectedValue: string) => createRequestValues(selectedValue, options),
+    toSentValues: (selectedValue: string) => createValuesClearingOtherOptions(selectedValue, options),
     removeValuesGoneFromPage(isOnPage) {
       // An option that isn't drawn may be in a closed tray. It is only removed if it is gone from the page, too.
       for (const value of options.keys()) {
@@ -282,7 +282,7 @@ export function readOptionsExceptTemplates(nodes: readonly NodeDefinition[]): Op
 }
 
 /** Returns the value of the selected option under its `formId`, and null for the `formId` of all other options. */
-export function createRequestValues(selectedValue: string, options: Options): SentValues {
+export function createValuesClearingOtherOptions(selectedValue: string, options: Options): SentValues {
   const emptyValues = Object.fromEntries([...options.values()].map(({ formId }) => [formId, null]));
   const option = options.get(selectedValue);
   return option ? { ...emptyValues, [option.formId]: selectedValue, value: selectedValue } : emptyValues;

@@ -8,7 +8,12 @@ import { required } from '../../records/codecs';
 import { record } from '../../records/record';
 import { ariaRoleIfLabeled } from '../ariaRole';
 import { useInput } from '../input';
-import { createRequestValues, OptionGroupContext, optionSelect, readOptionsExceptTemplates } from './optionSelect';
+import {
+  createValuesClearingOtherOptions,
+  OptionGroupContext,
+  optionSelect,
+  readOptionsExceptTemplates,
+} from './optionSelect';
 import css from './optionSelect.module.css';
 
 const OptionSelectGroupDefinition = record('OptionSelectGroupDefinition', {
@@ -43,7 +48,7 @@ export const optionSelectGroup = component(
     const choice = useInput(
       self,
       (latest) => latest.selectedValue,
-      (selectedValue) => createRequestValues(selectedValue, options),
+      (selectedValue) => createValuesClearingOtherOptions(selectedValue, options),
       identity,
     );
     const isMultiple = variant === 'multiple';

@@ -29,7 +29,7 @@ const CounterDefinition = record('CounterDefinition', {
 });
 
 /** A number in a small bubble. */
-export function Counter(props: Props<typeof CounterDefinition>): ReactNode {
+export function CounterBadge(props: Props<typeof CounterDefinition>): ReactNode {
   const { counter = 0, size = 'small', styleOverrides: overrides = {}, testId } = props;
   const style = useStyle(CounterStyle, overrides);
   const height = overrides.size ?? style[`${size}Height`];
@@ -58,5 +58,5 @@ export function Counter(props: Props<typeof CounterDefinition>): ReactNode {
 }
 
 export const counter = component(CounterDefinition, ({ key, ...properties }, self) => (
-  <Counter {...properties} testId={self.root['data-testid']} />
+  <CounterBadge {...properties} testId={self.root['data-testid']} />
 ));

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { addMonths, parseDay, sundayOfWeek, today, toIsoString } from './day';
+import { addMonths, parseDay, sundayOfWeek, today, toIsoDateTime } from './day';
 
 const zone = process.env.TZ;
 afterEach(() => {
@@ -7,7 +7,7 @@ afterEach(() => {
   process.env.TZ = zone;
 });
 
-const formatDate = (day: number | undefined) => (day === undefined ? undefined : toIsoString(day).slice(0, 10));
+const formatDate = (day: number | undefined) => (day === undefined ? undefined : toIsoDateTime(day).slice(0, 10));
 
 test.each([
   ['2026-12-31', '2026-12-31'],

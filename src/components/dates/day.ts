@@ -13,11 +13,11 @@ export function parseDay(text: string): Day | undefined {
   const [, year, month, date] = /^\s*(\d{4})-?(\d\d)-?(\d\d)(?:[T\s].*)?$/i.exec(text) ?? [];
   const day = Date.UTC(Number(year), Number(month) - 1, Number(date)) / dayMs;
   // `Date.UTC` turns 31 February into a day in March.
-  return year && toIsoString(day).startsWith(`${year}-${month}-${date}`) ? day : undefined;
+  return year && toIsoDateTime(day).startsWith(`${year}-${month}-${date}`) ? day : undefined;
 }
 
 /** Returns the day in the format that the backend expects, such as "2026-12-31T00:00:00.000Z". */
-export function toIsoString(day: Day): string {
+export function toIsoDateTime(day: Day): string {
   return toUtcDate(day).toISOString();
 }
 

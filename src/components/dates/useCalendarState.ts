@@ -9,7 +9,7 @@ import type { SentValues } from '../input';
 import { useInput } from '../input';
 import { useReportDocumentError } from '../useReportDocumentError';
 import type { ChosenDays, DayLimits } from './chosenDays';
-import { clampDay, type Day, dayMs, parseDay, toIsoString } from './day';
+import { clampDay, type Day, dayMs, parseDay, toIsoDateTime } from './day';
 import type { CalendarDefinition } from './definitions';
 import { useToday } from './useToday';
 
@@ -91,7 +91,7 @@ export function useCalendarState<P extends Properties>(
       const values = selection.sent();
       const options = getTray && { layer: getTray() };
       if (days.day === undefined) selection.run(properties.onRangeSelected, JSON.stringify(values), values, options);
-      else selection.run(properties.onDaySelected, toIsoString(days.day), values, options);
+      else selection.run(properties.onDaySelected, toIsoDateTime(days.day), values, options);
     },
   };
 }
@@ -99,12 +99,12 @@ export function useCalendarState<P extends Properties>(
 const noDays: ChosenDays = {};
 
 function toRequestValues({ day, start, end }: ChosenDays, names: ParameterNames): SentValues {
-  if (day !== undefined) return { [names.day]: toIsoString(day) };
-  return { [names.start]: toIsoStringOrNull(start), [names.end]: toIsoStringOrNull(end) };
+  if (day !== undefined) return { [names.day]: toIsoDateTime(day) };
+  return { [names.start]: toIsoDateTimeOrNull(start), [names.end]: toIsoDateTimeOrNull(end) };
 }
 
-function toIsoStringOrNull(day: Day | undefined): string | null {
-  return day === undefined ? null : toIsoString(day);
+function toIsoDateTimeOrNull(day: Day | undefined): string | null {
+  return day === undefined ? null : toIsoDateTime(day);
 }
 
 /**

@@ -14,7 +14,7 @@ export function createShortestFittingMaskFormatter(unsortedMasks: readonly Mask[
   const masks = unsortedMasks.toSorted((one, other) => one.format.length - other.format.length);
   const largest = masks.at(-1) as Mask;
   return (now, before) => {
-    const oldMask = masks.find((mask) => mask.isFormatted(before.text));
+    const oldMask = masks.find((mask) => mask.fitsStartOfFormat(before.text));
     const edit = oldMask ? readEditOfMaskedText(oldMask, now, before) : readUnformattedText(largest, now);
     const { ahead, added, behind } = edit;
     const room = Math.max(0, largest.maxTypedLength - ahead.length - behind.length);
@@ -46,7 +46,7 @@ function readEditOfMaskedText(mask: Mask, now: TextWithCaret, before: TextWithCa
   const { from, to, added } = findTextChange(now, before);
   const edit = {
     ahead: mask.removeFixedCharacters(before.text, 0, from),
-    added: mask.keepAllowedCharacters(added, from),
+    added: mask.keepCharactersAllowedFrom(added, from),
     behind: mask.removeFixedCharacters(before.text, to),
     hasCountryCode: countryCodePattern.test(added),
   };
@@ -64,8 +64,8 @@ function readUnformattedText(mask: Mask, { text, caret }: TextWithCaret): Masked
   const beforeCaret = text.slice(0, caret);
   return {
     ahead: '',
-    added: mask.keepAllowedCharacters(beforeCaret, 0),
-    behind: mask.keepAllowedCharacters(text.slice(caret), caret),
+    added: mask.keepCharactersAllowedFrom(beforeCaret, 0),
+    behind: mask.keepCharactersAllowedFrom(text.slice(caret), caret),
     hasCountryCode: countryCodePattern.test(beforeCaret),
   };
 }
@@ -96,7 +96,7 @@ export class Mask {
   }
 
   /** Whether the text has the format of this mask. It can be incomplete. */
-  isFormatted(text: string): boolean {
+  fitsStartOfFormat(text: string): boolean {
     return text.length <= this.format.length && [...text].every((char, index) => this.isAllowedAt(char, index));
   }
 
@@ -109,10 +109,10 @@ export class Mask {
    * Returns the characters of an added text that the mask allows from this position on. Fixed characters of the format
    * are skipped if they are in the right place.
    */
-  keepAllowedCharacters(text: string, position: number): string {
+  keepCharactersAllowedFrom(text: string, formatPosition: number): string {
     let allowed = '';
     let textIndex = 0;
-    let formatIndex = position;
+    let formatIndex = formatPosition;
     while (textIndex < text.length) {
       const fixed = this.fixedCharactersFrom(formatIndex);
       formatIndex += fixed.length;

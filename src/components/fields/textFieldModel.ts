@@ -87,11 +87,11 @@ export class TextFieldModel implements FormField {
   syncWithPageState(state: ContextState, path: string): () => void {
     // Typing doesn't notify the subscribers of the state, but conditions see the new text when they are evaluated.
     this.storeInPageState = (text, edit) => state.setWithoutNotifying(path, text, edit);
-    return state.subscribeToEntry(path, () => this.showTextIfChanged());
+    return state.subscribeToEntry(path, () => this.updateInputFromValue());
   }
 
   /** Updates the `<input>` if the document, the page's state or a refused change has changed the text. */
-  showTextIfChanged(): void {
+  updateInputFromValue(): void {
     const text = this.current();
     if (text === this.text) return;
     this.text = text;
@@ -105,7 +105,7 @@ export class TextFieldModel implements FormField {
     if (!this.element) return;
     this.element.value = '';
     this.element.focus();
-    this.storeTypedText('');
+    this.storeAndValidateTypedText('');
   }
 
   isValid(): boolean {
@@ -139,10 +139,10 @@ export class TextFieldModel implements FormField {
     this.hasChangedSinceFocus = true;
     // After a switch to another app and back, shoppers can type on without a new "focus" event.
     this.hasFocus ||= this.element === document.activeElement;
-    this.storeTypedText(text);
+    this.storeAndValidateTypedText(text);
   }
 
-  private storeTypedText(typed: string): void {
+  private storeAndValidateTypedText(typed: string): void {
     const text = this.rules.validator?.convertExpectedDigits(typed) ?? typed;
     if (text === this.text) return;
     this.text = text;
@@ -206,6 +206,6 @@ export class TextFieldModel implements FormField {
     const text = this.rules.format?.afterTyping(this.text) ?? this.text;
     if (!this.element || text === this.element.value) return;
     this.element.value = text;
-    this.storeTypedText(text);
+    this.storeAndValidateTypedText(text);
   }
 }

@@ -60,7 +60,7 @@ export function useTextFieldModel<P>(self: Self<P>, options: Options<P>): TextFi
   useLayoutEffect(() => {
     textField.rules = rules;
     textField.value = value;
-    textField.showTextIfChanged();
+    textField.updateInputFromValue();
   });
   useLayoutEffect(() => scope.outbox.leaveListeners.add(textField.finishTyping), [scope, textField]);
   useFormField(textField);

@@ -20,7 +20,7 @@ import {
   flexAlignments,
   flexVariablesClass,
   isOrWrapsFlexChild,
-  renderWithHeightLimit,
+  renderWithMappedHeightLimit,
   swapStartAndEnd,
 } from './flex';
 import css from './layout.module.css';
@@ -61,7 +61,7 @@ export function renderColumn(properties: ColumnProperties, self: Self): ReactNod
   const nodes = <NodeList nodes={children} rowsClass={canBeGrouped ? columnClass : undefined} />;
   return (
     <div {...self.root} className={`${columnClass} ${heightClass} ${flexVariablesClass(children)}`}>
-      {renderWithHeightLimit({ all: 'shares', shares: 'none', none: 'none' }, nodes)}
+      {renderWithMappedHeightLimit({ all: 'shares', shares: 'none', none: 'none' }, nodes)}
     </div>
   );
 }

@@ -7,10 +7,13 @@ import css from './layout.module.css';
 
 /**
  * Draws `content` and tells it whose height is limited there: that of all children, of none, or only of those that
- * share the free space. This depends on the surroundings, so `limits` has a value for each case.
+ * share the free space. This depends on the surroundings, so `limitBySurroundingLimit` has a value for each case.
  */
-export function renderWithHeightLimit(limits: Readonly<Record<Limit, Limit>>, content: ReactNode): ReactNode {
-  return <HeightLimit value={limits[use(HeightLimit)]}>{content}</HeightLimit>;
+export function renderWithMappedHeightLimit(
+  limitBySurroundingLimit: Readonly<Record<Limit, Limit>>,
+  content: ReactNode,
+): ReactNode {
+  return <HeightLimit value={limitBySurroundingLimit[use(HeightLimit)]}>{content}</HeightLimit>;
 }
 
 type Limit = ContextType<typeof HeightLimit>;

@@ -13,7 +13,13 @@ import { NodeList } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { type RecordOf, record } from '../../records/record';
-import { fillsFreeSpace, flexAlignments, flexVariablesClass, renderWithHeightLimit, swapStartAndEnd } from './flex';
+import {
+  fillsFreeSpace,
+  flexAlignments,
+  flexVariablesClass,
+  renderWithMappedHeightLimit,
+  swapStartAndEnd,
+} from './flex';
 import css from './layout.module.css';
 
 const RowDefinition = record('RowDefinition', {
@@ -45,7 +51,7 @@ export const row = component(RowDefinition, (properties, self) => {
   ];
   return (
     <div {...self.root} className={classes.join(' ')}>
-      {renderWithHeightLimit({ all: 'all', shares: 'none', none: 'none' }, <NodeList nodes={children} />)}
+      {renderWithMappedHeightLimit({ all: 'all', shares: 'none', none: 'none' }, <NodeList nodes={children} />)}
     </div>
   );
 });

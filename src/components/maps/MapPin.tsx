@@ -9,7 +9,7 @@ import { Icon } from '../pictures/Icon';
 import { quoteUrlWithoutQuery } from '../pictures/pictureUrl';
 import { useReportDocumentError } from '../useReportDocumentError';
 import css from './MapPin.module.css';
-import type { Pin } from './parseGeoJson';
+import type { Pin } from './parseValidGeoJsonFeatures';
 
 interface Props {
   readonly pin: Pin;

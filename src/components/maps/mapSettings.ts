@@ -3,7 +3,7 @@ import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { buildSettings } from '../../platform/buildSettings';
 import type { RecordOf } from '../../records/record';
 import type { GeneralMapsProviderConfig, GoogleMapsProviderConfig, MapsDefinition } from './definitions';
-import type { Pin } from './parseGeoJson';
+import type { Pin } from './parseValidGeoJsonFeatures';
 
 export interface TileSource {
   /**

@@ -22,7 +22,7 @@ import { MapsCenter, MapsDefinition } from './definitions';
 import { MapPin } from './MapPin';
 import { getMapSettings, type MapSettings } from './mapSettings';
 import css from './maps.module.css';
-import type { MapLayers } from './parseGeoJson';
+import type { MapLayers } from './parseValidGeoJsonFeatures';
 import { isValidPosition, type Position } from './positions';
 import type { TileMap } from './tileMap';
 import { useMapLayers } from './useMapLayers';

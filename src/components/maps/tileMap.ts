@@ -81,7 +81,7 @@ export class TileMap {
     });
     this.map.createPane('lines');
     this.drawing.addTo(this.map);
-    if (isPositionPicker) this.map.on('move', () => this.moveMarkersToCenter());
+    if (isPositionPicker) this.map.on('move', () => this.moveCenterMarkersToMiddle());
     else this.letVerticalSwipesScrollPage();
     const stopObserving = observeSize([element], () => this.keepCenterOnResize());
     this.destroyed.signal.addEventListener('abort', stopObserving);
@@ -203,10 +203,10 @@ export class TileMap {
     this.drawing.clearLayers();
     for (const shape of [...areas.map(createArea), ...circles, ...pins, ...lines.map(createLine)])
       this.drawing.addLayer(shape);
-    this.moveMarkersToCenter();
+    this.moveCenterMarkersToMiddle();
   }
 
-  private moveMarkersToCenter(): void {
+  private moveCenterMarkersToMiddle(): void {
     for (const centerMarker of this.centerMarkers) centerMarker.setLatLng(this.map.getCenter());
   }
 

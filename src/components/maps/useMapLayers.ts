@@ -4,7 +4,7 @@ import type { Resolved } from '../../engine/nodes/resolveProperties';
 import type { RecordOf } from '../../records/record';
 import { useReportDocumentError } from '../useReportDocumentError';
 import type { MapsDefinition } from './definitions';
-import { type MapLayers, parseGeoJson } from './parseGeoJson';
+import { type MapLayers, parseValidGeoJsonFeatures } from './parseValidGeoJsonFeatures';
 
 /**
  * Returns the pins, lines and areas of a map. They come from its GeoJSON string, or from the lists in the document if
@@ -26,10 +26,10 @@ export function useMapLayers(
 
 const noLayers: MapLayers = { pins: [], lines: [], areas: [] };
 
-function tryToParse(text: string | undefined): Partial<ReturnType<typeof parseGeoJson>> | undefined {
+function tryToParse(text: string | undefined): Partial<ReturnType<typeof parseValidGeoJsonFeatures>> | undefined {
   if (!text) return undefined;
   try {
-    return parseGeoJson(text);
+    return parseValidGeoJsonFeatures(text);
   } catch {
     return { mistake: 'The GeoJSON is not valid JSON.' };
   }

@@ -12,7 +12,7 @@ import { header } from '../../engine/nodes/node';
 import { isMap, listWithGapsOf, withAliases } from '../../records/codecs';
 import { nested, prepared, record } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
-import { Counter, CounterStyleOverrides } from '../data/Counter';
+import { CounterBadge, CounterStyleOverrides } from '../data/Counter';
 import { Icon, IconDefinition, iconPropsFromDocument } from '../pictures/Icon';
 import { useNodesWithInheritedContext } from '../useNodesWithInheritedContext';
 import css from './navBottomBar.module.css';
@@ -134,7 +134,7 @@ const tabContent = component(
         <Icon {...iconProps} size="large" color={undefined} label={label} testId={self.partName('icon')} />
         {counter > 0 && (
           <div className={`${css.counter} ${cssClass({ '--digits': String(String(counter).length) })}`}>
-            <Counter counter={counter} styleOverrides={styleOverrides} testId={self.partName('counter')} />
+            <CounterBadge counter={counter} styleOverrides={styleOverrides} testId={self.partName('counter')} />
           </div>
         )}
       </>

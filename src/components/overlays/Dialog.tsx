@@ -19,8 +19,8 @@ import { Button } from '../buttons/Button';
 import { IconButton } from '../buttons/IconButton';
 import { convertOlder } from '../convertOlder';
 import { Text } from '../text/Text';
+import { DecorativeWarningStripe } from './DecorativeWarningStripe';
 import css from './Dialog.module.css';
-import { WarningStripe } from './WarningStripe';
 
 const DialogStyleOverrides = record('DialogStyleOverrides', {
   backgroundColor: bound.oneOf(color)(),
@@ -128,7 +128,7 @@ export function Dialog(props: DialogProps): ReactNode {
       <section className={`${css.box} ${boxClass}`} aria-label={props.semanticLabel}>
         {isCritical && (
           <div className={cssClass({ marginBottom: style.heigthDashedPattern })}>
-            <WarningStripe />
+            <DecorativeWarningStripe />
           </div>
         )}
         <Header {...props} onClose={closeDialog} />

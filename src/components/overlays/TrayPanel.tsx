@@ -18,8 +18,8 @@ import { IconButton } from '../buttons/IconButton';
 import { Pressable } from '../buttons/Pressable';
 import { HeightLimit } from '../text/heightLimit';
 import { Text } from '../text/Text';
+import { DecorativeWarningStripe } from './DecorativeWarningStripe';
 import css from './TrayPanel.module.css';
-import { WarningStripe } from './WarningStripe';
 
 const TrayStyleOverrides = record('TrayStyleOverrides', {
   /** In pixels. */
@@ -137,7 +137,7 @@ export function TrayPanel(props: TrayPanelProps): ReactNode {
       {isPulldown && <Handle style={style} padding={padding} label={semanticClose} onPress={close} />}
       {trayType === 'criticalityHigh' && (
         <div className={cssClass({ paddingInline: padding, paddingBottom: padding })}>
-          <WarningStripe />
+          <DecorativeWarningStripe />
         </div>
       )}
       {trayType === 'fixedHeader' && (

@@ -17,15 +17,15 @@ import { BottomBar } from '../navigation/bottomBarFlex';
 import { Text } from '../text/Text';
 import { useReportDocumentError } from '../useReportDocumentError';
 import { WebViewDefinition } from './definitions';
-import { runScriptWithActions } from './runScriptWithActions';
-import { findAllowedHosts, isAllowedOrigin, parseWebUrl, startsWithDeepLink } from './urlRules';
+import { runScriptAndResultActions } from './runScriptAndResultActions';
+import { isAllowedOrigin, listAllowedHosts, parseWebUrl, startsWithDeepLink } from './urlRules';
 import css from './webView.module.css';
 
 /** Shows a web page inside a page of the app. */
 export const webView = component(WebViewDefinition, (view, self) => {
   const { url, onNotAllowedWidget } = view;
   const pageUrl = parseWebUrl(url);
-  const allowedHosts = findAllowedHosts(view);
+  const allowedHosts = listAllowedHosts(view);
   useReportDocumentError(
     self,
     pageUrl ? findUnsupportedSettings(view, pageUrl) : 'The "url" is not the URL of a web page.',
@@ -152,7 +152,7 @@ function usePageScript(page: RefObject<WebPage | undefined>, script: View['jsVan
     async runUnlessStarted() {
       if (!script || run.current) return;
       run.current = new AbortController();
-      await runScriptWithActions(script, (code) => page.current?.evaluateInSandboxedCopy(code), run.current.signal);
+      await runScriptAndResultActions(script, (code) => page.current?.evaluateInSandboxedCopy(code), run.current.signal);
     },
     reset() {
       run.current?.abort();

@@ -26,7 +26,7 @@ interface GeoJsonResult {
  * Reads the points, lines and polygons from a GeoJSON string. Invalid features are left out and described in `mistake`.
  * Throws if the string is not a collection of features.
  */
-export function parseGeoJson(text: string): GeoJsonResult {
+export function parseValidGeoJsonFeatures(text: string): GeoJsonResult {
   const document: unknown = parseJsonOrThrow(text);
   if (!isMap(document) || !Array.isArray(document.features))
     throw new ReadError('The GeoJSON has no array "features".');

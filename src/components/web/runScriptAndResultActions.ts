@@ -9,7 +9,7 @@ import type { WebViewScript } from './definitions';
 type EvaluateScript = (script: string) => Promise<string> | undefined;
 
 /** Runs the script of a web view, and then the actions that the document has for its result. */
-export async function runScriptWithActions(
+export async function runScriptAndResultActions(
   script: Resolved<WebViewScript>,
   evaluate: EvaluateScript,
   signal: AbortSignal,
@@ -26,7 +26,7 @@ export async function runScriptWithActions(
     if (!signal.aborted) script.onError?.();
     return;
   }
-  if (isFound && script.then) await runScriptWithActions(script.then, evaluate, signal);
+  if (isFound && script.then) await runScriptAndResultActions(script.then, evaluate, signal);
 }
 
 /**

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
-import css from './WarningStripe.module.css';
+import css from './DecorativeWarningStripe.module.css';
 
 /** A row of slanted dashes above a critical question. */
-export function WarningStripe(): ReactNode {
+export function DecorativeWarningStripe(): ReactNode {
   return <div className={css.stripe} />;
 }
