@@ -59,7 +59,7 @@ export const OutlineButtonDefinition = record('OutlineButtonDefinition', {
   selected: bound.boolean(false),
   /** Default: the colour of the theme for this kind of button. */
   backgroundColor: bound.oneOf(color)(),
-  /** If false, the button is as wide as the space around it. Otherwise it is as wide as its content. */
+  /** If true, the button is as wide as its content. If false, it is as wide as the space around it. */
   shrinkWrapText: bound.boolean(true),
   /** The logo to show if `iconType` is "social". */
   socialIcon: bound.oneOf(socialIcon)('google'),

@@ -55,9 +55,9 @@ const IconButtonStyleOverrides = record('IconButtonStyleOverrides', {
   loadingDotColorHighlightMono: bound.oneOf(color)(),
   /** The colour of the loading dot that is lit, in the variant "primary". */
   loadingDotColorHighlightColorful: bound.oneOf(color)(),
-  /** The colour of the other loading dots, in the variant "primary". */
+  /** The colour of the loading dots that aren't lit, in the variant "primary". */
   loadingDotColorNotHighlightColorful: bound.oneOf(color)(),
-  /** The colour of the other loading dots, in all variants except "primary". */
+  /** The colour of the loading dots that aren't lit, in all variants except "primary". */
   loadingDotColorNotHighlightMono: bound.oneOf(color)(),
 });
 

@@ -64,14 +64,14 @@ export function Pressable(props: PressableProps): ReactNode {
 
 interface PressAreaProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick' | 'onPointerDown'> {
   /**
-   * Called on a press on the area, except on a button or another control inside it. Without it the area is a plain
-   * `<div>`.
+   * Called when the area is pressed, but not when a button or another control inside the area is pressed. Without
+   * `onPress`, the area is a plain `<div>`.
    */
   readonly onPress?: (() => void) | undefined;
   readonly label?: string | undefined;
   /** Whether the area shows the selected item, such as the selected row of a list. */
   readonly current?: boolean | undefined;
-  /** Whether the content that a press shows or hides is open. */
+  /** Whether the collapsible content that the area controls is open. */
   readonly expanded?: boolean | undefined;
   readonly testId?: string | undefined;
   /** The test id of the invisible button that keyboards and screen readers use. */
@@ -129,7 +129,7 @@ export function PressArea(props: PressAreaProps): ReactNode {
 
 /**
  * Makes a tap run the action that the button had when the finger came down, even if a response has changed the button
- * since. Otherwise shoppers could order for a total that they have not seen.
+ * since. Without this, shoppers could order for a total that they have not seen.
  */
 function usePressFromTouchStart(press: (() => void) | undefined) {
   const touchStart = useRef<{ readonly press: typeof press; readonly timeStamp: number }>(undefined);
@@ -154,12 +154,12 @@ function isOnInnerControl({ target, currentTarget }: MouseEvent): boolean {
 }
 
 /**
- * Names the button of an area after the content of the area. The content is then hidden from screen readers, which
- * would read it twice. Returns a function that undoes both.
+ * Uses the text of an area as the accessible name of the area's button, and hides the text itself from screen readers,
+ * so that they don't read it twice. Returns a function that undoes both.
  */
 function keepLabeledByContent(button: HTMLElement): () => void {
   const area = button.parentElement as Element;
-  /** The parts that this function has hidden. Others may be hidden by the content itself, and stay so. */
+  /** The parts that this function has hidden. Parts that were already hidden stay hidden at the end. */
   let hiddenParts: readonly Element[] = [];
   const updateName = () => {
     const parts = findPartsWithoutControls(area);

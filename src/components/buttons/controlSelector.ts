@@ -5,9 +5,9 @@ import touch from './touchArea.module.css';
 export const controlSelector = `button:not(.${css.keyboardButton}), a, input, select, textarea, label, .${css.area}`;
 
 /**
- * Makes sure that a tap on a visible control presses this control. The touch area of a small control is larger than the
- * control, so it can cover a part of its neighbour. This listener cuts off such a touch area on the side of the
- * neighbour. "pointerover" comes early enough, because the browser looks for the pressed element after it.
+ * Makes sure that a tap on a visible control presses that control. The touch area of a small control is larger than the
+ * control itself, so it can cover a part of a neighbour. This listener removes the side of the touch area that covers
+ * the neighbour. "pointerover" is early enough, because the browser determines the pressed element after this event.
  */
 globalThis.document?.addEventListener('pointerover', ({ clientX: x, clientY: y }) => {
   const touchAreasAbove: { readonly owner: HTMLElement; readonly side: string }[] = [];

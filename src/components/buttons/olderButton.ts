@@ -56,7 +56,7 @@ export const olderButtonRules: Readonly<Record<string, OlderFieldRule>> = {
   'styleOverrides.iconColor': { from: 'color', as: convertOlder.color },
 };
 
-/** Returns a function that turns an older button with `circle` into an icon button of the given variant. */
+/** Returns a function that converts an older button with `circle` to an icon button of the given variant. */
 export function createRoundToIconButtonConverter(variant: string) {
   return (parameters: JsonMap) =>
     String(parameters.circle) === 'true' ? { type: 'iconButton', parameters: { ...parameters, variant } } : undefined;

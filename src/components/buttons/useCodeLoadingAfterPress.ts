@@ -3,8 +3,9 @@ import { NodeScopeContext } from '../../engine/nodes/nodeScope';
 import { watchChunkLoading } from '../../platform/loadChunk';
 
 /**
- * Some actions load a part of the app's code on the first press. Returns whether that is happening, and the function to
- * call on a press. Buttons with loading dots call this hook themselves; `Pressable` fades all others meanwhile.
+ * Some actions have to load code when they are pressed for the first time. Returns whether the code is loading, and the
+ * press handler to use. Buttons with loading dots call this hook themselves. For all other controls, `Pressable` calls
+ * it, and fades them while the code loads.
  */
 export function useCodeLoadingAfterPress(
   onPress: (() => unknown) | undefined,

@@ -5,7 +5,7 @@ import { Picture } from '../pictures/Picture';
 import css from './TilePicture.module.css';
 
 interface TilePictureProps {
-  /** Sets the size of the area, and the space around an icon with `--padding`. */
+  /** A CSS class that sets the size of the area. Its variable `--padding` sets the space around an icon. */
   readonly className: string;
   readonly path: string | undefined;
   /** The icon to show if there is no picture. It fills the area unless the document gives it a size. */
@@ -16,7 +16,7 @@ interface TilePictureProps {
 
 export function TilePicture({ className, path, icon, iconColor, iconTestId }: TilePictureProps) {
   const iconProps = icon && iconPropsFromDocument(icon);
-  // "large" is the size of icons to which the document gives none.
+  // If the document sets no size for an icon, the size is "large".
   const hasDefaultSize = iconProps?.size === 'large';
   return (
     <div className={`${css.place} ${hasDefaultSize ? css.filled : ''} ${className}`}>

@@ -28,7 +28,7 @@ const HeaderStoreDefinition = record('HeaderStoreDefinition', {
   title: requiredOrNull(bound.text()),
   /** A text below the name. */
   description: bound.text(),
-  /** The package that contains the image, if it is part of the app. */
+  /** If the image is part of the app: the package that contains it. */
   package: bound.text(),
   styleOverrides: nested(HeaderStoreStyleOverrides)(),
 });

@@ -25,8 +25,8 @@ export function fractionsOfTotal(
 }
 
 /**
- * Whether the document has no entries for a chart. Pass the list from the document itself, not the entries that could be
- * read: invalid entries have been reported already.
+ * Whether the document has no entries at all for a chart. Pass the list as it is in the document, not the entries that
+ * could be read: errors in the entries have already been reported.
  */
 export function isMissingOrEmpty(list: unknown): boolean {
   return [list ?? []].flat().length === 0;

@@ -39,7 +39,7 @@ const CheckboxDefinition = record('CheckboxDefinition', {
   text: bound.text(''),
   /** The name under which the value is sent to the backend: "true" or "false". */
   formId: bound.text(''),
-  /** Whether the box is checked at first. */
+  /** Whether the box is initially checked. */
   initialValue: bound.boolean(false),
   /** If false, shoppers can't change the box. */
   enabled: bound.boolean(true),

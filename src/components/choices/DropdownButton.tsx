@@ -19,7 +19,7 @@ type DocumentProps = Pick<
 interface DropdownButtonProps extends DocumentProps {
   /** The error message. An empty text only colours the border. */
   readonly error: string | undefined;
-  /** Whether there is more than one option. Only then the button has an arrow. */
+  /** Whether there is more than one option. If there is only one, the button has no arrow. */
   readonly hasChoice: boolean;
   readonly buttonRef: RefObject<HTMLButtonElement | null>;
   readonly enabled: boolean;

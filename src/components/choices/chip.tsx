@@ -52,7 +52,7 @@ const ChipDefinition = record('ChipDefinition', {
   onSaved: action(),
   /** If true, shoppers can't change the chip. */
   disabled: bound.boolean(false),
-  /** Whether the chip is selected at first. */
+  /** Whether the chip is initially selected. */
   selected: bound.boolean(false),
   /** The text for screen readers. Default: the label. */
   semanticLabel: bound.text(),
@@ -61,7 +61,7 @@ const ChipDefinition = record('ChipDefinition', {
    * the response to `onTap` do that.
    */
   variant: bound.oneOf(oneOf(['nonRemovable', 'removable']))('nonRemovable'),
-  /** The name under which the value is sent to the backend: "true" or "false". */
+  /** The name under which the value ("true" or "false") is sent to the backend. */
   formId: bound.text(''),
   styleOverrides: nested(ChipStyleOverrides)(),
 });

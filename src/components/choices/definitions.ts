@@ -21,7 +21,7 @@ const DropdownOptionProperties = record('DropdownOption', {
   textOverflow: lenientEnumeration(textOverflow)(),
 });
 
-/** An option of a dropdown. Its properties can be in the `parameters` of the node, or next to them. */
+/** An option of a dropdown. Its properties can be in the `parameters` of the node, or directly in the node. */
 export const DropdownOption = prepared(DropdownOptionProperties, (option) =>
   isMap(option.parameters) ? { prefixIcon: option.parameters.icon, ...option.parameters, ...option } : option,
 );
@@ -73,7 +73,7 @@ export const SingleSelectionDropdownDefinition = record('SingleSelectionDropdown
   /** The text that is shown while nothing is selected. */
   placeholderButtonText: bound.text(),
   /**
-   * The position of the option that is selected at first, counted from 0. If there is only one option, it is always
+   * The position of the option that is initially selected, counted from 0. If there is only one option, it is always
    * selected.
    */
   selectedIndex: bound.integer(),
@@ -102,7 +102,7 @@ export const SingleSelectionDropdownDefinition = record('SingleSelectionDropdown
   buttonPrefixIcon: nested(IconDefinition)(),
   /** In pixels. Default: the full width. */
   width: bound.real(),
-  /** Shows the dropdown like a form field, with a label above it. Otherwise it looks like a button. */
+  /** If true, the dropdown looks like a form field, with a label above it. If false, it looks like a button. */
   formVariant: bound.boolean(true),
   styleOverrides: nested(DropdownStyleOverrides)(),
 });

@@ -11,7 +11,7 @@ export function enableSwitchDragging(input: HTMLInputElement): () => void {
   let position: number | undefined;
 
   const start = (event: TouchEvent) => {
-    // The same movement would open the side menu of the page.
+    // Without this, the same swipe would also open the side menu of the page.
     event.stopPropagation();
     const [touch] = event.touches;
     startX = input.disabled || event.touches.length > 1 ? undefined : touch?.clientX;

@@ -23,7 +23,7 @@ const MultipleSelectionDropdownDefinition = record('MultipleSelectionDropdownDef
   formId: text(''),
   /** The text that is shown while nothing is selected. */
   placeholderButtonText: bound.text(),
-  /** The positions of the options that are selected at first, counted from 0. */
+  /** The positions of the options that are initially selected, counted from 0. */
   selectedIndexes: bound.integers(),
   /** The options. */
   children: listWithGapsOf(DropdownOption)([]),
@@ -49,7 +49,7 @@ const MultipleSelectionDropdownDefinition = record('MultipleSelectionDropdownDef
   buttonPrefixIcon: nested(IconDefinition)(),
   /** In pixels. Default: the full width. */
   width: bound.real(),
-  /** Shows the dropdown like a form field, with a label above it. Otherwise it looks like a button. */
+  /** If true, the dropdown looks like a form field, with a label above it. If false, it looks like a button. */
   formVariant: bound.boolean(false),
   styleOverrides: nested(DropdownStyleOverrides)(),
 });

@@ -55,20 +55,22 @@ const OptionSelectDefinition = record('OptionSelectDefinition', {
   child: ignoreBinding(bound.node)(),
   /**
    * With the variant "single": the value that is sent when the option is selected. With "multiple": true if the option
-   * is selected at first.
+   * is initially selected.
    */
   value: ignoreBinding(bound.any)(),
   /**
-   * Only for the variant "single": the value that is selected at first. The option is selected if this equals its
-   * `value`.
+   * Only for the variant "single": the value that is initially selected. The option is selected if its own `value`
+   * equals `selectedValue`.
    */
   selectedValue: ignoreBinding(bound.text)(),
   /**
-   * The action that runs when the option is selected or deselected. If the response replaces the option, and the new
-   * one has another `selectedValue`, the option with that value is selected.
+   * The action that runs when the option is selected or deselected. If the response contains a new version of the
+   * option with another `selectedValue`, the option with that value becomes selected.
    */
   onTap: action(),
-  /** Only for the variant "multiple": whether the option is selected at first. `value` with true does the same. */
+  /**
+   * Only for the variant "multiple": whether the option is initially selected. A `value` of true has the same effect.
+   */
   selected: ignoreBinding(bound.boolean)(false),
   /** Adds a shadow. */
   elevation: ignoreBinding(bound.boolean)(false),
@@ -80,7 +82,9 @@ const OptionSelectDefinition = record('OptionSelectDefinition', {
   variant: ignoreBinding(bound.oneOf(optionSelectVariant))('single'),
   /** "positive" and "negative" show an icon instead of the radio button or check box. */
   kind: ignoreBinding(bound.oneOf(optionSelectKind))('defaultState'),
-  /** The name under which the value is sent to the backend. With the variant "multiple" it is "true" or "false". */
+  /**
+   * The name under which the value is sent to the backend. With the variant "multiple", the value is "true" or "false".
+   */
   formId: ignoreBinding(bound.text)(''),
   /** The size of the rounded corners. */
   corner: ignoreBinding(bound.oneOf(size))('medium'),
@@ -186,7 +190,7 @@ function useOptionSelection(
 ) {
   const { value = null, formId, enabled, onTap } = properties;
   const text = toPlainText(value);
-  // An option without a group, key or `formId` has no others to exclude. It works like a check box.
+  // Selecting an option without a group, key or `formId` can't deselect any other option, so it has a value of its own.
   const isIndependent = isMultiple || (!group && self.identity === undefined);
   const ownInput = useInput(
     self,
@@ -201,8 +205,8 @@ function useOptionSelection(
   const ungroupedOptions = useExclusiveGroup(self, formId, text);
   const { name, options, choice } = group ?? ungroupedOptions;
   if (!isIndependent) {
-    // The group reads its selected value from these options, so they must be up to date before `choice.current` is
-    // called. `delete` moves this option to the end, as the one that was drawn last.
+    // The group reads its selected value from `options`, so this option must be up to date before `choice.current` is
+    // called. Deleting it first moves it to the end of the map, because it was drawn last.
     options.delete(text);
     options.set(text, { formId, isSelectedInDocument: properties.selectedValue === text });
   }

@@ -21,15 +21,15 @@ const OptionSelectGroupDefinition = record('OptionSelectGroupDefinition', {
   /** The options: nodes of the type "optionSelect". */
   children: required(bound.nodes()),
   /**
-   * The `value` of the option that is selected at first. With the variant "multiple", give each option its own `value`
+   * The `value` of the option that is initially selected. With the variant "multiple", give each option its own `value`
    * instead.
    */
   selectedValue: bound.name(''),
-  /** Whether shoppers can select one option or several. It replaces the `variant` of the options. */
+  /** Whether shoppers can select one option or several. This setting overrides the `variant` of the options. */
   variant: bound.oneOf(optionSelectVariant)('single'),
   /**
-   * "positive" and "negative" show an icon instead of the radio buttons or check boxes. It replaces the `kind` of the
-   * options.
+   * "positive" and "negative" show an icon instead of the radio buttons or check boxes. This setting overrides the
+   * `kind` of the options.
    */
   kind: bound.oneOf(optionSelectKind)('defaultState'),
   /** The name of the group for screen readers. */
@@ -40,7 +40,7 @@ const OptionSelectGroupDefinition = record('OptionSelectGroupDefinition', {
 export const optionSelectGroup = component(
   OptionSelectGroupDefinition,
   ({ children, variant, kind, semanticLabel }, self) => {
-    // A group without a key is recognised by the names under which its options are sent.
+    // A group without a key is identified by the form ids of its options.
     const names = children.flatMap(({ parameters }) => parameters.formId ?? []);
     const identity = self.identity ?? (names.length > 0 ? JSON.stringify(names) : undefined);
     const name = useId();

@@ -29,13 +29,13 @@ const RadioGroupDefinition = record('RadioGroupDefinition', {
   ...header,
   /** The radio buttons, from top to bottom. */
   radios: required(listOf(RadioGroupItem)()),
-  /** The `value` of the radio button that is selected at first. */
+  /** The `value` of the radio button that is initially selected. */
   groupValue: bound.name(''),
   /** The name under which the selected value is sent to the backend. */
   formId: bound.text(),
   /** The action that runs when a radio button is selected. */
   onChanged: action(),
-  /** The action that runs when the shopper sends the form around the group. */
+  /** The action that runs when the shopper submits the form that contains the group. */
   onSaved: action(),
   /** The name of the group for screen readers. */
   semanticLabel: bound.text(),

@@ -24,7 +24,7 @@ import { useDebouncedChange } from '../useDebouncedChange';
 import css from './slider.module.css';
 import { useAlwaysValidFormField } from './useAlwaysValidFormField';
 
-/** The range that is selected at first. */
+/** The range that is initially selected. */
 const RangeSliderValue = record('RangeSliderValue', {
   /** The lower value. With null it is `min`. */
   start: requiredOrNull(bound.real()),
@@ -50,7 +50,7 @@ const RangeSliderDefinition = record('RangeSliderDefinition', {
   min: bound.real(0),
   /** The highest value that can be selected. */
   max: bound.real(1),
-  /** The range that is selected at first. With null it reaches from `min` to `max`. */
+  /** The range that is initially selected. With null it reaches from `min` to `max`. */
   initialValue: requiredOrNull(nested(RangeSliderValue)()),
   /** The number of steps between `min` and `max`. With 1, only `min` and `max` can be selected. */
   steps: bound.integer(1),
@@ -64,7 +64,7 @@ const RangeSliderDefinition = record('RangeSliderDefinition', {
   maxLabel: bound.text(),
   /** The action that runs shortly after the last movement. With null nothing runs. */
   onChanged: requiredOrNull(action()),
-  /** The action that runs when the shopper sends the form around the slider. */
+  /** The action that runs when the shopper submits the form that contains the slider. */
   onSaved: action(),
   styleOverrides: nested(RangeSliderStyleOverrides)(),
 });
@@ -192,14 +192,20 @@ export const rangeSlider = component(
 
 const sides = ['start', 'end'] as const;
 
-/** Converts numbers to positions on a line, and positions to numbers. Positions are counted in steps. */
+/**
+ * Converts numbers to positions on the line, and positions to numbers. Positions are counted in steps. Shoppers can
+ * only select whole steps, but the range of the document may begin or end between two steps.
+ */
 function createScale(min: number, max: number, requestedSteps: number) {
   const steps = Math.max(1, requestedSteps);
   // If `min` equals `max`, the size would be 0, and `positionOf` would divide by 0.
   const stepSize = (max - min) / steps || 1;
   const nearestStep = (number: number) => Math.min(steps, Math.max(0, Math.round((number - min) / stepSize)));
   const numberAt = (step: number) => (step === steps ? max : roundTo15Digits(min + step * stepSize, min, max));
-  /** Returns a whole number, unless the range of the document begins or ends between two steps. */
+  /**
+   * Returns the position of a number on the line, counted in steps. The result is a whole number, unless the document's
+   * range begins or ends between two steps.
+   */
   const positionOf = (number: number) => {
     const nearest = nearestStep(number);
     const isInside = number > min && number < max;
@@ -210,8 +216,8 @@ function createScale(min: number, max: number, requestedSteps: number) {
 }
 
 /**
- * Returns the step to which a dot moves. If the dot was between two steps, a finger moves it to the nearest step, and an
- * arrow key to the next step in its direction.
+ * Returns the step to which a dot moves. If the dot was between two steps, a finger moves it to the nearest step, and
+ * an arrow key to the next step in its direction.
  */
 function roundToStep(position: number, previousPosition: number, isDragged: boolean): number {
   if (isDragged || Number.isInteger(previousPosition)) return Math.round(position);
@@ -286,7 +292,8 @@ function NumberField({ label, sign, value, max, onTyped, testId }: NumberFieldPr
 }
 
 /**
- * Returns how far along the line it was pressed, from 0 to 1. The dots stay 22 pixels away from the ends of the line.
+ * Returns where on the line the shopper has pressed, from 0 (the first step) to 1 (the last step). These steps are 22
+ * pixels away from the ends of the line.
  */
 function pressedFraction({ currentTarget: line, clientX }: MouseEvent<HTMLElement>): number {
   const { left, width } = line.getBoundingClientRect();

@@ -26,13 +26,13 @@ const RatingStyleOverrides = record('RatingStyleOverrides', {
   runSpacing: bound.real(),
   /** The colour of the selected stars. */
   fullRatingWidgetColor: bound.oneOf(color)(),
-  /** The colour of the other stars. */
+  /** The colour of the stars that aren't selected. */
   emptyRatingWidgetColor: bound.oneOf(color)(),
 });
 
 const RatingDefinition = record('RatingDefinition', {
   ...header,
-  /** How many stars are selected at first. */
+  /** How many stars are initially selected. */
   rating: bound.integer(0),
   /** The lowest number of stars that shoppers can select. */
   minRating: bound.integer(0),
@@ -44,7 +44,7 @@ const RatingDefinition = record('RatingDefinition', {
   fullRating: bound.node(),
   /** A node to show instead of a star that isn't selected. */
   emptyRating: bound.node(),
-  /** The action that runs when the shopper sends the form around the rating. */
+  /** The action that runs when the shopper submits the form that contains the rating. */
   onSaved: action(),
   /** The action that runs when the shopper selects a number of stars. */
   onChanged: action(),

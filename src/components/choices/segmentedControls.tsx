@@ -15,7 +15,7 @@ import css from './segmentedControls.module.css';
 
 const SegmentedControlsDefinition = record('SegmentedControlsDefinition', {
   ...header,
-  /** The position of the text that is selected at first. */
+  /** The position of the text that is initially selected. */
   initialSelection: lenientEnumeration(oneOf(['left', 'middle', 'right']))('left'),
   /** The texts, from left to right. If their number changes, the first one is selected. */
   items: bound.texts([]),

@@ -49,7 +49,7 @@ const ToggleStyleOverrides = record('ToggleStyleOverrides', {
 
 const ToggleDefinition = record('ToggleDefinition', {
   ...header,
-  /** Whether the switch is on at first. */
+  /** Whether the switch is initially on. */
   value: bound.boolean(false),
   /** If true, shoppers can't change the switch. */
   isDisabled: bound.boolean(false),
@@ -78,7 +78,7 @@ const ToggleLegacyProperties = record('ToggleLegacyProperties', {
   semanticLabel: text(),
 });
 
-/** A switch with its label. Only its own actions send its value, not the form around it. */
+/** A switch with its label. Its value is only sent by its own actions, not when the shopper submits a form. */
 export const toggle = component(
   ToggleDefinition,
   ({ isDisabled, label, errorMessage: error, semanticLabel, styleOverrides: overrides = {}, ...actions }, self) => {

@@ -1,6 +1,9 @@
 import { useFormField } from '../fields/useFormField';
 
-/** Adds a control whose value can't be wrong to the form around it. `onSaved` runs when the form is sent. */
+/**
+ * Registers a control that is always valid with the form that contains the control. `onSaved` runs when the shopper
+ * submits the form and all its fields are valid.
+ */
 export function useAlwaysValidFormField(addValueToRequest: () => void, onSaved?: () => void): void {
   const handleFormSent = (isSaved: boolean) => isSaved && onSaved?.();
   useFormField({ element: null, isValid: () => true, showError() {}, addValueToRequest, handleFormSent });

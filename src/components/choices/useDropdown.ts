@@ -13,7 +13,10 @@ type Properties = Pick<
   'enabled' | 'formId' | 'required' | 'requiredText' | 'errorText' | 'children'
 >;
 
-/** The selected options, the error message and the actions of a dropdown, for one or several options. */
+/**
+ * Manages the selected options, the error message and the actions of a dropdown. `kind` decides whether shoppers can
+ * select one option or several.
+ */
 export function useDropdown<P extends Properties>(
   self: Self<P>,
   properties: Properties,

@@ -15,9 +15,9 @@ import { Text } from '../text/Text';
 import css from './pageEmptyState.module.css';
 
 const PageEmptyStateStyleOverrides = record('PageEmptyStateStyleOverrides', {
-  /** The URL of another image, or the path of an image that is part of the app. */
+  /** An image to show instead of the default one: a URL, or the path of an image that is part of the app. */
   imagePath: bound.text(),
-  /** The package that contains the image, if it is part of the app. */
+  /** If the image is part of the app: the package that contains it. */
   packageName: bound.text(),
   headerFontSize: bound.oneOf(fontSize)(),
   /** The smallest font size to which a long title shrinks. */

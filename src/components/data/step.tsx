@@ -27,9 +27,9 @@ const StepDefinition = record('StepDefinition', {
   size: bound.oneOf(smallOrLarge)('large'),
   /** "vertical" shows the title next to the number. "horizontal" shows only the number. */
   orientation: bound.oneOf(axis)('vertical'),
-  /** The number of the step. A "tracker" sets it itself. */
+  /** The number of the step. A "tracker" sets this property itself. */
   index: integer(1),
-  /** Set this to true for the last step. It has no line to a next one. A "tracker" sets it itself. */
+  /** Whether this is the last step. There is no line after the last step. A "tracker" sets this property itself. */
   isLastStep: boolean(false),
 });
 

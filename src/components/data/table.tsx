@@ -130,8 +130,8 @@ function expandCells(row: readonly NodeDefinition[], { templates, components }: 
 }
 
 /**
- * Without this role, browsers take a table without header cells for a means of layout, and hide its structure from
- * screen readers.
+ * Without this role, browsers treat a table without header cells as a layout table, and hide its structure from screen
+ * readers.
  */
 const dataTableRole = { role: 'table' };
 

@@ -39,7 +39,7 @@ const TrackerDefinition = prepared(TrackerProperties, (tracker) => {
     const position = { orientation, size, index: index + 1, isLastStep: index + 1 === steps.length };
     return isMap(step) ? createStepNode(step, position) : step;
   });
-  // An orientation that is bound to the page's state is an object with its first value.
+  // If the orientation is bound to the page's state, it is an object, and `value` is the initial orientation.
   const initialOrientation = isMap(orientation) ? orientation.value : orientation;
   const isHorizontal = initialOrientation === 'horizontal';
   const labels = isHorizontal ? nodes.filter(isMap).map((node) => ({ ...node, type: 'trackerLabel' })) : [];

@@ -36,7 +36,7 @@ interface PeriodsProps {
   readonly isRange: boolean;
   /** The language that the document asks for, such as "es-CO". */
   readonly locale?: string | undefined;
-  /** The prefix for the test ids of the inner parts. They have test ids even if the calendar has none. */
+  /** The prefix for the test ids of the inner parts. The inner parts have test ids even if this prefix is missing. */
   readonly testId?: string | undefined;
 }
 
@@ -48,7 +48,7 @@ export function Calendar({ legend, styleOverrides, label, ...props }: CalendarPr
   return (
     <div className={`${layout.wide} ${css.calendar}`} data-testid={testId} {...ariaRoleIfLabeled(label)}>
       <div className={`${css.days} ${cssClass({ maxWidth: style.width, marginBottom: style.marginBottom })}`}>
-        {/* The months are numbered from the first day. If that changes, all positions are different. */}
+        {/* The periods are numbered from the first day of the calendar. If that day changes, all positions are different. */}
         <CalendarPeriods
           key={`${variant} ${periodAt(0, variant, calendarState.first).begin}`}
           {...props}
@@ -95,7 +95,10 @@ function CalendarPeriods({
   const scrolledPeriod = useScrolledPeriod(scroller, periodIndexOf(focused, variant, first));
   const { shownIndex } = scrolledPeriod;
   const lastIndex = periodIndexOf(last, variant, first);
-  /** Returns the day that gets the focus when the Tab key reaches this month or these two weeks. */
+  /**
+   * Returns the day that gets the focus when the Tab key reaches the period with this index. A period is a month or two
+   * weeks.
+   */
   const findEntryDay = (index: number) => {
     const { begin, end } = periodAt(index, variant, first);
     return begin <= focused && focused <= end ? focused : clampDay(first, last, begin);

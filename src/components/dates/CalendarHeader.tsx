@@ -10,7 +10,10 @@ import css from './Calendar.module.css';
 import { formatDay } from './formatDay';
 
 interface NeighborPeriod {
-  /** The month, or the first day of the two weeks, that a tap on the button shows. Only screen readers use it. */
+  /**
+   * The text of the button for screen readers: the month that the button shows, or the first day of the two weeks that
+   * it shows.
+   */
   readonly label: string;
   readonly onTap: (() => void) | undefined;
 }

@@ -25,7 +25,7 @@ const CalendarLegendItemStyleOverrides = record('CalendarLegendItemStyleOverride
   markerContainerHeight: bound.real(),
   /** The width of the coloured field around the dot, in pixels. */
   markerContainerWidth: bound.real(),
-  /** The colour of the field around the dot. */
+  /** The background colour behind the dot. */
   markerContainerColor: bound.oneOf(color)(),
   /** The colour of the dot. */
   markerColor: bound.oneOf(color)(),

@@ -10,7 +10,10 @@ import { nested, record } from '../../records/record';
 export const CalendarEvent = record('CalendarEvent', {
   /** The name of the event. Only screen readers use it. */
   title: bound.text(),
-  /** The colours of the day. A `legendList` can explain them. With "selected" the day looks like any other. */
+  /**
+   * Which colours the day has. A `legendList` can explain them. With "selected", the day looks like a day without an
+   * event until the shopper selects it.
+   */
   variant: required(bound.oneOf(eventVariant)()),
   /** The day, such as "2026-12-31". */
   date: required(bound.text()),
@@ -89,8 +92,8 @@ export const CalendarDefinition = record('CalendarDefinition', {
   /** The first day that shoppers can select, such as "2027-01-04". Default: today. */
   firstDay: bound.text(),
   /**
-   * The last day that shoppers can select. All days in between can be selected, too. Default: one year after today, or
-   * after `firstDay` if that is later.
+   * The last day that shoppers can select. They can select any day from `firstDay` to this one. Default: one year after
+   * today, or after `firstDay` if that is later.
    */
   lastDay: bound.text(),
   /**
@@ -99,13 +102,14 @@ export const CalendarDefinition = record('CalendarDefinition', {
    */
   legendList: bound.nodes([]),
   /**
-   * Days to mark with a colour. The calendar has no property for a day that was selected earlier: mark that day with an
-   * event in the colours of a selected day, as in the example. When the shopper selects another day, the response must
-   * move the event.
+   * Days to mark with a colour. The calendar has no property for a day that was selected earlier. To show such a day,
+   * add an event on that day in the colours of a selected day, as in the example. When the shopper selects another day,
+   * the response must move the event.
    */
   eventList: listWithGapsOf(CalendarEvent)([]),
   /**
-   * The action that runs when a day is selected. The backend receives it as `selectedDay`: "2027-01-05T00:00:00.000Z".
+   * The action that runs when a day is selected. The backend receives the day as `selectedDay`, such as
+   * "2027-01-05T00:00:00.000Z".
    */
   onDaySelected: action(),
   /**

@@ -3,8 +3,8 @@ import { isRightToLeft } from '../../platform/isRightToLeft';
 import { addMonths, type Day, sundayOfWeek } from './day';
 
 /**
- * Returns the day to which a key moves the focus from another day, or undefined for other keys. "PageUp", for example,
- * leads to the month before.
+ * Returns the day that gets the focus when a key is pressed on `day`, or undefined if the key doesn't move the focus.
+ * "PageUp", for example, moves the focus to the previous month.
  */
 export function findDayForKey({ key, shiftKey, currentTarget }: KeyboardEvent, day: Day): Day | undefined {
   const onwards = isRightToLeft(currentTarget) ? 'ArrowLeft' : 'ArrowRight';

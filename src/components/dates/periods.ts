@@ -19,7 +19,8 @@ export interface Period {
 export const weeksShown = { month: 6, twoWeek: 2 } as const;
 
 /**
- * Returns the number of the month (or of the two weeks) with this day. 0 is the one with the first day of the calendar.
+ * Returns the index of the period (a month or two weeks) that contains `day`. The period with the index 0 contains the
+ * first day of the calendar.
  */
 export function periodIndexOf(day: Day, variant: CalendarVariant, firstDay: Day): number {
   return variant === 'month'

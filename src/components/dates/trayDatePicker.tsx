@@ -37,8 +37,8 @@ const TrayDatePickerDefinition = record('TrayDatePickerDefinition', {
   /** The language of the month and weekday names, such as "es-CO". Default: the language of the app. */
   locale: bound.text(),
   /**
-   * The action that runs when a day is selected. The backend receives it as `date`: "2027-01-05T00:00:00.000Z". The
-   * tray stays open until the shopper or a response with `closePage` closes it.
+   * The action that runs when a day is selected. The backend receives the day as `date`, such as
+   * "2027-01-05T00:00:00.000Z". The tray stays open until the shopper or a response with `closePage` closes it.
    */
   onDaySelected: action(),
   /**
@@ -58,8 +58,8 @@ const TrayDatePickerDefinition = record('TrayDatePickerDefinition', {
   /** The first day that shoppers can select, such as "2027-01-04". Default: today. */
   firstDay: bound.text(),
   /**
-   * The last day that shoppers can select. All days in between can be selected, too. Default: one year after today, or
-   * after `firstDay` if that is later.
+   * The last day that shoppers can select. They can select any day from `firstDay` to this one. Default: one year after
+   * today, or after `firstDay` if that is later.
    */
   lastDay: bound.text(),
   styleOverrides: nested(TrayDatePickerStyleOverrides)(),

@@ -40,7 +40,7 @@ export interface CalendarState extends DayLimits {
   readonly chosen: ChosenDays;
   /** Returns the selected days at this moment, even if they aren't drawn yet. */
   readonly current: () => ChosenDays;
-  /** The calendar shows the month (or the two weeks) with this day. */
+  /** A day in the period (a month or two weeks) that the calendar shows. */
   readonly focused: Day;
   focus(day: Day): void;
   choose(chosen: ChosenDays, focused: Day): void;
@@ -108,8 +108,8 @@ function toIsoDateTimeOrNull(day: Day | undefined): string | null {
 }
 
 /**
- * Reads the first and the last day that can be selected. Without `firstDay` that is today, or `lastDay` if that has
- * passed. Without `lastDay` the calendar ends `defaultLengthDays` after today, or after `firstDay` if that is later.
+ * Reads the first and the last day that can be selected. `firstDay` defaults to today, or to `lastDay` if that is in
+ * the past. `lastDay` defaults to `defaultLengthDays` after today, or after `firstDay` if that is later than today.
  */
 function readDayLimits(today: Day, defaultLengthDays: number, firstDay = '', lastDay = '') {
   const first = parseDay(firstDay);

@@ -26,7 +26,7 @@ const InputTextStyleOverrides = record('InputTextStyleOverrides', {
   placeholderTextColor: bound.oneOf(color)(),
   /** The space between words. */
   textWordSpacing: bound.oneOf(space)(),
-  /** The space between the texts above the field and the field. */
+  /** The space between the field and the texts above it. */
   topMargin: bound.oneOf(space)(),
   /** The space before and after the text, if `size` is "large". */
   largeContentPadding: bound.oneOf(space)(),
@@ -55,7 +55,9 @@ const InputTextProperties = record('InputTextDefinition', {
   ...header,
   /** The label above the field. */
   label: bound.text(),
-  /** An error message from the backend. It is shown until another document or a state changes it. */
+  /**
+   * An error message from the backend. It stays until another document, or the state to which it is bound, changes it.
+   */
   errorText: bound.text(''),
   /** A help text below the label. */
   hintText: bound.text(),
@@ -71,7 +73,7 @@ const InputTextProperties = record('InputTextDefinition', {
   optionalText: bound.text(),
   /** The name under which the text is sent to the backend. */
   formId: bound.text(''),
-  /** The text at first. */
+  /** The initial text. */
   initialValue: bound.text(''),
   textAlign: bound.oneOf(textAlign)('left'),
   /** The text or symbol on the Enter key of the keyboard. "next" also moves to the next field. */
@@ -100,7 +102,7 @@ const InputTextProperties = record('InputTextDefinition', {
   obscure: bound.boolean(false),
   /** The action that runs when the shopper leaves the field. */
   onBlur: action(),
-  /** The action that runs when the shopper sends the form around the field. */
+  /** The action that runs when the shopper submits the form that contains the field. */
   onSaved: action(),
   /** The action that runs after a change if no validator finds an error. */
   onValid: action(),
@@ -110,7 +112,7 @@ const InputTextProperties = record('InputTextDefinition', {
   onFocusChange: action(),
   /**
    * Rules that format the text while the shopper types: `mask`, `currency`, `allow`, `deny`, `range` and
-   * `noLeadingZeros`. See the examples. A rule that can't be read is ignored.
+   * `noLeadingZeros`. The examples show how to write them. Invalid rules are ignored.
    */
   inputFormatters: bound.maps(),
   /**
@@ -120,7 +122,7 @@ const InputTextProperties = record('InputTextDefinition', {
   validators: bound.maps(),
   /** A node before the text. */
   prefixWidget: node(),
-  /** An icon before the text. It replaces the `prefixWidget`. */
+  /** An icon before the text. If it is given, the `prefixWidget` is not shown. */
   prefixIcon: nested(IconDefinition)(),
   /** A node after the text. */
   suffixWidget: node(),
@@ -137,7 +139,10 @@ export const InputTextDefinition: typeof InputTextProperties = {
   format: (field) => InputTextProperties.format(field.obscure ? copyWith(field, { initialValue: '•••' }) : field),
 };
 
-/** What text areas and search fields take over from the "inputText" that they were written as. */
+/**
+ * An "inputText" can be drawn as a text area or a search field. These are the properties of the "inputText" that have
+ * other names there.
+ */
 export const TextFieldProperties = record('TextFieldProperties', {
   enabled: bound.boolean(true),
   maxLength: bound.integer(),

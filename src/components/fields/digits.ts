@@ -3,11 +3,12 @@ import type { TextWithCaret } from './formatWhileTyping';
 /** Changes how the digits of a text are written. */
 type DigitConversion = (text: string) => string;
 
-/** Converts the digits of all scripts to "0" to "9". */
+/** Converts the digits of all scripts to Latin digits: "٣" to "3". */
 export const toLatinDigits: DigitConversion = (text) =>
   text.replace(foreignDigitPattern, (digit) => {
     const code = digit.codePointAt(0) ?? 0;
-    // The ten digits of a script follow each other in Unicode. Mathematical digits are several such rows without a gap.
+    // In Unicode, the digits 0 to 9 of a script follow one another, so the number of digits directly before this one is
+    // its value. The mathematical digits are several rows of 0 to 9 without a gap, hence the `% 10`.
     let value = 0;
     while (digitPattern.test(String.fromCodePoint(code - value - 1))) value++;
     return String(value % 10);
@@ -17,13 +18,15 @@ const digitPattern = /\p{Nd}/u;
 const foreignDigitPattern = /[^\P{Nd}0-9]/gu;
 
 export const keepDigits: DigitConversion = (text) => text;
-/** Replaces the digits of other scripts by a character that no rule mentions. */
+/** Replaces digits of other scripts, such as "٣", by a placeholder that no rule mentions. */
 const replaceForeignDigits: DigitConversion = (text) => text.replace(foreignDigitPattern, '\ue000');
 
 /**
- * Decides how a text is passed to a rule of a document, such as "[0-9]". Digits of other scripts are converted to "0"
- * to "9", unless the rule treats both alike or names digits of other scripts itself, such as "[٠-٩]". `applyRule`
- * returns the part of the converted text that the rule allows.
+ * Chooses how the digits of a text are converted before a rule of a document is applied to the text. Digits of all
+ * scripts become Latin digits, so that the rule "[0-9]" accepts them. They stay as they are if the rule treats all
+ * digits alike, or if it allows digits of another script, such as "[٠-٩]".
+ * Rules can't be asked which digits they allow, so they are tried out: `applyRule` converts the text with the given
+ * function, and returns the part that the rule allows.
  */
 export function chooseDigitConversion(text: string, applyRule: (convert: DigitConversion) => string): DigitConversion {
   if (toLatinDigits(text) === text) return keepDigits;
@@ -31,7 +34,8 @@ export function chooseDigitConversion(text: string, applyRule: (convert: DigitCo
   const treatsDigitsAlike = toLatinDigits(resultAsTyped) === toLatinDigits(applyRule(toLatinDigits));
   if (treatsDigitsAlike) return keepDigits;
   const allowsForeignDigits = toLatinDigits(resultAsTyped) !== resultAsTyped;
-  // If the rule allows any character, such as ".", it also allows the one that replaces the digits.
+  // A rule that allows any character, such as ".", also allows the placeholder. It allows foreign digits only by
+  // accident.
   const allowsReplacement = replaceForeignDigits(resultAsTyped) === applyRule(replaceForeignDigits);
   return allowsForeignDigits && !allowsReplacement ? keepDigits : toLatinDigits;
 }
@@ -46,7 +50,7 @@ export function parseWholeNumber(text: string): number | undefined {
   return digits === undefined ? undefined : Number(digits);
 }
 
-/** Removes the "0" that was in the field when the shopper types another digit before or after it. */
+/** If the field contained only "0", removes this "0" when the shopper types another digit before or after it. */
 export function removeInitialZero({ text, caret }: TextWithCaret, before: TextWithCaret): TextWithCaret {
   if (before.text !== '0') return { text, caret };
   const isZeroAfterCaret = text.slice(caret) === '0';

@@ -30,8 +30,9 @@ interface TypingOptions {
 const maxUndoSteps = 100;
 
 /**
- * Formats the text of a field while the shopper types. A word that an input method is still composing is only formatted
- * at its end, because a change would interrupt the composition. Returns a function that removes the listeners.
+ * Formats the text of a field while the shopper types. While an input method is composing a word, the text stays as it
+ * is, because a change would interrupt the composition. The text is formatted when the word is complete. Returns a
+ * function that removes the listeners.
  */
 export function formatWhileTyping(input: Input, { format, onTyped }: TypingOptions): () => void {
   const controller = new AbortController();

@@ -79,8 +79,8 @@ const ruleReaders = {
 };
 
 /**
- * Matches emojis, and also symbols such as the euro sign, the trade mark sign and curly quotes. Letters of all
- * languages are allowed, and so are the invisible characters that join them.
+ * Matches emojis, and also symbols such as the euro sign, the trade mark sign and curly quotes. Doesn't match the
+ * letters of any language, or the invisible characters that join them.
  */
 const emojiPattern =
   /(?:(?![\p{L}\p{Nl}\u200c\u200d]|(?!\u20e3)\p{M})[\u00a9\u00ae\u2000-\u3300\u{1f000}-\u{1fbff}][\u200d\ufe0f]*)+/gu;

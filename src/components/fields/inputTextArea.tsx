@@ -98,19 +98,21 @@ const InputTextAreaDefinition = record('InputTextAreaDefinition', {
   isRequired: bound.boolean(true),
   /** Shows how many characters have been typed. It needs a `maxCharacter`. */
   counter: bound.boolean(false),
-  /** An error message from the backend. It is shown until another document or a state changes it. */
+  /**
+   * An error message from the backend. It stays until another document, or the state to which it is bound, changes it.
+   */
   errorText: bound.text(),
   /** If true, shoppers can't change the text. */
   disabled: bound.boolean(false),
   /** The action that runs on every change of the text. */
   onChanged: action(),
-  /** The action that runs when the shopper sends the form around the field. */
+  /** The action that runs when the shopper submits the form that contains the field. */
   onSaved: action(),
   /** The action that runs when the shopper enters the field, and again when they leave it. The text is sent with it. */
   onFocusChange: action(),
   /** A text after the label if `isRequired` is false, such as "optional". */
   optionalText: bound.text(),
-  /** The text at first. */
+  /** The initial text. */
   initialValue: bound.text(),
   /** The name under which the text is sent to the backend. */
   formId: bound.text(''),

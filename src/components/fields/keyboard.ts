@@ -43,16 +43,16 @@ export function toEnterKeyHint(action: InputAction | undefined): Attributes['ent
 }
 
 /**
- * Whether Enter was pressed to finish the text, not to choose a word that the keyboard suggests: the latter has the key
- * code 229. `isComposing` doesn't help, because phones are composing during every word.
+ * Whether Enter was pressed to finish the text. When Enter chooses a word that the keyboard suggests, its key code is
+ * 229. `isComposing` can't tell the difference, because on phones it is true while any word is typed.
  */
 export function isEnterOutsideSuggestions({ key, keyCode }: KeyboardEvent): boolean {
   return key === 'Enter' && keyCode !== 229;
 }
 
 /**
- * Handles the Enter key. If the key says "next" or "previous", the focus moves to that field. Otherwise the field loses
- * the focus, which closes the phone's keyboard.
+ * Handles the Enter key. If the field's `enterKeyHint` is "next" or "previous", that field gets the focus. In all other
+ * cases, the field loses the focus, which closes the phone's keyboard.
  */
 export function focusNextFieldOrBlurOnEnter(event: KeyboardEvent<HTMLInputElement>): void {
   if (!isEnterOutsideSuggestions(event)) return;
@@ -62,7 +62,7 @@ export function focusNextFieldOrBlurOnEnter(event: KeyboardEvent<HTMLInputElemen
   else input.blur();
 }
 
-/** Returns the field to which the Enter key of this field leads, if the key says "next" or "previous". */
+/** Returns the field that gets the focus after Enter, if the field's `enterKeyHint` is "next" or "previous". */
 function findNextField(input: HTMLInputElement): HTMLElement | undefined {
   const offset = { next: 1, previous: -1 }[input.enterKeyHint];
   if (offset === undefined) return undefined;

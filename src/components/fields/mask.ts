@@ -4,7 +4,8 @@ interface MaskRule {
   /** For example "(##) ####-####". */
   readonly format: string;
   /**
-   * The characters that are allowed in place of a character of the format, as a regular expression: `{"#": "[0-9]"}`.
+   * The placeholder characters of the format, each with a regular expression for the characters that can be typed in
+   * its place: `{"#": "[0-9]"}`.
    */
   readonly filter: Readonly<Record<string, string>>;
 }
@@ -59,7 +60,10 @@ function readEditOfMaskedText(mask: Mask, now: TextWithCaret, before: TextWithCa
   return isBackspace ? { ...edit, ahead: edit.ahead.slice(0, -1) } : { ...edit, behind: edit.behind.slice(1) };
 }
 
-/** Reads a text as if all of it had just been typed, because the old text had another format. */
+/**
+ * Treats the whole text as newly typed. This is necessary if the previous text doesn't fit any mask, because the two
+ * texts can't be compared then.
+ */
 function readUnformattedText(mask: Mask, { text, caret }: TextWithCaret): MaskedEdit {
   const beforeCaret = text.slice(0, caret);
   return {
@@ -95,7 +99,7 @@ export class Mask {
     this.fixedPrefix = this.fixedCharactersFrom(0).replace(/\W/g, '');
   }
 
-  /** Whether the text has the format of this mask. It can be incomplete. */
+  /** Whether the text has the format of this mask, or is the beginning of such a text. */
   fitsStartOfFormat(text: string): boolean {
     return text.length <= this.format.length && [...text].every((char, index) => this.isAllowedAt(char, index));
   }
@@ -106,8 +110,8 @@ export class Mask {
   }
 
   /**
-   * Returns the characters of an added text that the mask allows from this position on. Fixed characters of the format
-   * are skipped if they are in the right place.
+   * Returns the characters of an added text that the mask allows from `formatPosition` on. Fixed characters of the
+   * format, such as a hyphen, are left out if they were typed in the right place.
    */
   keepCharactersAllowedFrom(text: string, formatPosition: number): string {
     let allowed = '';

@@ -35,7 +35,7 @@ const SearchOption = record('SearchOption', {
   prefixIcon: nested(IconDefinition)(),
   /** Has no effect. */
   extra: mapOf(text)(),
-  /** The name of the whole list for screen readers. Only the first option's is used. */
+  /** The name of the whole list for screen readers. Only the `semanticLabel` of the first option is used. */
   semanticLabel: bound.text(),
   /** Has no effect. */
   key: text(),
@@ -48,9 +48,9 @@ const SearchStyleOverrides = record('SearchStyleOverrides', {
   fontSize: bound.real(),
   /** Has no effect. */
   lineHeight: bound.real(),
-  /** The space at the end of the field, in pixels. */
+  /** The space at the end of the field, in pixels. Despite the name, this is on the right in English. */
   spaceLeft: bound.real(),
-  /** The space at the beginning of the field, in pixels. */
+  /** The space at the beginning of the field, in pixels. Despite the name, this is on the left in English. */
   spaceRight: bound.real(),
   /** In pixels. */
   height: bound.real(),
@@ -65,7 +65,7 @@ const SearchDefinition = record('SearchDefinition', {
   ...header,
   /** A second name under which the search text is sent. The backend always receives it as `searchString`. */
   formId: bound.text(''),
-  /** The text at first. */
+  /** The initial text. */
   text: bound.text(),
   size: bound.oneOf(smallOrLarge)('large'),
   /** If true, shoppers can't change the text. */
@@ -85,7 +85,7 @@ const SearchDefinition = record('SearchDefinition', {
    * from 0.
    */
   onItemSelected: action(),
-  /** The action that runs when the shopper presses Enter, or sends the form around the field. */
+  /** The action that runs when the shopper presses Enter, or submits the form that contains the field. */
   onSubmitted: action(),
   /** The action that runs when the shopper enters the field, and again when they leave it. */
   onFocusChange: action(),
@@ -240,7 +240,7 @@ interface SearchPlacesProps extends Pick<Properties, 'onItemSelected' | 'disable
   readonly self: Self;
 }
 
-/** The list of places to search in. A `<select>` shows it in the way that the phone's users know. */
+/** The list of places to search in. It is a `<select>`, so that the phone shows its own list. */
 function SearchPlaces({ options, disabled, onItemSelected, self }: SearchPlacesProps): ReactNode {
   const selection = useInput(
     self,

@@ -12,7 +12,7 @@ export interface TextRules {
   readonly format?: TextFormat | undefined;
   readonly validator?: TextValidator | undefined;
   readonly onTyped: (text: string) => void;
-  /** Called when the form around the field was sent. */
+  /** Called when the shopper has submitted the form that contains the field. */
   readonly onSaved?: ((text: string) => void) | undefined;
   readonly onFocusChange?: ((hasFocus: boolean, text: string) => void) | undefined;
   /** Called after each validation. */
@@ -36,7 +36,7 @@ export class TextFieldModel implements FormField {
   element: HTMLInputElement | HTMLTextAreaElement | null = null;
   /** The error message that is shown. An empty text is an error without a message. */
   shownError: string | undefined;
-  /** The text that the `<input>` had last. */
+  /** The text of the `<input>` when this model last read or wrote it. */
   private text: string;
   private isTyped = false;
   private hasFocus = false;
@@ -83,14 +83,17 @@ export class TextFieldModel implements FormField {
     };
   };
 
-  /** Keeps the text and an entry of the page's state the same. Returns a function that ends this. */
+  /** Keeps the text in sync with an entry of the page's state. Returns a function that stops this. */
   syncWithPageState(state: ContextState, path: string): () => void {
-    // Typing doesn't notify the subscribers of the state, but conditions see the new text when they are evaluated.
+    // Typing doesn't notify the subscribers of the state, but conditions read the new text when they are evaluated.
     this.storeInPageState = (text, edit) => state.setWithoutNotifying(path, text, edit);
     return state.subscribeToEntry(path, () => this.updateInputFromValue());
   }
 
-  /** Updates the `<input>` if the document, the page's state or a refused change has changed the text. */
+  /**
+   * Writes the current text into the `<input>` if the document or the page's state has changed the text, or if an edit
+   * was rolled back.
+   */
   updateInputFromValue(): void {
     const text = this.current();
     if (text === this.text) return;
@@ -130,14 +133,17 @@ export class TextFieldModel implements FormField {
     if (isSaved) this.rules.onSaved?.(this.text);
   }
 
-  /** Handles that the shopper leaves the page or the app while they are typing. They may come back and type on. */
+  /**
+   * Called when the shopper leaves the page or the app. A field in which they were typing then behaves as if it had
+   * lost the focus. They may come back and continue typing.
+   */
   readonly finishTyping = (): void => {
     if (this.hasChangedSinceFocus) this.handleFocusChange(false);
   };
 
   private handleTyping(text: string): void {
     this.hasChangedSinceFocus = true;
-    // After a switch to another app and back, shoppers can type on without a new "focus" event.
+    // After switching to another app and back, shoppers can continue typing without a new "focus" event.
     this.hasFocus ||= this.element === document.activeElement;
     this.storeAndValidateTypedText(text);
   }
@@ -201,7 +207,7 @@ export class TextFieldModel implements FormField {
     this.rules.onFocusChange?.(hasFocus, this.text);
   }
 
-  /** Applies rules that only count at the end of the typing, such as a minimum. */
+  /** Applies the rules that only count when the shopper has finished typing, such as a minimum. */
   private applyFinalFormat(): void {
     const text = this.rules.format?.afterTyping(this.text) ?? this.text;
     if (!this.element || text === this.element.value) return;

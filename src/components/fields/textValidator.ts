@@ -6,7 +6,7 @@ export interface TextValidator {
   /** Returns the error message, which may be empty, or undefined if the text is valid. */
   findError(text: string): string | undefined;
   /**
-   * Converts digits of other scripts to "0" to "9" if the rules expect those, because the backend may check the text
+   * Converts digits of other scripts to Latin digits if the rules only accept those. The backend may check the text
    * with the same rules.
    */
   convertExpectedDigits(text: string): string;
@@ -36,8 +36,8 @@ export function createTextValidator(
   const nonEmptyRules = rulesInDocument.filter((rule) => Object.keys(rule).length > 0);
   const rules = readValidEntries(nonEmptyRules, readValidationRule, report);
   const chooseConversion = (typed: string, { isBrokenBy }: ValidationRule) => {
-    // The digits of a password with letters stay as they were typed: the field in which the shopper signs in later may
-    // have no rules that convert them.
+    // If a password also contains letters, its digits stay as they were typed: the field on the sign-in page may not
+    // convert digits.
     const isPasswordWithLetters = isSecret && /\D/.test(toLatinDigits(typed));
     if (isPasswordWithLetters) return keepDigits;
     return chooseDigitConversion(typed, (convert) => (isBrokenBy(convert(typed)) ? '' : convert(typed)));

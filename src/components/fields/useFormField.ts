@@ -1,10 +1,10 @@
 import { createContext, use, useLayoutEffect } from 'react';
 import type { FormField, PageForm } from '../../engine/pages/pageForm';
 
-/** The form around a component, or undefined outside of a "form". */
+/** The form that contains a component, or undefined outside of a "form". */
 export const FormContext = createContext<PageForm | undefined>(undefined);
 
-/** Adds a field to the form around it. */
+/** Registers a field with the form that contains the field. */
 export function useFormField(field: FormField): void {
   const form = use(FormContext);
   useLayoutEffect(() => form?.addField(field));

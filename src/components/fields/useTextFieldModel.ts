@@ -13,7 +13,7 @@ import { useFormField } from './useFormField';
 interface Options<P> extends Omit<TextRules, 'format' | 'validator'> {
   /** The name of the property that contains the initial text. */
   readonly property: keyof P & string;
-  /** A text that is shown instead of the initial text, such as the value of a product. */
+  /** A text that is shown instead of the initial text, such as the value of a product in a read-only field. */
   readonly replacement?: string | undefined;
   /** Returns the names and values that are sent for a text. */
   readonly toRequestValues: (text: string) => SentValues;
@@ -26,7 +26,10 @@ interface Options<P> extends Omit<TextRules, 'format' | 'validator'> {
   readonly obscure?: boolean | undefined;
 }
 
-/** Keyboards for numbers. Digits of other scripts can be converted in these fields even if no rule asks for it. */
+/**
+ * Keyboards for numbers. In fields with such a keyboard, digits of other scripts are converted even if no rule asks for
+ * it.
+ */
 const numericKeyboards: ReadonlySet<KeyboardType> = new Set(['number', 'phone', 'datetime']);
 
 /**

@@ -26,7 +26,7 @@ const LegacyScaffoldDefinition = record('LegacyScaffoldDefinition', {
   drawer: bound.node(),
   /** The bar at the bottom. */
   bottomNavigationBar: bound.node(),
-  /** A menu that slides in from the other side. */
+  /** A menu that slides in from the side opposite to the `drawer`. */
   endDrawer: bound.node(),
   /** A button that floats above the body. */
   floatingActionButton: bound.node(),
@@ -46,8 +46,8 @@ const LegacyScaffoldDefinition = record('LegacyScaffoldDefinition', {
   /** Keeps the body above the phone's own controls at the bottom. */
   safeBottom: bound.boolean(false),
   /**
-   * The height of the body in pixels, if the page knows it already. `bodySizeCallback` then only runs for another
-   * height.
+   * The height of the body in pixels, if the document already contains it. `bodySizeCallback` then only runs if the
+   * actual height is different.
    */
   bodySize: bound.real(),
 });

@@ -37,7 +37,7 @@ const ScaffoldDefinition = record('ScaffoldDefinition', {
   onDrawerChanged: action(),
 });
 
-/** A page frame as a component, with its own bars and drawers. */
+/** A component with its own bars and drawers, like the frame of a page. */
 export const scaffold = component(
   ScaffoldDefinition,
   ({ body, bottomNavigationBar, floatingActionButton, drawer, onDrawerChanged, extendBody, ...frame }, self) => {
@@ -109,7 +109,7 @@ export function FrameInPage({ self, resizeToAvoidBottomInset, ...frame }: FrameI
 
 interface BodyProps {
   readonly className: string;
-  /** The height that the backend already knows. It is not reported again. */
+  /** The height that the document contains. It is not reported, because the backend knows it. */
   readonly knownHeight: number | undefined;
   readonly onHeight: ((height: string) => void) | undefined;
   readonly children: ReactNode;

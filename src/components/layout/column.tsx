@@ -27,7 +27,7 @@ import css from './layout.module.css';
 
 export const ColumnDefinition = record('ColumnDefinition', {
   ...header,
-  /** How the children are distributed from top to bottom, if the column is higher than they are. */
+  /** How the children are distributed from top to bottom, if the column is higher than all its children together. */
   mainAxisAlignment: bound.oneOf(mainAxisAlignment)('start'),
   /**
    * "max" takes all the available height, "min" only what the children need. On a page that scrolls, both do the same,
@@ -54,8 +54,8 @@ export function renderColumn(properties: ColumnProperties, self: Self): ReactNod
   const widthClass = crossAxisAlignment === 'stretch' ? `${css.wide} ${css.stretch}` : '';
   const heightClass = fillsFreeSpace(properties) ? css.tall : css.hugging;
   const columnClass = `${css.column} ${widthClass} ${columnAlignmentClass(properties)}`;
-  // Long columns are drawn in groups that have the styles of a column themselves. This only works if the children
-  // simply follow one another from the top.
+  // Long columns are split into groups, and each group has the styles of a column. This only works if the children are
+  // simply stacked from the top.
   const canBeGrouped =
     mainAxisAlignment === 'start' && verticalDirection === 'down' && !children.some(isOrWrapsFlexChild);
   const nodes = <NodeList nodes={children} rowsClass={canBeGrouped ? columnClass : undefined} />;

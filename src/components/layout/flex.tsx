@@ -6,8 +6,9 @@ import { HeightLimit } from '../text/heightLimit';
 import css from './layout.module.css';
 
 /**
- * Draws `content` and tells it whose height is limited there: that of all children, of none, or only of those that
- * share the free space. This depends on the surroundings, so `limitBySurroundingLimit` has a value for each case.
+ * Draws `content`, and tells the components in it which children have a limited height: all, none, or only those that
+ * share the free space. `limitBySurroundingLimit` has the limit inside `content` for each limit that can apply around
+ * it.
  */
 export function renderWithMappedHeightLimit(
   limitBySurroundingLimit: Readonly<Record<Limit, Limit>>,
@@ -34,7 +35,7 @@ export function fillsFreeSpace({
 }
 
 export function flexGrowClass(flex: number): string {
-  // A child without a share takes the space that it needs.
+  // A child that doesn't share the free space takes the space that it needs.
   if (flex <= 0) return cssClass({ flex: '0 1 max-content' });
   return flex === 1 ? '' : cssClass({ flexGrow: `calc(${flex} * var(--flex-unit))` });
 }
@@ -47,19 +48,20 @@ export function flexVariablesClass(children: readonly NodeDefinition[]): string 
   const otherChildren = children.filter((child) => !isOrWrapsFlexChild(child));
   const remainingWidth = ['100%', ...otherChildren.map(minWidthOf)].join(' - ');
   return cssClass({
-    // In a narrow row, each child with a share keeps enough space for a word, as far as the other children allow it.
+    // In a narrow row, each child that shares the free space keeps enough space for a word, as far as the other
+    // children allow it.
     '--least': flexChildren.some(hasContent)
       ? `clamp(1rem, (${remainingWidth}) / ${flexChildren.length}, 5rem)`
       : undefined,
-    // A "flexible" child can take less space than its share. If all shares add up to 1, the browser doesn't give the
-    // rest to the other children.
+    // A "flexible" child can take less space than its share. The shares are scaled so that they add up to 1, because
+    // the browser then leaves the unused space empty, and doesn't give it to the other children.
     '--flex-unit': flexChildren.some(({ type }) => type === 'flexible') ? String(1 / (totalFlex || 1)) : undefined,
   });
 }
 
 /**
- * The minimum width of a child without a share. If the document has no width, this is an estimate: a short word and the
- * space around it.
+ * The minimum width of a child that doesn't share the free space. If the document sets no width, the minimum is
+ * estimated: a short word and the space around it.
  */
 function minWidthOf({ parameters: { width } }: Child): string {
   return typeof width === 'number' ? `${width}px` : '(2rem + 32px)';

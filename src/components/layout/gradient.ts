@@ -51,7 +51,9 @@ function gradientDirection(begin: Alignment, end: Alignment): { side: string; fr
   };
 }
 
-/** Returns the side to which a gradient runs, and how far both ends are from the opposite side, from 0 to 1. */
+/**
+ * Returns the side towards which a gradient runs, and where the gradient begins and ends on the way there, from 0 to 1.
+ */
 function axisDirection(begin: number, end: number, startSide: string, endSide: string) {
   return end > begin ? { side: endSide, from: begin, to: end } : { side: startSide, from: 1 - begin, to: 1 - end };
 }

@@ -13,9 +13,12 @@ import css from './layout.module.css';
 
 const MediaQueryDefinition = record('MediaQueryDefinition', {
   ...header,
-  /** The smallest text size, whatever the shopper has set on the phone. 1 is the normal size. */
+  /** The smallest text size, even if the shopper has set a smaller one on the phone. 1 is the normal size. */
   minTextScaleFactor: bound.real(1),
-  /** The largest text size, whatever the shopper has set on the phone. 1 is the normal size, 1.3 is 30% larger. */
+  /**
+   * The largest text size, even if the shopper has set a larger one on the phone. 1 is the normal size, 1.3 is 30%
+   * larger.
+   */
   maxTextScaleFactor: bound.real(1),
   child: required(bound.node()),
 });
@@ -47,8 +50,8 @@ export function LimitedFontScale({
   children,
 }: LimitedFontScaleProps) {
   const element = useRef<HTMLDivElement>(null);
-  // The font scale is read before anything is drawn. Afterwards, the browser would have to calculate the styles of the
-  // whole page to read it.
+  // The font scale is read before anything is drawn. After drawing, the browser would have to calculate the styles of
+  // the whole page to read it.
   const phoneScale = phoneFontScale();
   const surroundingScale = use(FontScaleContext) ?? phoneScale;
   const scale = Math.min(Math.max(surroundingScale, minScale), maxScale);
@@ -69,8 +72,9 @@ export function LimitedFontScale({
 const FontScaleContext = createContext<number | undefined>(undefined);
 
 /**
- * Font sizes are either design tokens or numbers in the document. The tokens are overwritten one by one, and
- * `--letters` scales the numbers.
+ * Font sizes are either design tokens or numbers in the document. The tokens already have the scale of the surrounding
+ * component. They are overwritten one by one, multiplied by `tokenScale`. The numbers have the scale of the phone, and
+ * `--letters` multiplies them by `pixelScale`.
  */
 function scaleFontSizes(element: HTMLElement, tokenScale: number, pixelScale: number): void {
   element.removeAttribute('style');

@@ -24,13 +24,13 @@ import css from './layout.module.css';
 
 const RowDefinition = record('RowDefinition', {
   ...header,
-  /** How the children are distributed from left to right, if the row is wider than they are. */
+  /** How the children are distributed from left to right, if the row is wider than all its children together. */
   mainAxisAlignment: bound.oneOf(mainAxisAlignment)('start'),
   /** "max" takes all the available width, "min" only what the children need. */
   mainAxisSize: bound.oneOf(mainAxisSize)('max'),
   /** How the children are aligned vertically. "stretch" makes them all equally high. */
   crossAxisAlignment: bound.oneOf(crossAxisAlignment)('center'),
-  /** "rtl" begins with the first child on the right. A row doesn't change with the language by itself. */
+  /** "rtl" puts the first child on the right. The direction doesn't depend on the language. */
   textDirection: bound.oneOf(textDirection)('ltr'),
   /** "up" swaps "start" and "end" in `crossAxisAlignment`. */
   verticalDirection: bound.oneOf(verticalDirection)('down'),

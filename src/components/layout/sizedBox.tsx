@@ -9,11 +9,13 @@ import css from './layout.module.css';
 
 const SizedBoxDefinition = record('SizedBoxDefinition', {
   ...header,
-  /** In pixels. Default: the height of the screen without the top bar. For free space inside a row, set it to 0. */
+  /**
+   * In pixels. Default: the height of the screen without the top bar. Set it to 0 if the box is only a gap in a row.
+   */
   height: bound.real(),
   /** In pixels. Default: all the available width. */
   width: bound.real(),
-  /** Changes the default height to the space between the bars of the page. */
+  /** If true, the default height is the space between the top bar and the bottom bar of the page. */
   subtractBottomBar: bound.boolean(false),
   child: bound.node(),
 });
@@ -23,7 +25,7 @@ const SizedBoxDefinition = record('SizedBoxDefinition', {
  * the top bar.
  */
 export const sizedBox = component(SizedBoxDefinition, ({ width, height, subtractBottomBar, child }, self) => {
-  // A scroll view is only as high as the page's body. Otherwise the page would scroll as well.
+  // A scroll view is only as high as the page's body. If it were higher, the page would scroll as well.
   const fillsBody = subtractBottomBar || child?.type === 'customScrollView';
   const screenHeight = 'calc(100svh - env(safe-area-inset-top) - 56px)';
   const boxHeight = height ?? (fillsBody ? `var(--body-height, ${screenHeight})` : screenHeight);

@@ -15,9 +15,9 @@ const StackDefinition = record('StackDefinition', {
   /** On which side "start" is. Default: the direction of the language. */
   textDirection: bound.oneOf(textDirection)(),
   /**
-   * The size of the children. With "loose" each has its own size. With "expand" the stack takes all the available
-   * space, and each child fills it. With "passthrough" a child fills the stack where the space around it has a fixed
-   * size.
+   * The size of the children. "loose": each child has its own size. "expand": the stack takes all the available space,
+   * and each child fills the stack. "passthrough": a child fills the stack in the directions in which the stack has a
+   * fixed size.
    */
   fit: bound.oneOf(stackFit)('loose'),
   /** The position of children that are smaller than the stack. */

@@ -61,12 +61,12 @@ const CircularProgressPavoDefinition = record('CircularProgressPavoDefinition', 
   /** Shows dots on the part of the ring that is still empty. */
   trail: bound.oneOf(onOff)('off'),
   /**
-   * Up to five colours. The first is used below 0.5, the third from 0.5 on, and the fifth at 1. If the list is shorter,
-   * its last colour is used instead.
+   * Up to five colours. The first is used below 0.5, the third from 0.5 on, and the fifth at 1. The second and the
+   * fourth are not used. If the list is too short, its last colour is used instead.
    */
   progressColors: bound.texts(),
   size: bound.oneOf(size)('medium'),
-  /** The name of the progress for screen readers. */
+  /** The name of the progress ring for screen readers. */
   progressSemanticsLabel: bound.text(),
   /** The text of the goal icon for screen readers. */
   goalIconSemanticsLabel: bound.text(),
@@ -130,7 +130,10 @@ export const circularProgressPavo = component(CircularProgressPavoDefinition, (p
 
 type RingProperties = Resolved<RecordOf<typeof CircularProgressPavoDefinition>>;
 
-/** A ring of small dots. Their number is even, so that there is a dot at the top and one at the bottom. */
+/**
+ * A ring with as many small dots as fit on it. Their number is even, so that there is a dot at the top and one at the
+ * bottom.
+ */
 function Trail({ diameter, properties }: { diameter: number; properties: RingProperties }): ReactNode {
   const { size, styleOverrides: overrides } = properties;
   const style = useStyle(CircularProgressStyle);

@@ -21,7 +21,7 @@ const LoadMoreStyleOverrides = record('LoadMoreStyleOverrides', {
   squareSkeletonRightPadding: bound.oneOf(space)(),
   /** The space between the placeholders of the texts. */
   rectangleSkeletonBottomPadding: bound.oneOf(space)(),
-  /** The space above the last placeholder of a product. */
+  /** The space above the bottom placeholder, if `loaderType` is "listProduct". */
   rectangleSkeletonTopPadding: bound.oneOf(space)(),
   /** The space above and below the placeholders of a grid. */
   gridSkeletonVerticalPadding: bound.oneOf(space)(),

@@ -11,7 +11,7 @@ const LoadingDotsStyleOverrides = record('LoadingDotsStyleOverrides', {
   colorHighlightMono: bound.oneOf(color)(),
   /** The colour of the dot that is lit, with the scheme "onDark". */
   colorHighlightColorful: bound.oneOf(color)(),
-  /** The colour of the other dots. */
+  /** The colour of the dots that aren't lit. */
   colorNotHighlight: bound.oneOf(color)(),
 });
 

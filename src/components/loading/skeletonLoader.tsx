@@ -31,7 +31,7 @@ const SkeletonLoaderStyleOverrides = record('SkeletonLoaderStyleOverrides', {
 
 const SkeletonLoaderDefinition = record('SkeletonLoaderDefinition', {
   ...header,
-  /** Makes the placeholder fade in and out. Otherwise a light moves over it. */
+  /** If true, the placeholder fades in and out. If false, a light moves over it. */
   fade: bound.boolean(false),
   /** A text for screen readers. */
   semanticLabel: bound.text(),

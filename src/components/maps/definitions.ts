@@ -36,8 +36,8 @@ export const GeneralMapsProviderConfig = record('GeneralMapsProviderConfig', {
   /** The values for {s} in the URL. */
   subdomains: listOf(text)([]),
   /**
-   * The gestures that work on the map. Besides the default ones there is "flingAnimation", which lets the map move on
-   * after a swipe. "rotate" has no effect.
+   * The gestures that work on the map. You can add "flingAnimation" to the default ones: the map then keeps moving for
+   * a moment after a swipe. "rotate" has no effect.
    */
   gestures: bound.texts(['pinchZoom', 'pinchMove', 'doubleTapZoom', 'drag']),
 });
@@ -99,7 +99,7 @@ export const MapsPin = record('MapsPin', {
   point: required(nested(MapsPoint)()),
   /** The text for screen readers. */
   semanticLabel: bound.text(),
-  /** An image to show instead of the pin. Its lower edge is at the position. */
+  /** An image to show instead of the pin. The middle of its lower edge is at the position of the pin. */
   asset: nested(MapsPinAsset)(),
   styleOverrides: nested(PavoMapsPinStyleOverrides)(),
 });
@@ -119,7 +119,10 @@ const MapsStyleOverrides = record('MapsStyleOverrides', {
 
 export const MapsDefinition = record('MapsDefinition', {
   ...header,
-  /** "general" shows map tiles from any server, by its URL. "google" shows the app's own map. */
+  /**
+   * "general" shows map tiles from any server: give its URL in `generalMapsProviderConfig`. "google" shows the map that
+   * the app itself provides.
+   */
   provider: bound.oneOf(oneOf(['general', 'google']))('general'),
   /** Settings for the provider "google". */
   googleMapsProviderConfig: nested(GoogleMapsProviderConfig)(GoogleMapsProviderConfig.defaults),
@@ -129,7 +132,7 @@ export const MapsDefinition = record('MapsDefinition', {
   center: requiredOrNull(center()),
   /** The pins on the map. */
   pins: listOf(MapsPin)([]),
-  /** The zoom level at first. Higher numbers show more details; 18 shows single houses. */
+  /** The initial zoom level. Higher numbers show more details; 18 shows single houses. */
   zoom: bound.real(13),
   /** The lowest zoom level that shoppers can set. */
   minZoom: bound.real(),

@@ -27,8 +27,8 @@ export interface Gestures {
 }
 
 /**
- * Everything in which the two map providers differ. "general" shows map tiles from any server, "google" shows the app's
- * own map. One library draws both.
+ * The differences between the two map providers. "general" shows map tiles from any server. "google" shows the tiles
+ * that are set for the whole app. The same library draws both maps.
  */
 export interface MapSettings {
   readonly tiles: TileSource;

@@ -78,7 +78,7 @@ function createPin(point: Position, { asset, styleOverrides, name }: JsonMap): P
   return { ...resolveProperties(pin, noState), point };
 }
 
-/** A GeoJSON string has no actions, and can't be bound to the page's state. */
+/** Stands in for the state of a page: a GeoJSON string has no actions, and no values that are bound to a state. */
 const noState = { readStateValue: () => undefined, createTrigger: () => () => {}, report() {} };
 
 function parseRings(value: unknown): readonly (readonly Position[])[] {

@@ -15,7 +15,7 @@ export class TileLayer extends GridLayer {
     this.source = source;
     this.on('tileunload', ({ tile }) => {
       tile.onerror = null;
-      // Otherwise Chrome keeps the tile in memory, and with it the whole map.
+      // Without this, Chrome keeps the tile in memory, and with it the whole map.
       tile.src = '';
     });
     this.on('remove', () => this.removed.abort());

@@ -108,8 +108,8 @@ export class TileMap {
   }
 
   /**
-   * When shoppers select a position, moves the map back to the document's position. Otherwise zooms out until all pins
-   * are visible.
+   * In a position picker, moves the map back to the position in the document. In all other maps, zooms out until all
+   * pins are visible.
    */
   returnToCenterOrFitPins(marginPx: number): void {
     if (!this.content) return;
@@ -148,7 +148,7 @@ export class TileMap {
     this.map.remove();
   }
 
-  /** Keeps the same position in the middle when the map gets another size. */
+  /** Keeps the same position in the middle of the map when the size of the map changes. */
   private keepCenterOnResize(): void {
     const { clientWidth, clientHeight } = this.options.element;
     if (!this.content || this.map.getSize().equals([clientWidth, clientHeight])) return;
@@ -166,7 +166,7 @@ export class TileMap {
     setEnabled(map.dragging, drag);
     setEnabled(map.doubleClickZoom, doubleTap);
     setEnabled(map.touchZoom, pinch);
-    // The gestures with which the browser scrolls the page, as the map doesn't use them.
+    // The gestures with which the browser can scroll the page, because the map doesn't need them.
     let pageGestures = 'pan-x pan-y';
     if (drag) pageGestures = options.isPositionPicker ? 'none' : 'pan-y';
     options.element.style.touchAction = pageGestures;
@@ -225,7 +225,7 @@ export class TileMap {
       const isVertical = Math.abs(touch.clientY - start.clientY) > Math.abs(touch.clientX - start.clientX);
       const scroller = findScrollParent(element);
       if (isVertical && scroller && scroller.scrollHeight > scroller.clientHeight) this.map.dragging.disable();
-      // Only the first movement of a finger decides.
+      // Only the first movement of a finger decides whether the page scrolls or the map moves.
       start = undefined;
     };
     const onEnd = ({ touches }: TouchEvent) => {

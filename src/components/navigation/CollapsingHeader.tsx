@@ -10,9 +10,9 @@ interface CollapsingHeaderProps {
   readonly collapsedHeight: number;
   /** Whether the header stays visible at the top of the page. */
   readonly pinned: boolean;
-  /** Whether the header comes back as soon as the shopper scrolls up, wherever that is on the page. */
+  /** Whether the header appears again as soon as the shopper scrolls up, even far down the page. */
   readonly floating: boolean;
-  /** Whether a header that comes back never stops halfway. */
+  /** Whether a header that appears again always slides in completely, instead of stopping halfway. */
   readonly snap: boolean;
   /** Whether the header grows when the page is pulled down. */
   readonly stretch: boolean;

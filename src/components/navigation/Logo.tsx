@@ -34,8 +34,8 @@ export function Logo({ bar, testId }: { bar: TopBarProperties; testId: string | 
 }
 
 /**
- * Returns whether a colour is light without being white. The colour of a token depends on the theme, so the browser has
- * to resolve it, on `element`.
+ * Returns whether a colour is light but not white. The colour of a token depends on the theme, so it is read from the
+ * computed style of `element`.
  */
 function useLightness(color: ColorToken | undefined) {
   const element = useRef<HTMLDivElement>(null);

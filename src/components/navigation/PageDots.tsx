@@ -54,7 +54,8 @@ export function PageDots({ current, count, className = '', testId, ...colors }: 
 }
 
 /**
- * Returns the indexes up to `maxDistance` before and after the current one. All other dots would be invisible anyway.
+ * Returns the indexes of the dots to draw: the current one, and up to `maxDistance` before and after it. Dots that are
+ * further away would be invisible.
  */
 function indexesAround(current: number, count: number, maxDistance: number): readonly number[] {
   const last = Math.min(count, Math.max(current, 0) + maxDistance);
@@ -63,8 +64,9 @@ function indexesAround(current: number, count: number, maxDistance: number): rea
 }
 
 /**
- * If there are too many dots, only some have the full size: the first ones at the beginning, the last ones at the end,
- * and in the middle only the current one. The dots next to these get smaller until they disappear.
+ * Returns the size of a dot. If there are too many dots, only some have the full size: the first ones while the current
+ * dot is among them, the last ones while it is among those, and in between only the current dot. The further away the
+ * other dots are from these, the smaller they get, until they disappear.
  */
 function dotSize(
   index: number,

@@ -120,7 +120,8 @@ function Title({ bar: { title, styleOverrides }, self }: Props): ReactNode {
 }
 
 /**
- * Empty space that is as wide as an action. It balances the other side of the bar, so that the title is in the middle.
+ * Empty space that is as wide as an action. It balances the button at the opposite end of the bar, so that the title is
+ * in the middle.
  */
 function ActionPlaceholder({ isApart = true }: { readonly isApart?: boolean }): ReactNode {
   const { actionSize, actionSpacing } = useStyle(TopNavigationStyle);

@@ -9,8 +9,8 @@ interface HeaderBehavior {
 }
 
 /**
- * Measures a collapsing header, and brings it back when the shopper scrolls up, as CSS can't do this. Returns a
- * function that stops it.
+ * Measures a collapsing header, and shows it again when the shopper scrolls up, because CSS can't do this. Returns a
+ * function that ends both.
  */
 export function controlCollapsingHeader(
   container: HTMLElement,
@@ -41,7 +41,7 @@ function keepContentBelowHeader(
     const hiddenOffset = Number.parseFloat(getComputedStyle(header).top);
     scroller.style.scrollPaddingTop = `${header.offsetHeight + hiddenOffset}px`;
   };
-  // Pages that don't start at their top need the height immediately.
+  // A page can open already scrolled down. It needs the height at once, before the size is observed for the first time.
   measure();
   const stopObserving = observeSize(parts, measure);
   return () => {
@@ -51,9 +51,9 @@ function keepContentBelowHeader(
 }
 
 /**
- * Brings the header back when the shopper scrolls up. The header is a sticky element. Each time the scroll direction
- * changes, it gets another position in the page: just above the screen when the shopper starts to scroll up, and where
- * it is when the shopper starts to scroll down. The browser then moves it together with the page.
+ * Brings the header back when the shopper scrolls up. The header is a sticky element, which the browser moves together
+ * with the page. Whenever the scroll direction changes, the header gets a new position in the page. On the way up, it
+ * begins just above the screen. On the way down, it begins where it is.
  */
 function showHeaderOnScrollUp(
   container: HTMLElement,
@@ -64,8 +64,8 @@ function showHeaderOnScrollUp(
   let lastScrollTop = scroller.scrollTop;
   let isScrollingDown = true;
   let position = 0;
-  // Offsets are the distance of the header from the top of the screen. At 0 it is completely visible. When it is hidden,
-  // the additional 16 pixels also hide its shadow.
+  // Offsets are the distance of the header from the top of the screen. At 0 it is completely visible. When it is
+  // hidden, the additional 16 pixels also hide its shadow.
   const hiddenOffset = () => Number.parseFloat(getComputedStyle(header).top) || -header.offsetHeight - 16;
   const offsetAt = (scroll: number) => Math.min(0, Math.max(hiddenOffset(), position - scroll));
   const setPosition = (next: number) => {

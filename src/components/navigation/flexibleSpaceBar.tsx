@@ -26,7 +26,7 @@ const FlexibleSpaceBarDefinition = record('FlexibleSpaceBarDefinition', {
   collapseMode: bound.oneOf(collapseMode)('parallax'),
   /** What happens when the page is pulled down: "zoomBackground", "blurBackground" and "fadeTitle". */
   stretchModes: listOf(text)(['zoomBackground']),
-  /** The size of the title before the bar collapses, as a multiple of its size afterwards. */
+  /** The size of the title before the bar collapses, as a multiple of its size after collapsing. */
   expandedTitleScale: bound.real(1.5),
 });
 

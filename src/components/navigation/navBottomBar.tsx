@@ -23,7 +23,7 @@ const NavBottomBar = record('NavBottomBarDefinition', {
   selectedIndex: bound.integer(0),
   /**
    * One action for each tab, in the same order. Each is sent with the position of its tab as `index`, unless its
-   * parameters contain another one.
+   * parameters already contain an `index`.
    */
   actions: listWithGapsOf(ActionDefinition)([]),
   /**
@@ -111,8 +111,8 @@ export const navBottomBar = component(
 );
 
 /**
- * Returns the selected tab. A tapped tab is selected immediately. When its page has opened, this page selects its own
- * tab again, so that it is right when the shopper returns.
+ * Returns the selected tab. A tapped tab is highlighted at once. When the page of the tapped tab has opened, the old
+ * page highlights its own tab again, so that the highlight is right when the shopper comes back.
  */
 function useSelectedTab(documentIndex: number) {
   const { layer } = useNodeScope();

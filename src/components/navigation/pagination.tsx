@@ -30,7 +30,7 @@ const PaginationStyleOverrides = record('PaginationStyleOverrides', {
   iconColor: bound.oneOf(color)(),
   iconColorDisabled: bound.oneOf(color)(),
   borderColorButton: bound.oneOf(color)(),
-  /** The colour of the border around the text in the other states. */
+  /** The colour of the border around the text in all states except "focus" and "filled". */
   borderColorIndicator: bound.oneOf(color)(),
   /** The colour of the border around the text in the states "focus" and "filled". */
   borderColorIndicatorFilledFocus: bound.oneOf(color)(),
@@ -73,7 +73,7 @@ export const pagination = component(
   (properties, self) => {
     const { preposition, state, onChanged } = properties;
     const { fontFamily, ...overrides } = properties.styleOverrides ?? {};
-    // If there are no pages, it shows page 1 of 1.
+    // If there are no pages, the component shows page 1 of 1.
     const size = Math.max(properties.size, 1);
     const style = useStyle(PaginationStyle, overrides);
     const input = useInput(

@@ -57,17 +57,20 @@ const SliverTopNavigationDefinition = record('SliverTopNavigationDefinition', {
   bottom: bound.node(),
   /** The text of the back button for screen readers. */
   semanticBack: bound.text(),
-  /** The height in pixels at the top of the page. Default: as high as after collapsing. */
+  /**
+   * The height of the bar in pixels while the page is scrolled to its top. Default: `toolbarHeight`, and the height of
+   * the `bottom`.
+   */
   expandedHeight: real(),
   /** The height in pixels after collapsing, without the `bottom`. Default: `toolbarHeight`. */
   collapsedHeight: bound.real(),
-  /** Keeps the collapsed bar at the top of the screen. Otherwise it scrolls away with the page. */
+  /** If true, the collapsed bar stays at the top of the screen. If false, it scrolls away with the page. */
   pinned: bound.boolean(true),
   /** Shows the bar again as soon as the shopper scrolls up, anywhere on the page. */
   floating: bound.boolean(false),
   /** Only with `floating`: the bar never stays half visible, but appears or disappears completely. */
   snap: bound.boolean(false),
-  /** Always shows the shadow. Otherwise the bar only has one while content is behind it. */
+  /** If true, the bar always has a shadow. If false, it only has one while content is behind it. */
   forceElevated: bound.boolean(true),
   /** Makes the bar grow when the page is pulled down. */
   stretch: bound.boolean(false),
@@ -95,7 +98,7 @@ const SliverTopNavigationDefinition = record('SliverTopNavigationDefinition', {
   alignment: bound.oneOf(alignment)(),
   /** What opens the tray: the title, or the `bottomSelectorText` below it. */
   selectorPosition: bound.oneOf(topNavigationSelectorPosition)('title'),
-  /** The text below the title that opens the tray. It is only shown if `selectorPosition` is "bottom". */
+  /** A text below the title. A tap on this text opens the tray. It is only shown if `selectorPosition` is "bottom". */
   bottomSelectorText: bound.text(),
   /** The height of the row with the title, in pixels. */
   toolbarHeight: bound.real(56),

@@ -104,7 +104,7 @@ interface TabListProps {
   readonly label: string | undefined;
   readonly selected: number;
   readonly onSelect: (index: number) => void;
-  /** The beginning of the ids with which titles and pages refer to one another. */
+  /** The prefix of the element ids that connect each title with its page. */
   readonly id: string;
   readonly self: Self;
 }
@@ -112,7 +112,7 @@ interface TabListProps {
 function TabList({ titles, isScrollable, label, selected, onSelect, id, self }: TabListProps): ReactNode {
   const style = useStyle(TabsStyle);
   const maxTitleLength = Math.max(...titles.map((title) => title.length));
-  // Titles are at most 60% of the screen wide. Otherwise one long title would push the short ones off the screen.
+  // Titles are at most 60% of the screen wide. A wider title would push the short ones off the screen.
   const titleWidthClass = isScrollable
     ? cssClass({ fontSize: style.titleFontSize, minWidth: `min(${maxTitleLength * 0.5}em, 60vw)`, maxWidth: '60vw' })
     : '';

@@ -58,14 +58,20 @@ const TopNavigationBackgroundSliverDefinition = record('TopNavigationBackgroundS
   willPopAfterSelect: bound.boolean(true),
   /** The action that runs when an entry is selected. The backend receives its position as `index`, counted from 0. */
   selectorAction: action(),
-  /** Moves the beginning of the content, in pixels: down over a coloured area, and up over an image. */
+  /**
+   * How far the beginning of the content is moved, in pixels. Over a coloured area, the content moves down. Over an
+   * image, it moves up.
+   */
   overlapOffset: bound.real(0),
   styleOverrides: nested(TopNavigationBackgroundSliverStyleOverrides)(
     TopNavigationBackgroundSliverStyleOverrides.defaults,
   ),
 });
 
-/** A whole page with a top bar. The content scrolls over a coloured area or an image, and then below the bar. */
+/**
+ * A whole page with a top bar. The content scrolls over a coloured area or an image, and then disappears behind the
+ * bar.
+ */
 export const topNavigationBackgroundSliver = component(
   TopNavigationBackgroundSliverDefinition,
   ({ title, selectorText, image, hideLogo, selectorAction, styleOverrides: overrides, ...properties }, self) => {

@@ -64,9 +64,7 @@ const DialogDefinition = record('DialogDefinition', {
   semanticClose: bound.text(),
   /** Shows a close button. */
   showClose: bound.boolean(true),
-  /**
-   * Lets shoppers close the dialog with a tap next to it. This closes the tray or the page that contains the dialog.
-   */
+  /** Lets shoppers close the dialog by tapping outside of it. The tray or page that contains the dialog closes, too. */
   barrierDismissible: bound.boolean(false),
   /** If false, the back button of the phone doesn't close the dialog. */
   enableBack: bound.boolean(true),
@@ -99,7 +97,10 @@ interface CodeProps {
   readonly layer: Layer;
 }
 
-/** A box with a question and up to two buttons. The dialog is part of a tray or page, and closes it. */
+/**
+ * A box with a question and up to two buttons. The dialog is the content of a tray or page, and closes together with
+ * it.
+ */
 export function Dialog(props: DialogProps): ReactNode {
   const { variant = 'modal', dialogType = 'normal', styleOverrides: overrides = {}, testId } = props;
   const style = useStyle(DialogStyle, overrides);

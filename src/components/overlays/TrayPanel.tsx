@@ -166,8 +166,8 @@ export function TrayPanel(props: TrayPanelProps): ReactNode {
 }
 
 /**
- * Returns the text of the button that opened the tray. Tapping an area doesn't focus its button, so that button is
- * found by the area's test id.
+ * Returns the label of the button that opened the tray. This button usually has the focus. If the shopper tapped a
+ * larger area, the button inside the area has no focus, so it is found by the area's test id.
  */
 function findOpenerLabel(testId: string | undefined): string | undefined {
   const area = testId && document.querySelector(`[data-testid="${CSS.escape(testId)}"]`);
@@ -196,8 +196,8 @@ function Title({ children }: { children: string }): ReactNode {
 function trayClass(props: TrayPanelProps, style: TrayStyle): string {
   const { modal = true, dimmer = true, screenFraction = 0, styleOverrides } = props;
   const maxFraction = style.maxScreenFraction;
-  // `--headroom` is the space that a message takes at the top of the screen. A tray that leaves this space free anyway
-  // doesn't become lower because of the message.
+  // `--headroom` is the height of a message at the top of the screen. A tray only becomes lower if it would overlap the
+  // message.
   const toCssHeight = (fraction: number) => `min(100cqh, ${fraction} * (100cqh + var(--headroom, 0px)))`;
   const requestedHeight =
     screenFraction > 0 ? toCssHeight(Math.min(maxFraction, screenFraction / maxFraction)) : undefined;
@@ -205,7 +205,7 @@ function trayClass(props: TrayPanelProps, style: TrayStyle): string {
   return cssClass({
     height,
     maxHeight: toCssHeight(maxFraction),
-    // Content that is as high as a page leaves 7rem for the header of the tray.
+    // Content that fills the whole height leaves 7rem for the header of the tray.
     '--body-height': `calc(min(${height ?? '100cqh'}, ${toCssHeight(maxFraction)}) - 7rem)`,
     background: style.contentColor,
     borderStartStartRadius: style.topCornerRadius,

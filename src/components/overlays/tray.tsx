@@ -94,8 +94,8 @@ export const tray = component(
 );
 
 /**
- * Returns a function that stores the values entered in the tray with the product around it. If they contain an amount,
- * nothing is stored, as products manage their amounts themselves.
+ * Returns a function that copies the values entered in the tray to the product that contains the tray. If they include
+ * a quantity, nothing is copied, because products manage their quantities themselves.
  */
 function useStoreInputInProduct(): () => void {
   const { productProvider } = use(ProvidersContext);
@@ -107,13 +107,16 @@ function useStoreInputInProduct(): () => void {
 
 interface OpenWhenReachedProps {
   readonly open: (() => void) | undefined;
-  /** The delay in milliseconds. It starts when the shopper can reach the tray's place on the page. */
+  /**
+   * The delay in milliseconds, counted from the moment when the shopper can reach the part of the page that contains
+   * the tray.
+   */
   readonly delayMs: number;
 }
 
 /**
- * Opens the tray when the shopper can reach its place on the page. At first, another tab may be selected, or an overlay
- * may cover the page.
+ * Opens the tray as soon as the shopper can reach the part of the page that contains it. Until then, another tab may be
+ * selected, or an overlay may cover the page.
  */
 function OpenWhenReached({ open, delayMs }: OpenWhenReachedProps): ReactNode {
   const marker = useRef<HTMLTemplateElement>(null);

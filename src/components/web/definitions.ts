@@ -16,25 +16,25 @@ export interface WebViewScript {
   readonly loopWaitMs: number | undefined;
 }
 /**
- * A script that looks for something on the web page. `then` is another script, which runs afterwards if the result is
- * the expected one.
+ * A script that looks for something on the web page. `then` is another script, which runs next if this one returns the
+ * expected result.
  */
 export const WebViewScript = record('WebViewScript', {
-  /** The JavaScript code. The value of its last expression is the result, as a string without double quotes. */
+  /** The JavaScript code. Its result is the value of the last expression, as a string without double quotes. */
   jsVanillaCode: required(text()),
-  /** The expected result. */
+  /** The expected result of the script. */
   toFind: text(),
-  /** The action that runs if the result is the expected one. */
+  /** The action that runs if the script returns the expected result. */
   whenFind: action(),
-  /** The action that runs if the result is a different one. */
+  /** The action that runs if the script returns another result than `toFind`. */
   whenNotFind: action(),
-  /** The action that runs after the script, whatever its result is. */
+  /** The action that runs after the script, with any result. */
   alwaysExecute: action(),
   /** The action that runs if the script fails, or if the web page belongs to another host. */
   onError: action(),
   // biome-ignore lint/suspicious/noThenProperty: documents use the key "then"
   then: nextScript(),
-  /** Runs the script again and again until the result is the expected one. */
+  /** Runs the script again and again until it returns the expected result. */
   loop: boolean(),
   /** How long to wait before each run, if `loop` is true. Default: 800 milliseconds. */
   loopWaitMs: milliseconds(),
@@ -53,7 +53,7 @@ const WebViewChannel = record('WebViewChannel', {
   allowedOriginRules: required(listOf(text)()),
 });
 
-/** A function that the web page can call, without a message. */
+/** A function that the web page can call. It receives no message from the web page. */
 const WebViewHandler = record('WebViewHandler', {
   /** The name of the handler. */
   handlerName: required(text()),
@@ -74,11 +74,17 @@ export const WebViewDefinition = record('WebViewDefinition', {
    * don't tell the URL of any other page.
    */
   errorUrl: text(),
-  /** The action that runs at the `errorUrl`. The backend receives `success` with the value "false". */
+  /**
+   * The action that runs when the web page reaches the `errorUrl`. The backend receives `success` with the value
+   * "false".
+   */
   errorAction: action(),
   /** When the web page reaches this URL, `successAction` runs. This only works for pages on the host of the app. */
   successUrl: text(),
-  /** The action that runs at the `successUrl`. The backend receives `success` with the value "true". */
+  /**
+   * The action that runs when the web page reaches the `successUrl`. The backend receives `success` with the value
+   * "true".
+   */
   successAction: action(),
   /** Further hosts to which the web page can lead, such as "pay.example". */
   allowedDomains: listOf(text)([]),
@@ -89,9 +95,9 @@ export const WebViewDefinition = record('WebViewDefinition', {
    * app, and can't change them.
    */
   jsVanillaEvaluator: nested(WebViewScript)(),
-  /** Runs the script again when the shopper reloads the web page with the button. */
+  /** Runs the script again when the shopper taps the reload button. */
   runOnReload: boolean(false),
-  /** Runs the script again when the shopper goes back with the button. */
+  /** Runs the script again when the shopper taps the back button below the web page. */
   runOnBack: boolean(false),
   /** Channels on which the web page can send messages to the app, with parent.postMessage({ channel, message }). */
   javascriptChannels: listOf(WebViewChannel)([]),

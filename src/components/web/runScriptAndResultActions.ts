@@ -8,7 +8,7 @@ import type { WebViewScript } from './definitions';
  */
 type EvaluateScript = (script: string) => Promise<string> | undefined;
 
-/** Runs the script of a web view, and then the actions that the document has for its result. */
+/** Runs the script of a web view, and then the actions that the document defines for the script's result. */
 export async function runScriptAndResultActions(
   script: Resolved<WebViewScript>,
   evaluate: EvaluateScript,
@@ -30,8 +30,8 @@ export async function runScriptAndResultActions(
 }
 
 /**
- * Returns whether the script's result is the text `toFind`. With `loop`, the script runs again and again until this is the
- * case. Without `toFind`, any result is fine.
+ * Returns whether the script's result is the text `toFind`. With `loop`, the script runs again and again until this is
+ * the case. Without `toFind`, any result is fine.
  */
 async function runUntilFound(
   { jsVanillaCode, toFind, loop, loopWaitMs = 800 }: Resolved<WebViewScript>,

@@ -76,14 +76,19 @@ function Page({ view, self, pageUrl, allowedHosts }: PageProps): ReactNode {
   );
 }
 
-/** Loads the web page into the frame, and runs the document's actions for what happens on it. */
+/**
+ * Loads the web page into the frame. Runs the document's actions when the web page reaches the `successUrl` or
+ * `errorUrl`, or sends a message.
+ */
 function useWebPage(frame: RefObject<HTMLIFrameElement | null>, { view, self, pageUrl, allowedHosts }: PageProps) {
   const scope = useNodeScope();
   const page = useRef<WebPage>(undefined);
   const script = usePageScript(page, view.jsVanillaEvaluator);
   const [state, setState] = useState<'loading' | 'shown' | 'refused'>('loading');
 
-  /** The page sends the values with its next requests, even if the document has no action for them. */
+  /**
+   * Stores the values, so that the page sends them with its next requests, and runs the action if the document has one.
+   */
   const storeValuesAndRun = (values: Readonly<Record<string, string>>, action: Trigger | undefined) => {
     scope.inputValues.addFromAction(values);
     action?.();

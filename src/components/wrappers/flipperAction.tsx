@@ -16,7 +16,10 @@ const FlipperActionDefinition = record('FlipperActionDefinition', {
   child: required(bound.node()),
 });
 
-/** A tap on it turns the `flipper` card that contains it. Outside of a card, it only shows its child. */
+/**
+ * A tap on this component turns the `flipper` card that contains it. Outside of a card, the component only shows its
+ * child.
+ */
 export const flipperAction = component(FlipperActionDefinition, ({ child }, self) => (
   <PressArea className={`${layout.box} ${css.action}`} onPress={use(FlipContext)} testId={self.root['data-testid']}>
     <NodeView node={child} />

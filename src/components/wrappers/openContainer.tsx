@@ -47,7 +47,7 @@ const OpenContainerDefinition = record('OpenContainerDefinition', {
   useRootNavigator: bound.boolean(false),
   /** The page, as a node whose parameters are the page document: {"type": "page", "parameters": {"body": […]}}. */
   openChild: requiredOrNull(node()),
-  /** The content of the box. */
+  /** The content of the box, on which shoppers tap to open the page. */
   closedChild: required(node()),
 });
 

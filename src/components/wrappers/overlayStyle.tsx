@@ -12,7 +12,7 @@ import { wrapperClass } from '../layout/flex';
 const OverlayStyleDefinition = record('OverlayStyleDefinition', {
   ...header,
   child: required(bound.node()),
-  /** Has no effect. The phone chooses a colour for its status icons that can be read. */
+  /** Has no effect. The phone itself chooses a readable colour for its status icons. */
   systemUiOverlayStyle: bound.oneOf(systemUiOverlayStyle)(),
   /** The colour of the status bar. */
   backgroundColorReference: bound.oneOf(color)('qx-color-neutral-10'),
