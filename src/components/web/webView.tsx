@@ -157,7 +157,11 @@ function usePageScript(page: RefObject<WebPage | undefined>, script: View['jsVan
     async runUnlessStarted() {
       if (!script || run.current) return;
       run.current = new AbortController();
-      await runScriptAndResultActions(script, (code) => page.current?.evaluateInSandboxedCopy(code), run.current.signal);
+      await runScriptAndResultActions(
+        script,
+        (code) => page.current?.evaluateInSandboxedCopy(code),
+        run.current.signal,
+      );
     },
     reset() {
       run.current?.abort();
