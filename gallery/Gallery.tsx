@@ -1,10 +1,10 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type FormEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { ChapterPage } from './ChapterPage';
 import { families, groups, loadTopic, type Topic, topicNameFromPath } from './catalogue';
 import { FamilyPage } from './FamilyPage';
 import css from './Gallery.module.css';
-import { findPassages } from './search';
+import { findPassages, type Passage } from './search';
 import { TokensPage } from './TokensPage';
 import { TopicPage } from './TopicPage';
 
@@ -46,10 +46,11 @@ export function Gallery({ first }: { first: OpenTopic }): ReactNode {
  * Opens links within the gallery without reloading the document, so that the navigation list keeps its scroll position.
  * Returns a function that stops this.
  */
-function followLinks(show: (place: OpenTopic) => void): () => void {
-  const follow = (event: NavigateEvent) => {
+function followLinks(show: (topic: OpenTopic) => void): () => void {
+  const openInPlace = (event: NavigateEvent) => {
     const { pathname } = new URL(event.destination.url);
-    if (!event.canIntercept || event.hashChange || !/^\/gallery(\/|$)/.test(pathname)) return;
+    const leadsToGalleryPage = !event.hashChange && /^\/gallery(\/|$)/.test(pathname);
+    if (!event.canIntercept || !leadsToGalleryPage) return;
     event.intercept({
       async handler() {
         const name = topicNameFromPath(pathname);
@@ -60,38 +61,37 @@ function followLinks(show: (place: OpenTopic) => void): () => void {
       },
     });
   };
-  window.navigation?.addEventListener('navigate', follow);
-  return () => window.navigation?.removeEventListener('navigate', follow);
+  window.navigation?.addEventListener('navigate', openInPlace);
+  return () => window.navigation?.removeEventListener('navigate', openInPlace);
 }
 
 /**
  * The list of all pages, grouped by family, with a search field. A search also lists matching passages in the chapters.
  */
 function NavigationIndex({ current }: { current: string }): ReactNode {
-  const [searchText, setWanted] = useState('');
+  const [searchText, setSearchText] = useState('');
   const list = useRef<HTMLDivElement>(null);
-  const found = [...groups]
+  const matchingGroups = [...groups]
     .map(([title, names]) => ({ title, names: names.filter((name) => matchesSearch(`${title} ${name}`, searchText)) }))
     .filter(({ names }) => names.length > 0);
   const passages = findPassages(searchText);
+  const openFirstResult = (event: FormEvent) => {
+    event.preventDefault();
+    list.current?.querySelector<HTMLElement>('li a')?.click();
+  };
   return (
     <nav className={css.index} aria-label="Components">
-      <form
-        onSubmit={(event) => {
-          event.preventDefault();
-          list.current?.querySelector<HTMLElement>('li a')?.click();
-        }}
-      >
+      <form onSubmit={openFirstResult}>
         <input
           type="search"
           placeholder="Find a name or a word"
           aria-label="Find a name or a word"
           value={searchText}
-          onChange={({ target }) => setWanted(target.value)}
+          onChange={({ target }) => setSearchText(target.value)}
         />
       </form>
       <div ref={list} className={css.list}>
-        {found.map(({ title, names }) => (
+        {matchingGroups.map(({ title, names }) => (
           <section key={title}>
             <h2>{families.includes(title) ? <a href={`/gallery/family:${title}`}>{title}</a> : title}</h2>
             <ul>
@@ -105,25 +105,29 @@ function NavigationIndex({ current }: { current: string }): ReactNode {
             </ul>
           </section>
         ))}
-        {passages.length > 0 && (
-          <section>
-            <h2>In the chapters</h2>
-            <ul>
-              {passages.map(({ chapter, address, text: [before, word, after] }) => (
-                <li key={address}>
-                  <a href={address} className={css.passage}>
-                    <strong>{chapter.replaceAll('-', ' ')}</strong> {before}
-                    <mark>{word}</mark>
-                    {after}
-                  </a>
-                </li>
-              ))}
-            </ul>
-          </section>
-        )}
-        {found.length + passages.length === 0 && <p>“{searchText}” stands nowhere.</p>}
+        {passages.length > 0 && <PassageList passages={passages} />}
+        {matchingGroups.length + passages.length === 0 && <p>“{searchText}” stands nowhere.</p>}
       </div>
     </nav>
+  );
+}
+
+function PassageList({ passages }: { passages: readonly Passage[] }): ReactNode {
+  return (
+    <section>
+      <h2>In the chapters</h2>
+      <ul>
+        {passages.map(({ chapter, address, text: [before, word, after] }) => (
+          <li key={address}>
+            <a href={address} className={css.passage}>
+              <strong>{chapter.replaceAll('-', ' ')}</strong> {before}
+              <mark>{word}</mark>
+              {after}
+            </a>
+          </li>
+        ))}
+      </ul>
+    </section>
   );
 }
 

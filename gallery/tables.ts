@@ -48,33 +48,50 @@ export interface Table {
 /** Returns the table of a record, followed by the tables of all records that it contains. */
 export function describeRecordTables(record: object, olderForm?: OlderForm, startPath = ''): readonly Table[] {
   const type = record as RecordType<Fields>;
-  const tables = new Map<string, Table>();
   const hasState = 'context' in type.fields;
-  const add = (record: RecordType<Fields>, path: string): void => {
+  const tables = new Map<string, Table>();
+  const addTable = (record: RecordType<Fields>, path: string): void => {
     if (tables.has(record.name)) return;
-    const own = Object.entries(record.fields).filter(
+    const fields = Object.entries(record.fields).filter(
       ([, field]) => record === anyNode || !commonFields.includes(field),
     );
-    const properties = own.map(([name, field]) => ({
-      name,
-      about: findFieldComment(record.name, name),
-      takes: valuesOfField(record.name, name, field.codec),
-      isRequired: field.required,
-      // Required properties have no default.
-      fallback: field.required || field.fallback === undefined ? undefined : field.codec.write(field.fallback),
-      followsState: hasState && field.codec.structure?.[0] === 'bound',
-      olderNames: [...(field.aliases ?? []), ...olderNamesInRule(olderForm?.rules?.[joinPath(path, name)])].filter(
-        (key) => key !== name,
-      ),
-    }));
+    const properties = fields.map(([name, field]) => {
+      const olderRule = olderForm?.rules?.[joinPath(path, name)];
+      return describeProperty(record, name, field, { hasState, olderRule });
+    });
     tables.set(record.name, { name: record.name, path, about: findTableComment(record.name), properties });
-    for (const [name, field] of own) {
-      const inner = findNestedRecord(field.codec);
-      if (inner && !recordPages.has(inner.name)) add(inner, joinPath(path, name));
+    for (const [name, field] of fields) {
+      const nestedRecord = findNestedRecord(field.codec);
+      if (nestedRecord && !recordPages.has(nestedRecord.name)) addTable(nestedRecord, joinPath(path, name));
     }
   };
-  add(type, startPath);
+  addTable(type, startPath);
   return [...tables.values()];
+}
+
+interface PropertyContext {
+  /** Whether the component can bind its properties to the page's state. */
+  readonly hasState: boolean;
+  readonly olderRule: OlderFieldRule | undefined;
+}
+
+function describeProperty(
+  record: RecordType<Fields>,
+  name: string,
+  field: Fields[string],
+  { hasState, olderRule }: PropertyContext,
+): Property {
+  const olderNames = [...(field.aliases ?? []), ...olderNamesInRule(olderRule)];
+  const hasDefault = !field.required && field.fallback !== undefined;
+  return {
+    name,
+    about: findFieldComment(record.name, name),
+    takes: valuesOfField(record.name, name, field.codec),
+    isRequired: field.required,
+    fallback: hasDefault ? field.codec.write(field.fallback) : undefined,
+    followsState: hasState && field.codec.structure?.[0] === 'bound',
+    olderNames: olderNames.filter((olderName) => olderName !== name),
+  };
 }
 
 /**
@@ -134,8 +151,8 @@ const operators: Readonly<Record<string, object>> = {
 function valuesOfField(record: string, name: string, codec: Codec<unknown>): AcceptedValues {
   // "*" stands for all other parameters of an action, which are strings.
   if (name === '*') return { typeName: 'string' };
-  const does = name === 'operation' && operators[record];
-  return does ? { typeName: 'one of', members: Object.keys(does) } : valuesOfCodec(codec);
+  const recordOperators = name === 'operation' && operators[record];
+  return recordOperators ? { typeName: 'one of', members: Object.keys(recordOperators) } : valuesOfCodec(codec);
 }
 
 function joinPath(path: string, name: string): string {
@@ -143,34 +160,46 @@ function joinPath(path: string, name: string): string {
 }
 
 function valuesOfCodec(codec: Codec<unknown>): AcceptedValues {
-  if (canRead(codec, 'qx-color-neutral-10') && !canRead(codec, 'any'))
-    return { typeName: 'color', page: 'tokens#color' };
+  const isColor = canRead(codec, 'qx-color-neutral-10') && !canRead(codec, 'any');
+  if (isColor) return { typeName: 'color', page: 'tokens#color' };
   if (codec.read === bound.spacing.read) return { typeName: 'space', page: 'tokens#space' };
   const typeName = typeNames.get(codec.read);
   if (typeName) return { typeName };
-  const [how, what] = codec.structure ?? [];
-  if (how === 'one of') {
-    const token = tokenTypeNames.get(what);
-    return token
-      ? { typeName: token, page: `tokens#${token}` }
-      : { typeName: 'one of', members: what as readonly string[] };
+  const [structure, content] = codec.structure ?? [];
+  switch (structure) {
+    case 'one of':
+      return valuesOfEnumeration(content as readonly string[]);
+    case 'list':
+    case 'places': {
+      const itemValues = valuesOfCodec(content as Codec<unknown>);
+      return { ...itemValues, arrayDepth: (itemValues.arrayDepth ?? 0) + 1 };
+    }
+    case 'map':
+      return { typeName: 'object' };
+    case 'bound':
+    case 'written':
+      return valuesOfCodec(content as Codec<unknown>);
+    default:
+      return valuesOfRecordOrSample(codec);
   }
-  if (how === 'list' || how === 'places') {
-    const inner = valuesOfCodec(what as Codec<unknown>);
-    return { ...inner, arrayDepth: (inner.arrayDepth ?? 0) + 1 };
-  }
-  if (how === 'map') return { typeName: 'object' };
-  if (how === 'bound' || how === 'written') return valuesOfCodec(what as Codec<unknown>);
+}
+
+function valuesOfEnumeration(members: readonly string[]): AcceptedValues {
+  const token = tokenTypeNames.get(members);
+  return token ? { typeName: token, page: `tokens#${token}` } : { typeName: 'one of', members };
+}
+
+function valuesOfRecordOrSample(codec: Codec<unknown>): AcceptedValues {
   const record = findNestedRecord(codec);
   const page = record && recordPages.get(record.name);
   if (page) return { typeName: page, page };
-  return record
-    ? { typeName: 'object', table: record.name }
-    : { typeName: sampleValues.find(([, value]) => canRead(codec, value))?.[0] ?? 'object' };
+  if (record) return { typeName: 'object', table: record.name };
+  const [typeName = 'object'] = sampleValues.find(([, value]) => canRead(codec, value)) ?? [];
+  return { typeName };
 }
 
 /** Sample values for types that aren't in `typeNames`. The first one that the codec can read gives the type its name. */
-const sampleValues: readonly (readonly [word: string, value: unknown])[] = [
+const sampleValues: readonly (readonly [typeName: string, value: unknown])[] = [
   ['string', 'any'],
   ['number', 1.5],
   ['boolean', true],
@@ -185,8 +214,8 @@ function canRead(codec: Codec<unknown>, value: unknown): boolean {
 }
 
 function findNestedRecord(codec: Codec<unknown>): RecordType<Fields> | undefined {
-  const [how, what] = codec.structure ?? [];
-  if (how) return how === 'one of' ? undefined : findNestedRecord(what as Codec<unknown>);
+  const [structure, content] = codec.structure ?? [];
+  if (structure) return structure === 'one of' ? undefined : findNestedRecord(content as Codec<unknown>);
   if ('fields' in codec) return codec as RecordType<Fields>;
   try {
     return recordTypeOf(codec.read({}));
