@@ -20,55 +20,58 @@ function write(library, before) {
   const source = join(packages, `typescript-${process.platform}-${process.arch}`, 'lib', `lib.${library}.d.ts`);
   const folder = join(packages, `lib-${library}`);
   mkdirSync(folder, { recursive: true });
-  writeFileSync(join(folder, 'index.d.ts'), before + withoutNewer(readFileSync(source, 'utf8')));
+  writeFileSync(join(folder, 'index.d.ts'), before + removeNewerFeatures(readFileSync(source, 'utf8')));
 }
 
-function withoutNewer(types) {
-  /**
-   * Some interfaces only exist to share members, such as `Body` for requests and responses. The compatibility data
-   * lists these members under the interfaces that inherit them.
-   */
-  const heirs = {};
-  for (const [, name, parents] of types.matchAll(/^interface (\w+) extends (.+) \{/gm)) {
-    for (const parent of parents.split(', ')) heirs[parent] = [...(heirs[parent] ?? []), name];
-  }
-  const hasMember = (owner, name) => {
-    const places = [owner, ...(heirs[owner] ?? [])].map(
-      (place) => api[place]?.[name] ?? api[place]?.[`${name}_static`],
-    );
-    return places.every((place) => !place) || places.some((place) => place && isKnown(place));
+/** Removes the variables, functions and members that the oldest browsers don't support. */
+function removeNewerFeatures(types) {
+  const inheritors = findInheritors(types);
+  const hasMember = (owner, member) => {
+    const features = [owner, ...(inheritors[owner] ?? [])]
+      .map((name) => api[name]?.[member] ?? api[name]?.[`${member}_static`])
+      .filter(Boolean);
+    return features.length === 0 || features.some(isSupported);
+  };
+  const removeNewerMembers = (declaration, owner) => {
+    // If an interface is newer as a whole, its members stay, because code can only use them where the interface exists.
+    if (!isSupported(api[owner])) return declaration;
+    const memberPattern = /^ {4}(?:readonly |get |set )?(\w+)\??[(:<].*\n/gm;
+    return declaration.replace(memberPattern, (line, member) => (hasMember(owner, member) ? line : ''));
   };
   return types
-    .replace(/^declare var (\w+): \{\n.*?^\};\n/gms, (text, name) => (isKnown(api[name]) ? text : ''))
+    .replace(/^declare var (\w+): \{\n.*?^\};\n/gms, (text, name) => (isSupported(api[name]) ? text : ''))
     .replace(/^declare (?:var|function) (\w+)[:(].*;\n/gm, (text, name) => (hasMember('Window', name) ? text : ''))
-    .replace(/^(?:interface|declare var) (\w+)\b.*?^\}/gms, (text, owner) =>
-      // If an interface is newer as a whole, its members stay, because code can only use them where the interface
-      // exists.
-      isKnown(api[owner])
-        ? text.replace(/^ {4}(?:readonly |get |set )?(\w+)\??[(:<].*\n/gm, (line, name) =>
-            hasMember(owner, name) ? line : '',
-          )
-        : text,
-    );
+    .replace(/^(?:interface|declare var) (\w+)\b.*?^\}/gms, removeNewerMembers);
 }
 
-function isKnown(feature) {
-  return (
-    !feature?.__compat ||
-    oldest.every(([browser, version]) => {
-      const releases = [feature.__compat.support[`${browser}_android`]].flat();
-      return releases.some(
-        ({ version_added: from, version_removed: until, flags }) =>
-          !flags && release(from) <= Number(version) && !(release(until) <= Number(version)),
-      );
-    })
-  );
+/**
+ * Returns the names of the interfaces that extend each interface. Some interfaces only exist to share members, such as
+ * `Body` for requests and responses, and the compatibility data lists these members under the inheriting interfaces.
+ */
+function findInheritors(types) {
+  const inheritors = {};
+  for (const [, name, parents] of types.matchAll(/^interface (\w+) extends (.+) \{/gm)) {
+    for (const parent of parents.split(', ')) inheritors[parent] = [...(inheritors[parent] ?? []), name];
+  }
+  return inheritors;
+}
+
+/** Whether all of the oldest browsers have a feature. Features without compatibility data count as supported. */
+function isSupported(feature) {
+  if (!feature?.__compat) return true;
+  return oldest.every(([browser, version]) => {
+    const releases = [feature.__compat.support[`${browser}_android`]].flat();
+    return releases.some(({ version_added: added, version_removed: removed, flags }) => {
+      const isRemoved = parseRelease(removed) <= Number(version);
+      return !flags && parseRelease(added) <= Number(version) && !isRemoved;
+    });
+  });
 }
 
 /**
  * Returns the number of a release, or NaN if the feature has none. "≤15" means that the feature exists since release 15
  * or earlier.
  */
-function release(version) {
+function parseRelease(version) {
   return Number.parseFloat(`${version}`.replace('≤', ''));
 }

@@ -72,35 +72,44 @@ export function securityAndPreloadPlugin(): Plugin {
     transformIndexHtml: {
       order: 'post',
       handler(html, { bundle = {} }) {
-        const [, ownScript = ''] = /<script>(.*?)<\/script>/s.exec(html) ?? [];
-        const allowed = { ...policy, 'script-src': `${policy['script-src']} '${sha256Integrity(ownScript)}'` };
-        const rules = Object.entries(allowed).map((rule) => rule.join(' '));
-        const files = new Set<string>();
-        for (const name of preloadedChunks) {
-          const script = Object.values(bundle).find((file) => file.type === 'chunk' && file.name === name);
-          if (script) collectWithImports(script.fileName, bundle, files);
-        }
-        // The first file has a higher priority, because it uses the connection that is already open.
-        const preloads = [...files].map((file, place) => {
-          const priority = place === 0 ? 'high' : 'low';
-          return `<link rel="modulepreload" crossorigin href="/${file}" fetchpriority="${priority}" />`;
-        });
-        const policyTag = `<meta http-equiv="Content-Security-Policy" content="${rules.join('; ')}" />`;
         const charset = '<meta charset="utf-8" />';
-        return html.replace(charset, () => [charset, policyTag, ...preloads].join('\n    '));
+        return html.replace(charset, () =>
+          [charset, createPolicyTag(html), ...createPreloadLinks(bundle)].join('\n    '),
+        );
       },
     },
   };
 }
 
+/** Returns the content security policy, which also allows the script within the page by its hash. */
+function createPolicyTag(html: string): string {
+  const [, inlineScript = ''] = /<script>(.*?)<\/script>/s.exec(html) ?? [];
+  const scriptSources = `${policy['script-src']} '${sha256Integrity(inlineScript)}'`;
+  const rules = Object.entries({ ...policy, 'script-src': scriptSources }).map((rule) => rule.join(' '));
+  return `<meta http-equiv="Content-Security-Policy" content="${rules.join('; ')}" />`;
+}
+
 /**
- * Returns a script with everything that it imports. Without this list, the browser would discover each import only
- * after loading the script that contains it.
+ * Returns links for the preloaded chunks and everything that they import. Without these links, the browser would
+ * discover each import only after loading the script that contains it.
  */
-function collectWithImports(file: string, bundle: Rollup.OutputBundle, found = new Set<string>()): ReadonlySet<string> {
-  const script = bundle[file];
-  if (script?.type !== 'chunk' || found.has(file)) return found;
-  found.add(file);
-  for (const needed of script.imports) collectWithImports(needed, bundle, found);
-  return found;
+function createPreloadLinks(bundle: Rollup.OutputBundle): readonly string[] {
+  const files = new Set<string>();
+  for (const name of preloadedChunks) {
+    const chunk = Object.values(bundle).find((file) => file.type === 'chunk' && file.name === name);
+    if (chunk) addWithImports(chunk.fileName, bundle, files);
+  }
+  return [...files].map((file, index) => {
+    // The first file has a higher priority, because it uses the connection that is already open.
+    const priority = index === 0 ? 'high' : 'low';
+    return `<link rel="modulepreload" crossorigin href="/${file}" fetchpriority="${priority}" />`;
+  });
+}
+
+/** Adds a script and everything that it imports to `files`. */
+function addWithImports(fileName: string, bundle: Rollup.OutputBundle, files: Set<string>): void {
+  const chunk = bundle[fileName];
+  if (chunk?.type !== 'chunk' || files.has(fileName)) return;
+  files.add(fileName);
+  for (const importedFile of chunk.imports) addWithImports(importedFile, bundle, files);
 }

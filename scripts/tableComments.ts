@@ -25,31 +25,42 @@ export function tableCommentsPlugin(): Plugin {
   };
 }
 
-const comment = String.raw`\/\*\*((?:(?!\*\/)[^])*)\*\/\s*`;
+const comment = String.raw`\/\*\*(?<about>(?:(?!\*\/)[^])*)\*\/\s*`;
+/** Matches the start of a record table: `const card = record('CardDefinition', {`. */
+const recordPattern = `^(?:${comment})?(?:export )?const (?<variable>\\w+) = (?:\\w+\\(\\s*)*(?:'(?<name>\\w+)'|['{])`;
+/** Matches the start of an action's table, which is an entry of an object: `'action:share_text': …`. */
+const actionPattern = `(?:${comment})?'(?<name>\\w+:\\w+)':`;
+const fieldPattern = `${comment}(?:(?<name>\\w+)|'(?<quotedName>[^']+)'):`;
 
 function parseTables(source: string): readonly (readonly [name: string, table: TableComments])[] {
-  const starts = [
-    ...source.matchAll(
-      new RegExp(`^(?:${comment})?(?:export )?const (\\w+) = (?:\\w+\\(\\s*)*(?:'(\\w+)'|['{])`, 'gm'),
-    ),
-    // The tables of actions are entries of an object, such as `'action:share_text': …`.
-    ...source.matchAll(new RegExp(`(?:${comment})?'(\\w+:\\w+)':`, 'g')),
+  const records = [...source.matchAll(new RegExp(recordPattern, 'gm'))];
+  const actions = [...source.matchAll(new RegExp(actionPattern, 'g'))];
+  return [
+    ...records.map((start) => parseTable(source, start, /\n(?=\S)/)),
+    ...actions.map((start) => parseTable(source, start, /\n(?= {0,2}\S)/)),
   ];
-  return starts.map((start) => {
-    // A table ends at the next line that isn't indented, or for an action, at the next line that is indented no deeper
-    // than the action's name.
-    const end = start[2]?.includes(':') ? /\n(?= {0,2}\S)/ : /\n(?=\S)/;
-    const [text = ''] = source.slice(start.index + start[0].length).split(end, 1);
-    const fields = [...text.matchAll(new RegExp(`${comment}(?:(\\w+)|'([^']+)'):`, 'g'))];
-    const table = {
-      about: start[1] && cleanComment(start[1]),
-      fields: Object.fromEntries(
-        fields.map(([, words = '', name, quoted = '']) => [name ?? quoted, cleanComment(words)]),
-      ),
-      includedTables: [...text.matchAll(/(?:\.\.\.|ction\()(\w+)/g)].map(([, name = '']) => name),
-    };
-    return [start[3] ?? start[2] ?? '', table];
-  });
+}
+
+/**
+ * Reads the table after `start`. `end` matches the next line that is indented no deeper than the first line of the
+ * table.
+ */
+function parseTable(
+  source: string,
+  start: RegExpExecArray,
+  end: RegExp,
+): readonly [name: string, table: TableComments] {
+  const { about, name, variable = '' } = start.groups ?? {};
+  const [text = ''] = source.slice(start.index + start[0].length).split(end, 1);
+  const fields = [...text.matchAll(new RegExp(fieldPattern, 'g'))].map(({ groups = {} }) => [
+    groups.name ?? groups.quotedName,
+    cleanComment(groups.about ?? ''),
+  ]);
+  const includedTables = [...text.matchAll(/(?:\.\.\.|ction\()(\w+)/g)].map(([, table = '']) => table);
+  return [
+    name ?? variable,
+    { about: about && cleanComment(about), fields: Object.fromEntries(fields), includedTables },
+  ];
 }
 
 /** Joins the lines of a comment, and replaces backticks by quotation marks. */

@@ -92,19 +92,26 @@ export function loadPavoIconPaths(): Readonly<Record<string, string>> {
  */
 function svgToSinglePath(body: string): string {
   const shapes = [...body.matchAll(/<(?:path|circle|rect) [^>]+/g)].map(([shape]) => {
-    const number = (name: string) => Number(new RegExp(` ${name}="([^"]*)"`).exec(shape)?.[1]);
+    const [, path] = / d="([^"]*)"/.exec(shape) ?? [];
     // An SVG path can start with a relative move, which would count from the end of the previous shape. "M0 0" makes it
     // start at the origin.
-    const [, path] = / d="([^"]*)"/.exec(shape) ?? [];
-    if (path) return path.replace(/^m/, 'M0 0m');
-    const [x, y, width, height, r] = shape.startsWith('<circle')
-      ? [number('cx') - number('r'), number('cy') - number('r'), 2 * number('r'), 2 * number('r'), number('r')]
-      : [number('x'), number('y'), number('width'), number('height'), number('rx')];
-    const [across, down] = [width - 2 * r, height - 2 * r];
-    const corner = (dx: number, dy: number) => `a${r} ${r} 0 0 1 ${dx} ${dy}`;
-    return `M${x + r} ${y}h${across}${corner(r, r)}v${down}${corner(-r, r)}h${-across}${corner(-r, -r)}v${-down}${corner(r, -r)}z`;
+    return path ? path.replace(/^m/, 'M0 0m') : circleOrRectangleToPath(shape);
   });
   return shapes.join('');
+}
+
+/** Converts a circle or a rectangle with round corners to a path. A circle is a square whose corners are fully round. */
+function circleOrRectangleToPath(shape: string): string {
+  const attribute = (name: string) => Number(new RegExp(` ${name}="([^"]*)"`).exec(shape)?.[1]);
+  const isCircle = shape.startsWith('<circle');
+  const r = attribute(isCircle ? 'r' : 'rx');
+  const x = isCircle ? attribute('cx') - r : attribute('x');
+  const y = isCircle ? attribute('cy') - r : attribute('y');
+  const width = isCircle ? 2 * r : attribute('width');
+  const height = isCircle ? 2 * r : attribute('height');
+  const [across, down] = [width - 2 * r, height - 2 * r];
+  const corner = (dx: number, dy: number) => `a${r} ${r} 0 0 1 ${dx} ${dy}`;
+  return `M${x + r} ${y}h${across}${corner(r, r)}v${down}${corner(-r, r)}h${-across}${corner(-r, -r)}v${-down}${corner(r, -r)}z`;
 }
 
 /** The app's icons that have a different name in the package. */
