@@ -15,9 +15,9 @@ const examples = topics.flatMap(([name, topic]) =>
 );
 
 const token = `x.${btoa(JSON.stringify({ sub: 'alex', exp: 9e9 }))}.x`;
-const forMembers = ['action:change_notification_channel_permission', 'action:refresh_token'];
+const actionsAfterSignIn = ['action:change_notification_channel_permission', 'action:refresh_token'];
 /** Errors that an example is expected to report, because browsers can't do what the action asks for. */
-const failures: Readonly<Record<string, string>> = {
+const expectedErrors: Readonly<Record<string, string>> = {
   'action:launch_settings': "Error: A browser can't open the phone's settings.",
 };
 
@@ -33,14 +33,14 @@ const [consentTexts = ''] = (findChapter('consent')?.pieces ?? []).flatMap((piec
   'code' in piece ? piece.code.slice(piece.code.indexOf('{')) : [],
 );
 const shop = configuration(`${location.origin}/api`);
-const further = ['/search', '/others', '/privacy', '/account'].map((path) => ({
+const additionalRoutes = ['/search', '/others', '/privacy', '/account'].map((path) => ({
   ...shop.routes[0],
   path,
   processedUrl: `${location.origin}/api${path}`,
 }));
 const backend = {
   '/daz-uvuzudiz/config/core': {
-    action: { save: { ...shop, routes: [...shop.routes, ...further], analyticsIdentifyRoute: '/cart' } },
+    action: { save: { ...shop, routes: [...shop.routes, ...additionalRoutes], analyticsIdentifyRoute: '/cart' } },
   },
   '/flags': Object.fromEntries(Object.entries(sections).map(([name, own]) => [name, { variables: { [name]: own } }])),
   '/consent/bannersdk/v2/applicationdata': JSON.parse(consentTexts),
@@ -79,7 +79,7 @@ test.each(examples)('example of %s, "%s": a tap has an effect and causes no erro
     visitSite,
     secrets,
   });
-  if (forMembers.includes(name)) {
+  if (actionsAfterSignIn.includes(name)) {
     await saveTokens(app.device, { token, tokenType: 'Bearer', refreshToken: 'r', tokenJourney: 'j', tokenId: 'i' });
   }
   const all = <E extends HTMLElement>(selector: string) => [...app.element.querySelectorAll<E>(selector)];
@@ -99,5 +99,5 @@ test.each(examples)('example of %s, "%s": a tap has an effect and causes no erro
   for (const field of all('input')) await userEvent.fill(field, 'cola');
   for (const button of buttons) button.click();
   await expect.poll(now).not.toEqual(before);
-  expect(app.reported.mock.calls.map(String)).toEqual([failures[name]].filter(Boolean));
+  expect(app.reported.mock.calls.map(String)).toEqual([expectedErrors[name]].filter(Boolean));
 });

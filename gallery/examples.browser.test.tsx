@@ -11,8 +11,8 @@ import { openExample } from './openExample';
  * The effect of videos and web views can't be seen in the document. Examples of actions are tested separately, in the
  * whole app.
  */
-const others = ['videoPlayer', 'webView', ...(groups.get('actions') ?? [])];
-const names = [...groups.values()].flat().filter((name) => !others.includes(name));
+const pagesWithoutTest = ['videoPlayer', 'webView', ...(groups.get('actions') ?? [])];
+const names = [...groups.values()].flat().filter((name) => !pagesWithoutTest.includes(name));
 const topics = await Promise.all(names.map(async (name) => [name, await loadTopic(name)] as const));
 const examples = topics.flatMap(([name, topic]) =>
   Object.entries(topic?.examples ?? {}).map(([caption, example]) => [name, caption, example] as const),
@@ -20,14 +20,14 @@ const examples = topics.flatMap(([name, topic]) =>
 
 afterEach(() => vi.restoreAllMocks());
 
-const targets = 'button, a, summary, [role="button"], input:is([type="checkbox"], [type="radio"])';
+const controlSelector = 'button, a, summary, [role="button"], input:is([type="checkbox"], [type="radio"])';
 /**
  * Errors that may be reported. One example shows a picture that doesn't exist, and its error can come during another
  * test.
  */
-const expected = /^ResizeObserver|^The picture ".*" can't be loaded/;
+const expectedErrors = /^ResizeObserver|^The picture ".*" can't be loaded/;
 /** Controls on which a press has no effect, because they are disabled or already selected. */
-const still = ':disabled, [aria-disabled="true"], [inert] *, [type="radio"]:checked';
+const idleControls = ':disabled, [aria-disabled="true"], [inert] *, [type="radio"]:checked';
 
 test.each(examples)('example of %s, "%s": a press has an effect and causes no error', async (_, __, example) => {
   const report = vi.spyOn(console, 'error');
@@ -53,7 +53,9 @@ test.each(examples)('example of %s, "%s": a press has an effect and causes no er
   for (const field of element.querySelectorAll('input')) {
     if (field.matches('[type="text"]:read-write') && field.value === '') await userEvent.fill(field, 'cola');
   }
-  const pressable = [...element.querySelectorAll<HTMLElement>(targets)].filter((target) => !target.matches(still));
+  const pressable = [...element.querySelectorAll<HTMLElement>(controlSelector)].filter(
+    (target) => !target.matches(idleControls),
+  );
   let isIdle = pressable.length > 0;
   for (const target of pressable) {
     const before = now();
@@ -67,6 +69,6 @@ test.each(examples)('example of %s, "%s": a press has an effect and causes no er
   page.close();
   root.unmount();
   element.remove();
-  const isExpected = (told: unknown) => told instanceof Error && expected.test(told.message);
+  const isExpected = (told: unknown) => told instanceof Error && expectedErrors.test(told.message);
   expect(report.mock.calls.filter((call) => !call.some(isExpected))).toEqual([]);
 });

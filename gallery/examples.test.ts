@@ -65,7 +65,7 @@ test('tables describe shared parameters, the type of an action, the operators of
 });
 
 /** Warnings that an example causes on purpose, to show a property that has no effect. */
-const idle: Readonly<Record<string, readonly string[]>> = {
+const expectedWarnings: Readonly<Record<string, readonly string[]>> = {
   textView: ['textView: There is no property "lineThrough".'],
 };
 
@@ -74,14 +74,14 @@ test.each(names)('the examples of "%s" contain no property without an effect', a
   const advice = examples.map((example) =>
     new ResponseChecker().findMistakes({ render: JSON.parse(JSON.stringify([example].flat())) }),
   );
-  expect((await Promise.all(advice)).flat()).toEqual(idle[name] ?? []);
+  expect((await Promise.all(advice)).flat()).toEqual(expectedWarnings[name] ?? []);
 });
 
 const cart = { parameters: { context: { id: 'cart', contextData: [{ path: 'label', value: '' }] } } };
 const replaced = ['order', 'sum'].map((nodeId) => ({ parameters: { nodeId } }));
 
 test.each(chapterNames)('the responses in the chapter "%s" contain no mistakes', async (name) => {
-  const answers = (await codeIn(name)).filter((text) => /^\{\s*"(action|render)"/.test(text));
+  const answers = (await readCode(name)).filter((text) => /^\{\s*"(action|render)"/.test(text));
   const pages = Object.values((await loadTopic(name))?.examples ?? {}).flat();
   const report = vi.fn();
   for (const answer of answers.map((text) => JSON.parse(text))) {
@@ -96,11 +96,11 @@ test.each(chapterNames)('the responses in the chapter "%s" contain no mistakes',
 });
 
 /** Returns the code in a chapter that isn't an example. */
-async function codeIn(chapter: string): Promise<readonly string[]> {
+async function readCode(chapter: string): Promise<readonly string[]> {
   return ((await loadTopic(chapter))?.pieces ?? []).flatMap((piece) => ('code' in piece ? piece.code : []));
 }
 
-const advisors = import.meta.glob<string>(['../src/developer/advice*.ts', '!**/*.test.ts'], {
+const adviceSources = import.meta.glob<string>(['../src/developer/advice*.ts', '!**/*.test.ts'], {
   query: '?raw',
   import: 'default',
   eager: true,
@@ -110,7 +110,7 @@ test('the manual lists all advice that the console gives, with an example', asyn
   const lines = (await import('./chapters/when-something-is-wrong.md?raw')).default.split('\n');
   // Sentences contain values, which are different in the manual's examples. So only the parts between the values are
   // compared.
-  const texts = Object.values(advisors).flatMap((code) => code.match(/(?<=[ ([](['`]))[^'`\n]+(?=\1)/g) ?? []);
+  const texts = Object.values(adviceSources).flatMap((code) => code.match(/(?<=[ ([](['`]))[^'`\n]+(?=\1)/g) ?? []);
   const sentences = texts
     .map((text) => text.split(/\$\{.*?\}+/))
     .filter((parts) => parts.some((part) => /\w\.$|\w \w+ \w/.test(part)));
@@ -120,7 +120,7 @@ test('the manual lists all advice that the console gives, with an example', asyn
 });
 
 test('the app accepts the settings in the manual, and decrypts what the manual’s code has encrypted', async () => {
-  const code = [...(await codeIn('settings')), ...(await codeIn('sign-in'))];
+  const code = [...(await readCode('settings')), ...(await readCode('sign-in'))];
   const answers = code.filter((text) => text.startsWith('{')).map((text) => JSON.parse(text));
   const report = vi.fn();
   for (const answer of answers) {

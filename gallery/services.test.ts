@@ -12,14 +12,14 @@ import { loadTopic } from './catalogue';
  * The requests that the app has sent. The simulated services respond to each of them with all JSON documents of the
  * chapter, combined into one.
  */
-const sent: { readonly address: string; readonly request: RequestInit }[] = [];
+const sentRequests: { readonly address: string; readonly request: RequestInit }[] = [];
 beforeEach(() => {
-  sent.length = 0;
+  sentRequests.length = 0;
   vi.stubGlobal('location', { origin: 'https://shop.example' });
 });
 afterEach(() => void vi.unstubAllGlobals());
 
-async function read(chapter: string) {
+async function simulateServicesOf(chapter: string) {
   const pieces = (await loadTopic(chapter))?.pieces ?? [];
   const text = pieces
     .map((piece) => ('code' in piece ? piece.code : 'html' in piece ? piece.html : ''))
@@ -29,14 +29,14 @@ async function read(chapter: string) {
   const documents = text.match(/^\{$.*?^\}$|(?<=<code>)\{ .*?(?=<\/code>)/gms) ?? [];
   const answers = Object.assign({}, ...documents.map((document) => JSON.parse(document)));
   vi.stubGlobal('fetch', async (address: string, request: RequestInit) => {
-    sent.push({ address, request });
+    sentRequests.push({ address, request });
     return Response.json(answers);
   });
   return { text, answers };
 }
 
 test('the app’s requests to the consent service match the manual, and it understands the responses there', async () => {
-  const { text } = await read('consent');
+  const { text } = await simulateServicesOf('consent');
   const { device } = await testApp();
   const section = { read_preferences_domain: 'keeper.example', preference_center_id: '{id}' };
   const config = readConsentConfig(section, device.store);
@@ -46,14 +46,14 @@ test('the app’s requests to the consent service match the manual, and it under
   expect(createPurposesWithChoices(culture, choices)[0]?.channels).toMatchObject([
     { label: 'Email', choice: { enabled: 1 } },
   ]);
-  for (const { address, request } of sent) {
+  for (const { address, request } of sentRequests) {
     expect(text).toContain(`${request.method ?? 'GET'} ${decodeURI(new URL(address).pathname)}`);
     for (const name of Object.keys(request.headers ?? {})) expect(text).toContain(`<code>${name}</code>`);
   }
 });
 
 test('the app reports events to outside services as the manual says, and uses their responses', async () => {
-  const { answers } = await read('outside-services');
+  const { answers } = await simulateServicesOf('outside-services');
   const app = await testApp();
   const section = { endpoint: '/others', write_key: 'a', devKey: 'b', api_key: 'c', track: true };
   const link = { deferredDeepLinkList: ['https://go.zuvo.example/'] };
@@ -70,7 +70,7 @@ test('the app reports events to outside services as the manual says, and uses th
   await services.flush();
   const anyText = expect.any(String);
   const [call] = answers.calls;
-  expect(sent.map(({ request }) => JSON.parse(String(request.body)))).toContainEqual({
+  expect(sentRequests.map(({ request }) => JSON.parse(String(request.body)))).toContainEqual({
     device: anyText,
     calls: [expect.objectContaining({ ...call, id: anyText, time: anyText })],
   });

@@ -12,17 +12,17 @@ const address = JSON.stringify({ endpoint: 'https://push.example/1', keys: { p25
 
 vi.mock('web-push', async (original) => ({ ...(await original<object>()), sendNotification: vi.fn() }));
 const send = vi.mocked(sendNotification);
-const complain = vi.spyOn(console, 'error');
+const logError = vi.spyOn(console, 'error');
 
 beforeEach(() => {
   vi.useFakeTimers();
   send.mockReset().mockResolvedValue({ statusCode: 201, body: '', headers: {} });
-  complain.mockReset().mockReturnValue();
+  logError.mockReset().mockReturnValue();
   storePushSubscription('phone', address);
 });
 afterEach(() => void vi.useRealTimers());
 
-async function place(phone: string, more = {}, ownerId = phone) {
+async function placeOrderTwice(phone: string, more = {}, ownerId = phone) {
   const placed = { ...order, number: ++number, date: availableDeliveryDays()[0] ?? '', placed: Date.now(), ...more };
   // An order can arrive twice, but must cause only one message.
   for (const _ of [1, 2]) schedulePushWhenCourierLeaves(placed, { ownerId, phone, language: 'es-CO' });
@@ -30,9 +30,9 @@ async function place(phone: string, more = {}, ownerId = phone) {
 }
 
 test('sends one push message in the shopper’s language when the courier leaves', async () => {
-  await place('phone');
-  await place('another phone');
-  await place('phone', { time: 'Today, 20:00 – 20:30' });
+  await placeOrderTwice('phone');
+  await placeOrderTwice('another phone');
+  await placeOrderTwice('phone', { time: 'Today, 20:00 – 20:30' });
   expect(send).toHaveBeenCalledOnce();
   const [subscription, message] = send.mock.calls[0] ?? [];
   expect(subscription?.endpoint).toBe('https://push.example/1');
@@ -45,16 +45,16 @@ test('sends one push message in the shopper’s language when the courier leaves
 
 test('sends no push message when another account has signed in on the phone since the order', async () => {
   lastAccountByPhone.set('phone', 'carla');
-  await place('phone', {}, 'alex');
+  await placeOrderTwice('phone', {}, 'alex');
   expect(send).not.toHaveBeenCalled();
-  await place('phone', {}, 'carla');
+  await placeOrderTwice('phone', {}, 'carla');
   expect(send).toHaveBeenCalledOnce();
 });
 
 test('deletes an expired push subscription, but keeps it when the push service can’t be reached', async () => {
   send.mockRejectedValueOnce(new Error('ECONNREFUSED'));
   send.mockRejectedValueOnce(new WebPushError('Gone', 410, {}, '', ''));
-  for (const _ of [1, 2, 3]) await place('phone');
+  for (const _ of [1, 2, 3]) await placeOrderTwice('phone');
   expect(send).toHaveBeenCalledTimes(2);
-  expect(complain).toHaveBeenCalledOnce();
+  expect(logError).toHaveBeenCalledOnce();
 });

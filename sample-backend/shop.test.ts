@@ -12,14 +12,14 @@ import { shopPage, shopPages } from './shop';
 import type { ShopRequest } from './shopRequest';
 
 /** Sets the shop's clock. */
-const comes = (time: string) => vi.useFakeTimers({ now: new Date(time), toFake: ['Date'] });
+const setShopClock = (time: string) => vi.useFakeTimers({ now: new Date(time), toFake: ['Date'] });
 
 beforeEach(() => {
-  comes('2026-12-31T12:00');
-  handleCartRequest(call('empty'));
+  setShopClock('2026-12-31T12:00');
+  handleCartRequest(createRequest('empty'));
 });
 
-const call = (name: string, fields: Readonly<Record<string, string>> = {}): ShopRequest => ({
+const createRequest = (name: string, fields: Readonly<Record<string, string>> = {}): ShopRequest => ({
   origin: '',
   language: 'en-US',
   name,
@@ -45,14 +45,14 @@ function parametersOf(type: string, document: unknown): Readonly<Record<string, 
 }
 
 test('every link in the shop leads to an existing page, and every picture exists', () => {
-  handleCartRequest(call('change', { identifier: 'cola', quantity: '1' }));
+  handleCartRequest(createRequest('change', { identifier: 'cola', quantity: '1' }));
   const addresses = new Set(['/home']);
   // The page "/licenses" is part of the app, not of the shop.
   const isShops = (url: string) => /^\/(?!api\/|licenses$)/.test(url);
   const pictures = new Set<string>();
   for (const address of addresses) {
     const { pathname, searchParams } = new URL(address, 'http://shop');
-    const page = shopPage(call(pathname.slice(1), Object.fromEntries(searchParams)));
+    const page = shopPage(createRequest(pathname.slice(1), Object.fromEntries(searchParams)));
     expect(page, address).toBeDefined();
     for (const url of valuesOf('url', page)) if (isShops(url)) addresses.add(url);
     for (const path of valuesOf('path', page)) if (path.startsWith('/api/pictures/')) pictures.add(path);
@@ -65,8 +65,8 @@ test('every link in the shop leads to an existing page, and every picture exists
 test.each(['en-US', 'es-CO', 'ar-EG'])(
   'in %s, the accessible names of buttons contain their visible text',
   (language) => {
-    handleCartRequest(call('change', { identifier: 'cola', quantity: '3' }));
-    const pages = shopPages.map((name) => translate(shopPage(call(name, { id: 'beer' })), language));
+    handleCartRequest(createRequest('change', { identifier: 'cola', quantity: '3' }));
+    const pages = shopPages.map((name) => translate(shopPage(createRequest(name, { id: 'beer' })), language));
     // A text that is bound to the page's state is an object with the initial value.
     const words = (text: unknown) =>
       (typeof text === 'object' ? valuesOf('value', text)[0] : text) as string | undefined;
@@ -79,12 +79,14 @@ test.each(['en-US', 'es-CO', 'ar-EG'])(
 );
 
 test('changing the cart updates every node that shows a part of it', () => {
-  handleCartRequest(call('change', { identifier: 'cola', quantity: '2' }));
+  handleCartRequest(createRequest('change', { identifier: 'cola', quantity: '2' }));
   const shown = ['home', 'product', 'cart', 'checkout'].flatMap((name) =>
-    valuesOf('nodeId', shopPage(call(name, { id: 'cola' }))),
+    valuesOf('nodeId', shopPage(createRequest(name, { id: 'cola' }))),
   );
   const changedBy = (name: string, fields = {}) => {
-    const updates = handleCartRequest(call(name, fields))?.action?.partialUpdates as { targetNodeId: string }[];
+    const updates = handleCartRequest(createRequest(name, fields))?.action?.partialUpdates as {
+      targetNodeId: string;
+    }[];
     return updates.map(({ targetNodeId }) => targetNodeId);
   };
   const changed = changedBy('change', { identifier: 'cola', quantity: '1' });
@@ -98,9 +100,9 @@ test('changing the cart updates every node that shows a part of it', () => {
 
 test('"Add" doesn’t reduce the amount when the page is older than the cart', () => {
   const amountAfter = (name: string) => {
-    handleCartRequest(call(name, { identifier: 'cola', quantity: '5' }));
-    handleCartRequest(call('add', { identifier: 'cola' }));
-    return JSON.stringify(shopPage(call('cart'))).match(/(?<="initialValue":)\d+/)?.[0];
+    handleCartRequest(createRequest(name, { identifier: 'cola', quantity: '5' }));
+    handleCartRequest(createRequest('add', { identifier: 'cola' }));
+    return JSON.stringify(shopPage(createRequest('cart'))).match(/(?<="initialValue":)\d+/)?.[0];
   };
   expect([amountAfter('empty'), amountAfter('change')]).toEqual(['1', '5']);
 });
@@ -111,7 +113,7 @@ test.each([
   ['whole  milk', 'One product'],
   ['ola', 'Nothing found'],
 ])('a search for "%s" only matches the beginnings of words: %s', (searchString, said) => {
-  expect(JSON.stringify(searchProducts(call('', { searchString })))).toContain(said);
+  expect(JSON.stringify(searchProducts(createRequest('', { searchString })))).toContain(said);
 });
 
 test.each([
@@ -123,7 +125,7 @@ test.each([
   ['es-CO', 'cafe', ['coffee']],
   ['es-CO', 'frutos secos', ['peanuts']],
 ])('in %s, a search for "%s" finds products by synonyms, categories and plurals', (language, searchString, found) => {
-  const answer = JSON.stringify(searchProducts({ ...call('', { searchString }), language }));
+  const answer = JSON.stringify(searchProducts({ ...createRequest('', { searchString }), language }));
   expect(answer.match(/(?<="key":"row-)\w+/g)).toEqual(found);
 });
 
@@ -139,14 +141,16 @@ test('an Arabic text keeps the house number on the correct side of its street', 
   expect(translate('Order 3 · 7 Mill Lane', 'ar-EG')).toBe('الطلب 3 · \u20687 Mill Lane\u2069');
 });
 
-const put = (identifier: string, quantity: string) => handleCartRequest(call('change', { identifier, quantity }));
+const setCountInCart = (identifier: string, quantity: string) =>
+  handleCartRequest(createRequest('change', { identifier, quantity }));
 
-const choose = (identifier: string, quantity: string) =>
-  setGiftCountsWithinPoints(call('', { agregated: JSON.stringify([{ identifier, quantity }]) })).responseCode ?? 200;
+const chooseGift = (identifier: string, quantity: string) =>
+  setGiftCountsWithinPoints(createRequest('', { agregated: JSON.stringify([{ identifier, quantity }]) }))
+    .responseCode ?? 200;
 
-const textOf = (name: string, fields = {}) => JSON.stringify(shopPage(call(name, fields)));
+const pageJson = (name: string, fields = {}) => JSON.stringify(shopPage(createRequest(name, fields)));
 
-const written = {
+const deliveryDetails = {
   name: 'Ana',
   street: '1 Mill Lane',
   phone: '555 0100',
@@ -156,18 +160,18 @@ const written = {
 };
 
 /** Sends the requests that the checkout sends when the shopper fills in these fields one after the other. */
-function tell(fields: Readonly<Record<string, string>>): void {
-  for (const about of Object.keys(fields)) handleCartRequest(call('delivery', { ...fields, about }));
+function saveFieldsOneByOne(fields: Readonly<Record<string, string>>): void {
+  for (const about of Object.keys(fields)) handleCartRequest(createRequest('delivery', { ...fields, about }));
 }
 
 /** Returns the request that the checkout sends when the shopper presses the order button. */
-function order(fields: object = {}): ShopRequest {
-  const { onTap } = orderButton(call('checkout')).parameters as { onTap: { parameters: object } };
-  return call('order', { ...onTap.parameters, ...written, ...fields });
+function createOrderRequest(fields: object = {}): ShopRequest {
+  const { onTap } = orderButton(createRequest('checkout')).parameters as { onTap: { parameters: object } };
+  return createRequest('order', { ...onTap.parameters, ...deliveryDetails, ...fields });
 }
 
 /** Returns the day, time and street that a checkout page contains. */
-function said(page: string) {
+function readDeliveryChoices(page: string) {
   const find = (pattern: RegExp) => pattern.exec(page)?.[1] ?? '';
   return {
     date: find(/"path":"date","value":"([^"]+)/),
@@ -177,10 +181,10 @@ function said(page: string) {
 }
 
 /** Returns the page of the order that a response opens. */
-function thanksFor(answer: ReturnType<typeof handleCartRequest>): string {
+function openOrderPage(answer: ReturnType<typeof handleCartRequest>): string {
   const { goTo } = answer?.action ?? {};
   expect(goTo).toMatch(/^\/thanks\?number=\d+$/);
-  return textOf('thanks', { number: String(goTo).replace(/.*=/, '') });
+  return pageJson('thanks', { number: String(goTo).replace(/.*=/, '') });
 }
 
 test.each<[why: string, said: string, fields: Readonly<Record<string, string>>]>([
@@ -194,12 +198,12 @@ test.each<[why: string, said: string, fields: Readonly<Record<string, string>>]>
   ['an unknown delivery time', 'at that time any more', { time: 'Yesterday' }],
   ['an unknown payment method', 'how to pay', { payment: 'toString' }],
 ])('refuses an order with %s', (_, said, fields) => {
-  put('cola', said.startsWith('We deliver') ? '1' : '3');
-  put('cola', '1.5');
-  expect(handleCartRequest(order(fields))?.action).toMatchObject({
+  setCountInCart('cola', said.startsWith('We deliver') ? '1' : '3');
+  setCountInCart('cola', '1.5');
+  expect(handleCartRequest(createOrderRequest(fields))?.action).toMatchObject({
     overlayMessage: { message: expect.stringContaining(said) },
   });
-  expect(textOf('cart')).not.toContain('Your cart is empty');
+  expect(pageJson('cart')).not.toContain('Your cart is empty');
 });
 
 test.each([
@@ -209,81 +213,85 @@ test.each([
   ['Flat B, 7 mill  lane', undefined],
 ])('suggests a street when the address "%s" is unknown: %s', (street, fault) => {
   const faultIn = (document: unknown) => /Did you mean [^?]+\?/.exec(JSON.stringify(document))?.[0];
-  put('cola', '3');
-  tell({ street: '' });
-  const answer = handleCartRequest(call('delivery', { street, about: 'street' }));
-  const pages = ['street', 'checkout'].map((name) => shopPage(call(name)));
-  expect([answer, ...pages, handleCartRequest(call('street', { street }))].map(faultIn)).toEqual(Array(4).fill(fault));
+  setCountInCart('cola', '3');
+  saveFieldsOneByOne({ street: '' });
+  const answer = handleCartRequest(createRequest('delivery', { street, about: 'street' }));
+  const pages = ['street', 'checkout'].map((name) => shopPage(createRequest(name)));
+  expect([answer, ...pages, handleCartRequest(createRequest('street', { street }))].map(faultIn)).toEqual(
+    Array(4).fill(fault),
+  );
 });
 
 test('an order contains what the checkout showed, and empties the cart', () => {
-  put('cola', '3');
+  setCountInCart('cola', '3');
   // From four cartons on, milk costs 99 cents instead of 119.
-  put('milk', '3');
-  expect(textOf('cart')).toContain('from 4: $0.99');
-  put('milk', '7');
-  expect(textOf('cart')).not.toContain('from 4');
-  const answer = handleCartRequest(order());
+  setCountInCart('milk', '3');
+  expect(pageJson('cart')).toContain('from 4: $0.99');
+  setCountInCart('milk', '7');
+  expect(pageJson('cart')).not.toContain('from 4');
+  const answer = handleCartRequest(createOrderRequest());
   // The checkout must not change before the next page is visible.
   expect(answer?.action).not.toHaveProperty('partialUpdates');
-  const thanks = thanksFor(answer);
+  const thanks = openOrderPage(answer);
   expect(['7 × Whole milk', '$6.93', '1 Mill Lane', '$22.39'].filter((words) => !thanks.includes(words))).toEqual([]);
-  expect(textOf('cart')).toContain('Your cart is empty');
+  expect(pageJson('cart')).toContain('Your cart is empty');
   // If the response to an order gets lost, the checkout shows the order instead of an empty cart.
-  expect(textOf('checkout')).toContain('It goes to 1 Mill Lane.');
-  expect(textOf('product', { id: 'cola' })).toContain('Add to cart');
+  expect(pageJson('checkout')).toContain('It goes to 1 Mill Lane.');
+  expect(pageJson('product', { id: 'cola' })).toContain('Add to cart');
   const [number = ''] = thanks.match(/(?<="Order )\d+/) ?? [];
-  expect(JSON.stringify(shopPage({ ...call('thanks', { number }), ownerId: 'another' }))).not.toContain('1 Mill Lane');
+  expect(JSON.stringify(shopPage({ ...createRequest('thanks', { number }), ownerId: 'another' }))).not.toContain(
+    '1 Mill Lane',
+  );
 });
 
 test('an order that arrives twice is placed once, but the same products can be ordered again to another address', () => {
-  put('cola', '3');
-  const first = order();
+  setCountInCart('cola', '3');
+  const first = createOrderRequest();
   const { goTo } = handleCartRequest(first)?.action ?? {};
-  put('cola', '3');
+  setCountInCart('cola', '3');
   const again = handleCartRequest(first);
-  expect(thanksFor(again)).toContain('1 Mill Lane');
+  expect(openOrderPage(again)).toContain('1 Mill Lane');
   expect(again?.action).toMatchObject({ goTo });
   expect(again?.action).not.toHaveProperty('overlayMessage');
   // The shopper got no response, changed the address and tried again.
   const late = handleCartRequest({ ...first, fields: { ...first.fields, street: '2 Mill Lane' } });
-  expect(thanksFor(late)).toContain('1 Mill Lane');
+  expect(openOrderPage(late)).toContain('1 Mill Lane');
   expect(late?.action).toMatchObject({ overlayMessage: { message: expect.stringContaining('as it stands here') } });
 
   // An order from another tab, or from a page that was loaded before the order, has a different key.
-  const elsewhere = order({ street: '2 Mill Lane' });
-  const next = thanksFor(handleCartRequest(order({ street: '2 Mill Lane' })));
+  const elsewhere = createOrderRequest({ street: '2 Mill Lane' });
+  const next = openOrderPage(handleCartRequest(createOrderRequest({ street: '2 Mill Lane' })));
   expect(next).toContain('2 Mill Lane');
-  expect(thanksFor(handleCartRequest(elsewhere))).toBe(next);
+  expect(openOrderPage(handleCartRequest(elsewhere))).toBe(next);
 });
 
 test('offers no delivery times in the past, and refuses an order whose time has passed since the page was loaded', () => {
   const times = () => {
-    const groups = parametersOf('radioGroup', shopPage(call('checkout')));
+    const groups = parametersOf('radioGroup', shopPage(createRequest('checkout')));
     return valuesOf(
       'label',
       groups.findLast(({ formId }) => formId === 'time'),
     ).map((time) => time.replace(/ –.*/, ''));
   };
-  const day = () => textOf('checkout').match(/Today|Friday, January 1/)?.[0];
-  put('cola', '3');
+  const day = () => pageJson('checkout').match(/Today|Friday, January 1/)?.[0];
+  setCountInCart('cola', '3');
   expect([day(), times()]).toEqual(['Today', ['As soon as possible', '13:00', '18:00', '20:00']]);
-  comes('2026-12-31T19:59');
-  const late = order({ time: '20:00 – 20:30' });
-  comes('2026-12-31T20:00');
+  setShopClock('2026-12-31T19:59');
+  const late = createOrderRequest({ time: '20:00 – 20:30' });
+  setShopClock('2026-12-31T20:00');
   expect(handleCartRequest(late)?.action).toMatchObject({
     overlayMessage: { message: expect.stringContaining('at that time any more') },
     partialUpdates: expect.arrayContaining([expect.objectContaining({ targetNodeId: 'delivery-time' })]),
   });
   expect([day(), times()]).toEqual(['Today', ['As soon as possible']]);
-  comes('2026-12-31T23:34');
+  setShopClock('2026-12-31T23:34');
   expect([day(), times()]).toEqual(['Friday, January 1', ['10:00', '13:00', '18:00', '20:00']]);
-  expect(textOf('home')).not.toContain('25 minutes');
+  expect(pageJson('home')).not.toContain('25 minutes');
   // An open page is updated when the shopper returns to the app.
-  expect(JSON.stringify(handleCartRequest(call('show')))).toContain('Opens at 8:00');
-  expect(textOf('cart')).toContain('Friday, January 1 · 10:00 – 10:30');
-  expect(handleCartRequest(order())?.action?.goTo).toBeUndefined();
-  comes('2027-01-01T07:30');
+  expect(JSON.stringify(handleCartRequest(createRequest('show')))).toContain('Opens at 8:00');
+  expect(pageJson('cart')).toContain('Friday, January 1 · 10:00 – 10:30');
+  expect(handleCartRequest(createOrderRequest())?.action?.goTo).toBeUndefined();
+  setShopClock('2027-01-01T07:30');
   expect([day(), times()]).toEqual(['Today', ['10:00', '13:00', '18:00', '20:00']]);
 });
 
@@ -292,68 +300,68 @@ test.each([
   ['22:29', 1],
   ['22:30', 9.5 * 60],
 ])('a page that was opened at %s updates itself when the shop opens or closes', (time, minutes) => {
-  comes(`2026-12-31T${time}`);
+  setShopClock(`2026-12-31T${time}`);
   const next = `"timeInMilliseconds":${minutes * 60_000}`;
-  const pages = [textOf('home'), textOf('cart'), JSON.stringify(handleCartRequest(call('show')))];
+  const pages = [pageJson('home'), pageJson('cart'), JSON.stringify(handleCartRequest(createRequest('show')))];
   expect(pages.filter((page) => !page.includes(next))).toEqual([]);
 });
 
 test('the chosen delivery day applies to the current order, but not to the next one', () => {
   const line = new RegExp(`"text":({"value":)?"${formatDayOrToday('2027-01-05', 'en-US')}"`);
-  put('cola', '3');
-  const answer = handleCartRequest(call('day', { selectedDay: '2027-01-05T00:00:00.000Z' }));
-  tell({ name: 'Ana' });
-  const before = textOf('checkout');
-  const thanks = thanksFor(handleCartRequest(order({ date: '2027-01-05', time: '10:00 – 10:30' })));
-  put('cola', '3');
-  const texts = [JSON.stringify(answer), before, thanks, textOf('checkout')];
+  setCountInCart('cola', '3');
+  const answer = handleCartRequest(createRequest('day', { selectedDay: '2027-01-05T00:00:00.000Z' }));
+  saveFieldsOneByOne({ name: 'Ana' });
+  const before = pageJson('checkout');
+  const thanks = openOrderPage(handleCartRequest(createOrderRequest({ date: '2027-01-05', time: '10:00 – 10:30' })));
+  setCountInCart('cola', '3');
+  const texts = [JSON.stringify(answer), before, thanks, pageJson('checkout')];
   expect(texts.map((text) => line.test(text))).toEqual([true, true, true, false]);
   // The calendar event has the same day.
   expect(thanks).toContain('"start":"2027-01-05T10:00"');
 });
 
 test('saving one field of the checkout keeps the others, even if the page shows older values', () => {
-  put('cola', '3');
-  handleCartRequest(call('day', { selectedDay: '2027-01-05T00:00:00.000Z' }));
-  tell({ street: '7 Mill Lane' });
-  handleCartRequest(call('delivery', { ...written, time: '20:00 – 20:30', about: 'time' }));
-  const thanks = thanksFor(handleCartRequest(order(said(textOf('checkout')))));
+  setCountInCart('cola', '3');
+  handleCartRequest(createRequest('day', { selectedDay: '2027-01-05T00:00:00.000Z' }));
+  saveFieldsOneByOne({ street: '7 Mill Lane' });
+  handleCartRequest(createRequest('delivery', { ...deliveryDetails, time: '20:00 – 20:30', about: 'time' }));
+  const thanks = openOrderPage(handleCartRequest(createOrderRequest(readDeliveryChoices(pageJson('checkout')))));
   expect(thanks).toContain('"start":"2027-01-05T20:00"');
   expect(thanks).toContain('7 Mill Lane');
 });
 
 test('a refused order keeps the choices that its page showed', () => {
-  put('cola', '3');
-  handleCartRequest(call('day', { selectedDay: '2027-01-05T00:00:00.000Z' }));
-  handleCartRequest(order({ time: '18:00 – 18:30', total: '1' }));
-  expect(said(textOf('checkout'))).toMatchObject({ date: 'today', time: '18:00 – 18:30' });
+  setCountInCart('cola', '3');
+  handleCartRequest(createRequest('day', { selectedDay: '2027-01-05T00:00:00.000Z' }));
+  handleCartRequest(createOrderRequest({ time: '18:00 – 18:30', total: '1' }));
+  expect(readDeliveryChoices(pageJson('checkout'))).toMatchObject({ date: 'today', time: '18:00 – 18:30' });
 });
 
 test.each([
   [
     'another day has been chosen in another tab',
-    () => handleCartRequest(call('day', { selectedDay: '2027-01-05' })),
+    () => handleCartRequest(createRequest('day', { selectedDay: '2027-01-05' })),
     '12-31',
   ],
-  ['a night has passed', () => comes('2027-01-01T09:00'), '01-01'],
+  ['a night has passed', () => setShopClock('2027-01-01T09:00'), '01-01'],
 ])('an order is delivered on the day that its page shows, even if %s since the page was loaded', (_, passes, day) => {
-  put('cola', '3');
-  const { date } = said(textOf('checkout'));
+  setCountInCart('cola', '3');
+  const { date } = readDeliveryChoices(pageJson('checkout'));
   passes();
-  const thanks = thanksFor(handleCartRequest(order({ date })));
+  const thanks = openOrderPage(handleCartRequest(createOrderRequest({ date })));
   expect(thanks).toContain('"text":"Today"');
   expect(thanks).toMatch(new RegExp(`"start":"\\d{4}-${day}T`));
 });
 
 test('the page of an order shows the remaining time until the order has arrived', () => {
   const place = (time: string) => {
-    put('cola', '3');
-    return String(handleCartRequest(order({ time }))?.action?.goTo).replace(/.*=/, '');
+    setCountInCart('cola', '3');
+    return String(handleCartRequest(createOrderRequest({ time }))?.action?.goTo).replace(/.*=/, '');
   };
   const [soon, later] = [place('As soon as possible'), place('18:00 – 18:30')];
   const state = (number: string, time: string) => {
-    comes(`2026-12-31T${time}`);
-    const page = textOf('thanks', { number });
+    setShopClock(`2026-12-31T${time}`);
+    const page = pageJson('thanks', { number });
     const [said] = /at the time that you have chosen|in about \d+ minutes?|has arrived/.exec(page) ?? [];
     return [said, page.includes('The courier'), page.includes('"pollings":[{'), page.includes('broken or missing')];
   };
@@ -369,7 +377,8 @@ test('the page of an order shows the remaining time until the order has arrived'
 
 test('without orders, the page invites to sign in, or says that there are none if somebody is signed in', () => {
   const alex = { id: 'new', givenName: 'Alex', email: 'alex@zuvo.example' };
-  const page = (visitor?: typeof alex) => JSON.stringify(shopPage({ ...call('orders'), ownerId: 'new', visitor }));
+  const page = (visitor?: typeof alex) =>
+    JSON.stringify(shopPage({ ...createRequest('orders'), ownerId: 'new', visitor }));
   expect([page(), page(alex)].map((text) => [text.includes('Sign in'), text.includes('No orders yet')])).toEqual([
     [true, false],
     [false, true],
@@ -377,52 +386,52 @@ test('without orders, the page invites to sign in, or says that there are none i
 });
 
 test('gifts appear in cart, checkout and order, and reduce the remaining points', () => {
-  expect(choose('gift-mug', '1')).toBe(200);
-  expect(textOf('cart')).toContain('1 × Mug');
+  expect(chooseGift('gift-mug', '1')).toBe(200);
+  expect(pageJson('cart')).toContain('1 × Mug');
   expect([
-    choose('gift-mug', '0'),
-    choose('gift-towel', '2'),
-    choose('gift-mug', '1'),
-    choose('gift-cap', '-3'),
+    chooseGift('gift-mug', '0'),
+    chooseGift('gift-towel', '2'),
+    chooseGift('gift-mug', '1'),
+    chooseGift('gift-cap', '-3'),
   ]).toEqual([200, 200, 409, 409]);
-  expect(choose('cola', '1')).toBe(409);
-  put('cola', '3');
-  const pages = [textOf('cart'), textOf('checkout'), thanksFor(handleCartRequest(order()))];
+  expect(chooseGift('cola', '1')).toBe(409);
+  setCountInCart('cola', '3');
+  const pages = [pageJson('cart'), pageJson('checkout'), openOrderPage(handleCartRequest(createOrderRequest()))];
   expect(pages.filter((page) => !page.includes('2 × Beach towel') || !page.includes('1800 points'))).toEqual([]);
-  expect(textOf('gifts')).toContain('"maxPoints":200');
-  expect(choose('gift-cap', '1')).toBe(409);
+  expect(pageJson('gifts')).toContain('"maxPoints":200');
+  expect(chooseGift('gift-cap', '1')).toBe(409);
 });
 
 test('the delivery address can be set while the cart is empty', () => {
-  const say = (street: string) => handleCartRequest(call('street', { street }))?.action;
-  tell({ street: '' });
-  expect(textOf('home')).toContain('Add your address');
+  const say = (street: string) => handleCartRequest(createRequest('street', { street }))?.action;
+  saveFieldsOneByOne({ street: '' });
+  expect(pageJson('home')).toContain('Add your address');
   expect([say(''), say('Mill Lane')].filter((action) => action?.closePage)).toEqual([]);
   expect(say('8 Mill Lane')).toMatchObject({ closePage: true });
-  expect(['home', 'cart'].filter((name) => !textOf(name).includes('8 Mill Lane'))).toEqual([]);
+  expect(['home', 'cart'].filter((name) => !pageJson(name).includes('8 Mill Lane'))).toEqual([]);
 });
 
 test('the checkout remembers the delivery details of a phone, and moves them to the account that signs in', () => {
   const fields = { name: 'Zoë', street: '7 Mill Lane', note: 'Ring twice 😀', time: '18:00 – 18:30' };
   const visit = (ownerId: string) => {
-    handleCartRequest({ ...call('change', { identifier: 'cola', quantity: '3' }), ownerId });
-    const page = JSON.stringify(shopPage({ ...call('checkout'), ownerId }));
+    handleCartRequest({ ...createRequest('change', { identifier: 'cola', quantity: '3' }), ownerId });
+    const page = JSON.stringify(shopPage({ ...createRequest('checkout'), ownerId }));
     const isKnown = ({ name, street, note, time }: typeof fields) =>
       [name, street, note, `"path":"time","value":"${time}"`].map((text) => page.includes(text));
     return isKnown(fields);
   };
   const [all, none] = [Array(4).fill(true), Array(4).fill(false)];
   expect(visit('phone')).toEqual(none);
-  tell(fields);
+  saveFieldsOneByOne(fields);
   expect(visit('phone')).toEqual(all);
-  expect(['home', 'cart'].map((name) => textOf(name).includes('7 Mill Lane'))).toEqual([true, true]);
+  expect(['home', 'cart'].map((name) => pageJson(name).includes('7 Mill Lane'))).toEqual([true, true]);
 
   moveDataToAccount('phone', 'alex');
   expect(['alex', 'carla', 'phone'].map(visit)).toEqual([all, none, none]);
-  const home = (ownerId: string) => JSON.stringify(shopPage({ ...call('home'), ownerId, phone: 'tablet' }));
+  const home = (ownerId: string) => JSON.stringify(shopPage({ ...createRequest('home'), ownerId, phone: 'tablet' }));
   expect(['alex', 'tablet'].map((device) => home(device).includes('7 Mill Lane'))).toEqual([true, false]);
   // Signing in doesn't replace the address that an account already has.
-  tell({ street: '9 Mill Lane' });
+  saveFieldsOneByOne({ street: '9 Mill Lane' });
   moveDataToAccount('phone', 'alex');
   expect(visit('alex')).toEqual(all);
 });

@@ -11,7 +11,7 @@ let page: Page;
 
 beforeAll(async () => {
   server = await startShop();
-  context = await server.newPhone();
+  context = await server.phoneWithServiceWorker();
 });
 afterAll(() => server?.close());
 beforeEach(async () => {
@@ -25,22 +25,22 @@ afterEach(async () => {
 test('the URL without a path opens the first page', async () => {
   await page.goto(server.address);
   await page.getByText('25 minutes').waitFor();
-  expect(place()).toBe('/home');
+  expect(currentPath()).toBe('/home');
 });
 
 test('the browser’s back and forward buttons return to the same page and scroll position', async () => {
   await visit('/list');
   await tap('last');
-  await shows('drink');
-  expect(place()).toBe('/drink?id=tea');
+  await waitForNode('drink');
+  expect(currentPath()).toBe('/drink?id=tea');
   await page.goBack();
   expect(await page.getByTestId('last').isVisible()).toBe(true);
-  expect(place()).toBe('/list');
+  expect(currentPath()).toBe('/list');
   await page.goForward();
-  await shows('drink');
+  await waitForNode('drink');
   await tap('close');
-  await shows('last');
-  expect(place()).toBe('/list');
+  await waitForNode('last');
+  expect(currentPath()).toBe('/list');
 });
 
 test('a screen reader starts at the heading of a new page, and returns to the same button after going back', async () => {
@@ -56,21 +56,21 @@ test('a screen reader starts at the heading of a new page, and returns to the sa
 
 test('a URL opens its page on top of the first page, also after a reload', async () => {
   await visit('/drink?id=cola');
-  await shows('drink');
+  await waitForNode('drink');
   await page.reload();
-  await shows('drink');
+  await waitForNode('drink');
   await tap('close');
   await page.getByText('25 minutes').waitFor();
-  expect(place()).toBe('/home');
+  expect(currentPath()).toBe('/home');
 });
 
 test('a double tap opens one page', async () => {
   await visit('/list');
   await page.getByTestId('open').getByRole('button').dblclick();
-  await shows('drink');
+  await waitForNode('drink');
   await page.goBack();
-  await shows('open');
-  expect(place()).toBe('/list');
+  await waitForNode('open');
+  expect(currentPath()).toBe('/list');
 });
 
 test('going back closes a tray, or returns to it from a page that the tray has opened', async () => {
@@ -81,7 +81,7 @@ test('going back closes a tray, or returns to it from a page that the tray has o
   await tray.waitFor();
   await page.goBack();
   await tray.waitFor({ state: 'detached' });
-  expect(place()).toBe('/list');
+  expect(currentPath()).toBe('/list');
 
   await opener.press('Enter');
   await tray.and(page.locator(':focus')).waitFor();
@@ -91,7 +91,7 @@ test('going back closes a tray, or returns to it from a page that the tray has o
 
   await page.getByTestId('sort').tap();
   await tap('cheapest');
-  await shows('drink');
+  await waitForNode('drink');
   await page.goBack();
   await tray.click({ trial: true });
 });
@@ -105,27 +105,27 @@ test('a confirmation dialog can only be closed with its buttons', async () => {
   await page.goBack();
   await question.getByText('Keep them').click();
   await question.waitFor({ state: 'detached' });
-  expect(place()).toBe('/list');
+  expect(currentPath()).toBe('/list');
   await tap('ask');
   await question.getByText('Empty it').click();
-  await shows('drink');
+  await waitForNode('drink');
   await page.goBack();
-  await shows('ask');
+  await waitForNode('ask');
 });
 
 test('a page that can’t be opened offline opens as soon as the network is back', async () => {
   await visit('/list');
   // On a slow machine, the network can be idle before the page has appeared.
-  await shows('open');
+  await waitForNode('open');
   await page.waitForLoadState('networkidle');
   await context.setOffline(true);
   await tap('open');
   await page.getByText('No internet connection').waitFor();
   await page.getByRole('button', { name: 'Try again' }).waitFor();
   await context.setOffline(false);
-  await shows('drink');
+  await waitForNode('drink');
   await page.goBack();
-  await shows('open');
+  await waitForNode('open');
 });
 
 test('a tab keeps its scroll position', async () => {
@@ -155,7 +155,7 @@ test('the tabs still work when a page fails to load, and the page loads as soon 
   await tab('Categories').tap();
   await shown.getByText('Please check your data connection').waitFor();
   await tab('Your orders').tap();
-  await expect.poll(place).toBe('/orders');
+  await expect.poll(currentPath).toBe('/orders');
   await tab('Categories').tap();
   await page.unroute('**/api/shop/categories**');
   await shown.getByText('Beer & wine').waitFor();
@@ -186,7 +186,7 @@ test('a tap shows an error offline, and works when the network is back', async (
 
 test('after one visit, the app starts offline', async () => {
   const network = await startStaticHost(server.address);
-  const phone = await server.strangersPhone();
+  const phone = await server.phoneWithoutApp();
   const shop = await phone.newPage();
   await shop.goto(network.address);
   await shop.getByText('25 minutes').waitFor();
@@ -220,7 +220,7 @@ test.each<[name: string, answer: Parameters<Route['fulfill']>[0]]>([
   ['redirects to itself with another URL', { json: { action: { goTo: '/home?again=true' } } }],
   ['only contains a message', { json: { action: { message: 'Closed today' } } }],
 ])('a first page that %s can be loaded again', async (_, answer) => {
-  const stranger = await server.strangersPhone();
+  const stranger = await server.phoneWithoutApp();
   const first = await stranger.newPage();
   await first.route('**/api/shop/home**', (route) => route.fulfill(answer));
   await first.goto(server.address);
@@ -235,7 +235,7 @@ test.each<[name: string, answer: Parameters<Route['fulfill']>[0]]>([
 });
 
 test('the first start can be repeated with one tap when the backend could not be reached', async () => {
-  const stranger = await server.strangersPhone();
+  const stranger = await server.phoneWithoutApp();
   const first = await stranger.newPage();
   await first.route('**/api/**', (route) => route.abort());
   await first.goto(server.address);
@@ -251,16 +251,16 @@ test('the first start can be repeated with one tap when the backend could not be
 test('the shopper can leave a page that never loads', async () => {
   await visit('/list');
   await tap('wait');
-  await expect.poll(place).toBe('/drink?answer=never');
+  await expect.poll(currentPath).toBe('/drink?answer=never');
   await page.goBack();
-  await shows('open');
+  await waitForNode('open');
 });
 
 test('after status 401, the app signs the shopper out and reloads the first page', async () => {
   await visit('/drink?answer=signedOut');
   const address = page.getByText('25 minutes');
   await address.waitFor();
-  expect(place()).toBe('/home');
+  expect(currentPath()).toBe('/home');
   // This setting makes the app believe that somebody is signed in.
   await page.evaluate(() => localStorage.setItem('pending_refresh_token', 'false'));
   const configuration = page.waitForResponse('**/config/core');
@@ -288,14 +288,14 @@ test('a link with a script does nothing', async () => {
   await visit('/list');
   await tap('script');
   await tap('open');
-  await shows('drink');
+  await waitForNode('drink');
   expect(await page.title()).toBe('A cold drink');
   expect(context.pages()).toHaveLength(1);
 });
 
 test('the content security policy blocks foreign scripts', async () => {
   await visit('/list');
-  await shows('open');
+  await waitForNode('open');
   const strangers = await page.evaluate(async () => {
     const written = Object.assign(document.createElement('script'), { textContent: 'window.isThere = true' });
     const fetched = Object.assign(document.createElement('script'), { src: 'https://elsewhere.example/a.js' });
@@ -318,7 +318,7 @@ test('the gallery finds a page by name, and shows which request the button in it
   await page.getByRole('status').getByText('"/track"').waitFor();
   await page.goBack();
   await page.getByRole('searchbox').waitFor();
-  expect(place()).toBe('/gallery');
+  expect(currentPath()).toBe('/gallery');
   await visit('/gallery/sideNav');
   await page.frameLocator('iframe').first().getByRole('button', { name: 'Menu' }).waitFor();
 });
@@ -354,11 +354,11 @@ async function tap(key: string): Promise<void> {
 }
 
 /** Waits until the node is visible and can be tapped. */
-async function shows(key: string): Promise<void> {
+async function waitForNode(key: string): Promise<void> {
   await page.getByTestId(key).click({ trial: true });
 }
 
 /** The path and query of the page's URL. */
-function place(): string {
+function currentPath(): string {
   return page.url().slice(server.address.length);
 }

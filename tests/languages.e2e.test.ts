@@ -9,7 +9,7 @@ beforeAll(async () => {
 afterAll(() => shop?.close());
 
 test('the shop uses the chosen language and its direction, also after a reload', async () => {
-  const page = await (await shop.newPhone()).newPage();
+  const page = await (await shop.phoneWithServiceWorker()).newPage();
   await page.goto(`${shop.address}/languages`);
   await page.getByText('العربية').tap();
   await page.getByText('ابدأ التسوق').tap();
@@ -33,7 +33,7 @@ test('the shop uses the chosen language and its direction, also after a reload',
 });
 
 test('a phone only loads the texts of its own language, and has them offline from the second visit on', async () => {
-  const phone = await shop.newPhone();
+  const phone = await shop.phoneWithServiceWorker();
   await phone.addInitScript(() => {
     localStorage['persistent:language'] = 'es-CO';
     localStorage['persistent:country'] = 'CO';

@@ -11,7 +11,7 @@ const parts = {
 test('a new component whose code is still loading neither moves the page nor delays the rest of the response', async () => {
   const shop = await startShop();
   onTestFinished(() => shop.close());
-  const page = await (await shop.strangersPhone()).newPage();
+  const page = await (await shop.phoneWithoutApp()).newPage();
   await page.addInitScript(() => {
     // Disables the service worker, which would download the whole app in advance.
     navigator.serviceWorker.register = () => new Promise(() => {});
@@ -30,18 +30,18 @@ test('a new component whose code is still loading neither moves the page nor del
   for (const name of Object.keys(parts)) {
     const button = page.getByRole('button', { name, exact: true });
     await button.click({ trial: true });
-    let letGo = () => {};
+    let release = () => {};
     const released = new Promise<void>((resolve) => {
-      letGo = resolve;
+      release = resolve;
     });
     await page.route(/\/assets\//, (route) => released.then(() => route.continue()));
-    const places = await page.evaluateHandle(watchPlace, 'below');
+    const places = await page.evaluateHandle(recordPositions, 'below');
     await button.tap();
     await page.getByText(`With a ${name}`).waitFor();
     expect(await button.isVisible()).toBe(true);
-    letGo();
+    release();
     await page.getByTestId(name).waitFor();
-    expect(await places.evaluate(countInFrame)).toBe(2);
+    expect(await places.evaluate(countAfterNextFrame)).toBe(2);
   }
 });
 
@@ -49,7 +49,7 @@ test('a new component whose code is still loading neither moves the page nor del
  * Runs in the page: records the vertical position of a component in each frame. The result gets a new entry whenever
  * the position changes.
  */
-function watchPlace(key: string): number[] {
+function recordPositions(key: string): number[] {
   const places: number[] = [];
   const look = () => {
     const { top = 0 } = document.querySelector(`[data-testid="${key}"]`)?.getBoundingClientRect() ?? {};
@@ -61,7 +61,7 @@ function watchPlace(key: string): number[] {
 }
 
 /** Runs in the page: returns the number of recorded positions after the next frame. */
-function countInFrame(places: readonly number[]): Promise<number> {
+function countAfterNextFrame(places: readonly number[]): Promise<number> {
   return new Promise((resolve) => {
     requestAnimationFrame(() => resolve(places.length));
   });

@@ -18,14 +18,14 @@ vi.stubEnv('SHOP_DATABASE', file);
 afterAll(() => rmSync(folder, { recursive: true }));
 
 /** Returns a value from the latest row of a table in the shop's database. */
-function newest(what: string, table: string): unknown {
+function readLatest(what: string, table: string): unknown {
   const database = new Database(file, { readonly: true });
   const row = database.prepare(`select ${what} as found from ${table} order by rowid desc`).get();
   database.close();
   return (row as { found?: unknown } | undefined)?.found;
 }
 
-const ways: readonly (readonly [name: string, leave: (page: Page) => Promise<unknown>])[] = [
+const waysToLeave: readonly (readonly [name: string, leave: (page: Page) => Promise<unknown>])[] = [
   ['reloads the page', (page) => page.reload()],
   ['closes the page', (page) => page.close({ runBeforeUnload: true })],
   ['follows a link', (page) => page.goto(page.url().replace(/localhost(:\d+).*/, '127.0.0.1$1/app_icon_192.png'))],
@@ -39,7 +39,7 @@ async function newShopper(browser?: string, isSignedIn = false) {
   const database = new Database(file);
   database.exec('delete from cart; delete from checkout');
   database.close();
-  const phone = await shop.newPhone();
+  const phone = await shop.phoneWithServiceWorker();
   if (isSignedIn) {
     const account = await phone.newPage();
     await signIn(account, shop.address);
@@ -53,7 +53,7 @@ async function newShopper(browser?: string, isSignedIn = false) {
   // This tab stays open, because the browser quits when its last tab is closed.
   const product = await open('/product?id=cola');
   await product.getByRole('button', { name: 'Add to cart: Cola' }).tap();
-  await expect.poll(() => newest('count', 'cart')).toBe(1);
+  await expect.poll(() => readLatest('count', 'cart')).toBe(1);
   return { phone, open };
 }
 
@@ -65,18 +65,18 @@ const shoppers = browsers.flatMap((browser) => [
 test.each(shoppers)('changes that %s makes just before leaving the page reach the shop, in %s', async (...shopper) => {
   const [, browser, isSignedIn] = shopper;
   const { open } = await newShopper(browser, isSignedIn);
-  for (const [index, [name, leave]] of ways.entries()) {
+  for (const [index, [name, leave]] of waysToLeave.entries()) {
     const cart = await open('/cart');
     await cart.getByRole('button', { name: '+ Cola', exact: true }).tap();
     await leave(cart);
-    await expect.poll(() => newest('count', 'cart'), { message: `an amount of who ${name}` }).toBe(index + 2);
+    await expect.poll(() => readLatest('count', 'cart'), { message: `an amount of who ${name}` }).toBe(index + 2);
 
     const checkout = await open('/checkout');
     const [payment, label] = index % 2 ? ['card', 'Card at the door'] : ['cash', 'Cash at the door'];
     await checkout.getByText(label).tap();
     await checkout.getByRole('textbox', { name: 'A note for the courier' }).fill(name);
     await leave(checkout);
-    const told = () => newest("(document ->> 'payment') || (document ->> 'note')", 'checkout');
+    const told = () => readLatest("(document ->> 'payment') || (document ->> 'note')", 'checkout');
     await expect.poll(told, { message: `choice and note of who ${name}` }).toBe(payment + name);
   }
 });
@@ -139,8 +139,8 @@ test.each([1, 2])(
         count += isMore ? 1 : -1;
       }
       if (isOffline) await phone.setOffline(false);
-      else await random.of(ways)[1](cart);
-      await expect.poll(() => newest('count', 'cart'), { message: `in round ${round}` }).toBe(count);
+      else await random.of(waysToLeave)[1](cart);
+      await expect.poll(() => readLatest('count', 'cart'), { message: `in round ${round}` }).toBe(count);
     }
   },
 );

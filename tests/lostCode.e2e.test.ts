@@ -10,7 +10,7 @@ const browsers = [process.env.CHROMIUM, process.env.OLDEST_CHROME].filter(Boolea
 test.each(browsers)('a button whose code could not be loaded offline works at the next tap, in %s', async (browser) => {
   const shop = await startShop(browser);
   onTestFinished(() => shop.close());
-  const page = await (await shop.strangersPhone()).newPage();
+  const page = await (await shop.phoneWithoutApp()).newPage();
   await page.addInitScript(() => {
     navigator.share = async ({ text = '' } = {}) => {
       document.title = text;

@@ -16,7 +16,7 @@ test.each([
   ['on a small phone with longer words and a font of twice the size', 320, 2, 'Español'],
 ])('no word or price breaks into two lines %s', async (_, width, letters, language) => {
   const say = (english: string) => translate(english, language === 'Español' ? 'es-CO' : 'en-US');
-  const page = await (await shop.newPhone()).newPage();
+  const page = await (await shop.phoneWithServiceWorker()).newPage();
   await page.setViewportSize({ width, height: 844 });
   await page.addInitScript(
     (size) => {
@@ -33,17 +33,17 @@ test.each([
   await page.goto(`${shop.address}/category?id=drinks`);
   await page.getByRole('button', { name: say('Add Ground coffee') }).tap();
   await page.getByRole('spinbutton', { name: say('Ground coffee') }).waitFor();
-  const broken = [await page.evaluate(brokenWords)];
+  const broken = [await page.evaluate(findBrokenWords)];
   for (const [path, words] of Object.entries({ home: 'Popular now', cart: 'Total', checkout: 'Total' })) {
     await page.goto(`${shop.address}/${path}`);
     await page.getByText(say(words), { exact: true }).waitFor();
-    broken.push(await page.evaluate(brokenWords));
+    broken.push(await page.evaluate(findBrokenWords));
   }
   expect(broken.flat()).toEqual([]);
 });
 
 test('the smallest phone shows the first price without scrolling', async () => {
-  const page = await (await shop.newPhone()).newPage();
+  const page = await (await shop.phoneWithServiceWorker()).newPage();
   await page.setViewportSize({ width: 320, height: 568 });
   await page.goto(shop.address);
   await page.getByText('$4.49').waitFor();
@@ -54,7 +54,7 @@ test('the smallest phone shows the first price without scrolling', async () => {
 });
 
 test('a title has its full size, even if another font never loads', async () => {
-  const page = await (await shop.strangersPhone()).newPage();
+  const page = await (await shop.phoneWithoutApp()).newPage();
   await page.route(/barlow/, () => {});
   await page.goto(`${shop.address}/title`, { waitUntil: 'commit' });
   const title = page.getByTestId('title');
@@ -63,7 +63,7 @@ test('a title has its full size, even if another font never loads', async () => 
 });
 
 test('on a low screen, the order button is only hidden while the keyboard is open', async () => {
-  const page = await (await shop.newPhone()).newPage();
+  const page = await (await shop.phoneWithServiceWorker()).newPage();
   await page.setViewportSize({ width: 360, height: 540 });
   await page.goto(`${shop.address}/category?id=drinks`);
   await page.getByRole('button', { name: 'Add Ground coffee' }).tap();
@@ -79,7 +79,7 @@ test('on a low screen, the order button is only hidden while the keyboard is ope
 });
 
 test('turning the phone keeps the middle of the screen visible', async () => {
-  const page = await (await shop.newPhone()).newPage();
+  const page = await (await shop.phoneWithServiceWorker()).newPage();
   await page.goto(`${shop.address}/category?id=drinks`);
   const water = page.getByText('Still water');
   await water.evaluate(async (text) => {
@@ -92,7 +92,7 @@ test('turning the phone keeps the middle of the screen visible', async () => {
 });
 
 test('turning the phone while typing keeps the field visible and the order button hidden', async () => {
-  const page = await (await shop.newPhone()).newPage();
+  const page = await (await shop.phoneWithServiceWorker()).newPage();
   const tools = await page.context().newCDPSession(page);
   const resize = (width: number, height: number, screenHeight: number) =>
     tools.send('Emulation.setDeviceMetricsOverride', {
@@ -115,7 +115,7 @@ test('turning the phone while typing keeps the field visible and the order butto
 });
 
 test('icons and the selected tab are visible with forced colors', async () => {
-  const page = await (await shop.newPhone()).newPage();
+  const page = await (await shop.phoneWithServiceWorker()).newPage();
   await page.emulateMedia({ forcedColors: 'active', colorScheme: 'dark' });
   await page.goto(`${shop.address}/home`);
   await page.getByText('Popular now').waitFor();
@@ -131,7 +131,7 @@ test('icons and the selected tab are visible with forced colors', async () => {
 });
 
 /** Runs in the page: returns the words that are broken into several lines. */
-async function brokenWords(): Promise<string[]> {
+async function findBrokenWords(): Promise<string[]> {
   await document.fonts.ready;
   // The app fits texts to their fonts in the next frame.
   await new Promise((then) => requestAnimationFrame(() => setTimeout(then)));

@@ -3,16 +3,16 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { fillInAddress, signIn, startShop } from './shop';
 
 /** `npm test` sets OLDEST_CHROME if that browser can be installed. */
-const chrome = process.env.OLDEST_CHROME;
+const oldestChrome = process.env.OLDEST_CHROME;
 let shop: Awaited<ReturnType<typeof startShop>>;
 
 beforeAll(async () => {
-  if (chrome) shop = await startShop(chrome);
+  if (oldestChrome) shop = await startShop(oldestChrome);
 });
 afterAll(() => shop?.close());
 
-test.skipIf(!chrome)('the oldest supported Chrome can sign in, order, download the invoice and pay', async () => {
-  const page = await (await shop.newPhone()).newPage();
+test.skipIf(!oldestChrome)('the oldest supported Chrome can sign in, order, download the invoice and pay', async () => {
+  const page = await (await shop.phoneWithServiceWorker()).newPage();
   const button = (name: string) => page.getByRole('button', { name, exact: true });
   await signIn(page, shop.address);
   await page.getByText('Hello, Alex').waitFor();
@@ -39,31 +39,34 @@ test.skipIf(!chrome)('the oldest supported Chrome can sign in, order, download t
   await page.getByText('Your cart is empty').waitFor();
 });
 
-test.skipIf(!chrome)('the oldest supported Chrome darkens the page behind a tray', async () => {
-  const page = await (await shop.newPhone()).newPage();
+test.skipIf(!oldestChrome)('the oldest supported Chrome darkens the page behind a tray', async () => {
+  const page = await (await shop.phoneWithServiceWorker()).newPage();
   await page.goto(`${shop.address}/trays`);
   const opener = page.getByTestId('list');
-  const before = await brightness(opener);
+  const before = await measureBrightness(opener);
   await opener.tap();
-  await expect.poll(() => brightness(opener)).toBeLessThan(0.6 * before);
+  await expect.poll(() => measureBrightness(opener)).toBeLessThan(0.6 * before);
 });
 
-test.skipIf(!chrome)('the oldest supported Chrome highlights the selected tab, also from right to left', async () => {
-  const page = await (await shop.newPhone()).newPage();
-  await page.goto(`${shop.address}/tabs`);
-  await page.locator('html').evaluate((html) => html.setAttribute('dir', 'rtl'));
-  for (const name of ['Drinks', 'Fruit']) {
-    const tab = page.getByRole('tab', { name });
-    await tab.tap();
-    await expect.poll(() => brightness(tab)).toBeLessThan(200);
-  }
-});
+test.skipIf(!oldestChrome)(
+  'the oldest supported Chrome highlights the selected tab, also from right to left',
+  async () => {
+    const page = await (await shop.phoneWithServiceWorker()).newPage();
+    await page.goto(`${shop.address}/tabs`);
+    await page.locator('html').evaluate((html) => html.setAttribute('dir', 'rtl'));
+    for (const name of ['Drinks', 'Fruit']) {
+      const tab = page.getByRole('tab', { name });
+      await tab.tap();
+      await expect.poll(() => measureBrightness(tab)).toBeLessThan(200);
+    }
+  },
+);
 
 /**
  * Returns the brightness of the pixel in the middle of an element's lower edge, from 0 to 255. A screenshot shows what
  * is really drawn, while the computed styles can differ from it.
  */
-async function brightness(element: Locator): Promise<number> {
+async function measureBrightness(element: Locator): Promise<number> {
   const { x, y, width, height } = (await element.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
   const clip = { x: Math.round(x + width / 2), y: Math.round(y + height) - 1, width: 1, height: 1 };
   const png = await element.page().screenshot({ clip });

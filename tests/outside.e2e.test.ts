@@ -18,11 +18,11 @@ const button = (page: Page, name: string) => page.getByRole('button', { name, ex
  * Waits until the browser's history has no entry for a dialog any more. The app removes the entry after the dialog has
  * closed.
  */
-async function hasAnswered(page: Page): Promise<void> {
+async function waitForDialogToClose(page: Page): Promise<void> {
   await page.waitForFunction(() => history.state.steps.every(({ path }: { path?: string }) => path));
 }
 
-async function order(page: Page): Promise<void> {
+async function orderAndLeaveApp(page: Page): Promise<void> {
   await orderWine(page, shop.address);
   // Simulates leaving the app, because it then sends all waiting events.
   await page.evaluate(() => {
@@ -32,7 +32,7 @@ async function order(page: Page): Promise<void> {
 }
 
 test('outside services receive nothing before the shopper consents, nor after the consent is withdrawn', async () => {
-  const phone = await shop.newPhone();
+  const phone = await shop.phoneWithServiceWorker();
   const page = await phone.newPage();
   const others: string[] = [];
   const headers = new Set<string>();
@@ -47,8 +47,8 @@ test('outside services receive nothing before the shopper consents, nor after th
 
   await page.goto(shop.address);
   await page.getByTestId('dialog.deny_button').tap();
-  await hasAnswered(page);
-  await order(page);
+  await waitForDialogToClose(page);
+  await orderAndLeaveApp(page);
   expect(others).toEqual([]);
   expect(personal.filter((name) => headers.has(name))).toEqual([]);
 
@@ -56,8 +56,8 @@ test('outside services receive nothing before the shopper consents, nor after th
   await page.getByText('Advertising').tap();
   await page.getByTestId('dialog.allow_button').tap();
   await button(page, 'Allow all').tap();
-  await hasAnswered(page);
-  await order(page);
+  await waitForDialogToClose(page);
+  await orderAndLeaveApp(page);
   await expect.poll(() => others.join()).toContain('"eventName":"Order Placed"');
   for (const service of ['analytics', 'messages', 'attribution', 'risk', 'monitoring/v1/traces']) {
     expect(others.join()).toContain(`/api/others/${service} `);
@@ -72,10 +72,10 @@ test('outside services receive nothing before the shopper consents, nor after th
   await page.goto(`${shop.address}/privacy`);
   await page.getByText('What we may learn').tap();
   await button(page, 'Only needed').tap();
-  await hasAnswered(page);
+  await waitForDialogToClose(page);
   others.length = 0;
   headers.clear();
-  await order(page);
+  await orderAndLeaveApp(page);
   expect(others).toEqual([]);
   expect(personal.filter((name) => headers.has(name))).toEqual([]);
 
@@ -87,7 +87,7 @@ test('outside services receive nothing before the shopper consents, nor after th
 });
 
 test('consent dialogs appear one after the other, and an answer closes the dialog in all tabs', async () => {
-  const phone = await shop.newPhone();
+  const phone = await shop.phoneWithServiceWorker();
   const page = await phone.newPage();
   await signIn(page, shop.address);
   await page.getByText('Hello, Alex').waitFor();

@@ -12,7 +12,7 @@ afterAll(() => shop?.close());
 afterEach(() => void vi.useRealTimers());
 
 test('a shopper can share a product, save the calendar event and the invoice of an order, and complain after its delivery', async () => {
-  const page = await (await shop.newPhone()).newPage();
+  const page = await (await shop.phoneWithServiceWorker()).newPage();
   const shared: unknown[] = [];
   await page.exposeFunction('shared', (data: unknown) => void shared.push(data));
   await page.addInitScript(() => {

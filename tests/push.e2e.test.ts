@@ -9,8 +9,8 @@ beforeAll(async () => {
 afterAll(() => shop?.close());
 
 /** Opens the app on a phone that can receive simulated push messages. */
-async function phoneWithApp(link: string) {
-  const context = await shop.newPhone();
+async function openAppWithPush(link: string) {
+  const context = await shop.phoneWithServiceWorker();
   const page = await context.newPage();
   const tools = await context.newCDPSession(page);
   const registration = new Promise<string>((resolve) => {
@@ -33,7 +33,7 @@ async function phoneWithApp(link: string) {
 }
 
 test('a push message appears as a banner while the app is open, and its button opens the order', async () => {
-  const { page, receive } = await phoneWithApp('/');
+  const { page, receive } = await openAppWithPush('/');
   await orderWine(page, shop.address);
   await page.getByText('Back to the shop').tap();
   await page.getByText('Popular now').waitFor();
@@ -48,26 +48,35 @@ test('a push message appears as a banner while the app is open, and its button o
  * Browsers without a screen show no notifications. So the test replaces the functions that show them, and simulates
  * taps.
  */
-interface Shown {
+interface ShownNotification {
   readonly title: string;
   readonly body: string;
   readonly data: unknown;
 }
 interface TestWorker {
-  shown: Shown[];
+  shown: ShownNotification[];
   opened: string[];
-  registration: { showNotification(title: string, options: Omit<Shown, 'title'>): Promise<void> };
+  registration: { showNotification(title: string, options: Omit<ShownNotification, 'title'>): Promise<void> };
   clients: { openWindow(address: string): Promise<null> };
 }
 
-const hello = (link?: string) => ({
+const createMessage = (link?: string) => ({
   notification: { title: 'Hello', body: 'From the shop' },
   data: { ab_uri: link },
 });
-const rubbish = ['', 'Hello', 'null', '[]', { t: 7 }, { a: 'No title' }, { notification: 'x' }, { t: 'x', uri: {} }];
+const invalidMessages = [
+  '',
+  'Hello',
+  'null',
+  '[]',
+  { t: 7 },
+  { a: 'No title' },
+  { notification: 'x' },
+  { t: 'x', uri: {} },
+];
 
 test('push messages appear as notifications while the app is closed, and a tap opens their page', async () => {
-  const { context, page, receive } = await phoneWithApp('/');
+  const { context, page, receive } = await openAppWithPush('/');
   await page.goto('about:blank');
   const [worker] = context.serviceWorkers();
   await worker?.evaluate(() => {
@@ -80,12 +89,12 @@ test('push messages appear as notifications while the app is closed, and a tap o
     };
   });
   const links = ['/product?id=cola', undefined, 'action:logout', 'https://elsewhere.example/', '//elsewhere.example'];
-  for (const message of [...rubbish, ...links.map(hello)]) await receive(message);
+  for (const message of [...invalidMessages, ...links.map(createMessage)]) await receive(message);
   const shown = () => worker?.evaluate(() => (globalThis as unknown as TestWorker).shown);
   await expect.poll(shown).toHaveLength(links.length);
   expect((await shown())?.[0]).toMatchObject({ title: 'Hello', body: 'From the shop' });
 
-  const tap = (notifications: Shown[] = []) =>
+  const tap = (notifications: ShownNotification[] = []) =>
     worker?.evaluate((notifications) => {
       for (const notification of notifications) {
         const event = new Event('notificationclick');
@@ -107,7 +116,7 @@ test('push messages appear as notifications while the app is closed, and a tap o
 test('after an order, the app subscribes to push messages and sends the subscription to the message service', async () => {
   // Enables the dialog that asks for permission to track the shopper. Other tests skip it.
   vi.stubEnv('SHOP_QUIET', '');
-  const phone = await shop.newPhone();
+  const phone = await shop.phoneWithServiceWorker();
   await phone.grantPermissions(['notifications'], { origin: shop.address });
   // The test browser has no push service, so the subscription is simulated.
   await phone.addInitScript(() => {

@@ -21,7 +21,7 @@ const faults: Readonly<Record<string, (route: Route) => Promise<void> | undefine
 };
 
 test.each(Object.keys(faults))('the first page works when every service %s', async (fault) => {
-  const context = await server.strangersPhone();
+  const context = await server.phoneWithoutApp();
   const page = await context.newPage();
   const address = page.getByText('25 minutes');
   const answers = async () => {
@@ -43,7 +43,7 @@ test.each(Object.keys(faults))('the first page works when every service %s', asy
 });
 
 test('the first start waits for a slow configuration, and can be repeated when it fails', async () => {
-  const context = await server.strangersPhone();
+  const context = await server.phoneWithoutApp();
   const page = await context.newPage();
 
   await page.clock.install();
@@ -55,7 +55,7 @@ test('the first start waits for a slow configuration, and can be repeated when i
   await page.getByRole('button', { name: 'Search', exact: true }).waitFor();
   await context.close();
 
-  const other = await (await server.strangersPhone()).newPage();
+  const other = await (await server.phoneWithoutApp()).newPage();
   await other.route(services.configuration, (route) => route.abort());
   await other.goto(server.address);
   const again = other.getByRole('button', { name: 'Try again' });
@@ -67,7 +67,7 @@ test('the first start waits for a slow configuration, and can be repeated when i
 });
 
 test('the request for the first page identifies the phone with a signed token', async () => {
-  const context = await server.strangersPhone();
+  const context = await server.phoneWithoutApp();
   const page = await context.newPage();
   const asked = page.waitForRequest('**/api/shop/home**');
   await page.goto(server.address);

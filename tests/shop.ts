@@ -1,6 +1,6 @@
 import type { AddressInfo } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
-import { chromium, type Locator, type Page } from 'playwright';
+import { type CDPSession, chromium, type Locator, type Page } from 'playwright';
 import { inject } from 'vitest';
 import { reactionTimeMs } from '../src/platform/timeLimits';
 
@@ -17,10 +17,10 @@ export async function openBrowser(executablePath = process.env.CHROMIUM) {
  */
 function waitBeforeTaps(page: Page): void {
   const frame = page.mainFrame();
-  for (const way of ['tap', 'click'] as const) {
-    const press = frame[way].bind(frame);
+  for (const method of ['tap', 'click'] as const) {
+    const press = frame[method].bind(frame);
     // Taps and clicks on locators also call these functions.
-    frame[way] = async (target, options) => {
+    frame[method] = async (target, options) => {
       if (!options?.trial) {
         await frame.waitForSelector(target, { strict: true });
         await wait(reactionTimeMs);
@@ -40,7 +40,7 @@ export async function startShop(executablePath?: string) {
   const browser = await openBrowser(executablePath);
   const address = `http://localhost:${(server.address() as AddressInfo).port}`;
   /** Returns a phone that has never opened the app. */
-  async function strangersPhone() {
+  async function phoneWithoutApp() {
     const viewport = { width: 390, height: 844 };
     const phone = await browser.newContext({ viewport, hasTouch: true, isMobile: true });
     // On a busy machine, a single step can take longer than the default of 30 seconds.
@@ -49,10 +49,10 @@ export async function startShop(executablePath?: string) {
   }
   return {
     address,
-    strangersPhone,
+    phoneWithoutApp,
     /** Returns a phone whose service worker is already active, as from the second visit on. */
-    async newPhone() {
-      const phone = await strangersPhone();
+    async phoneWithServiceWorker() {
+      const phone = await phoneWithoutApp();
       const page = await phone.newPage();
       // Opens an image, so that the service worker can be installed without starting the app.
       await page.goto(`${address}/app_icon_192.png`);
@@ -107,7 +107,7 @@ export async function orderWine(page: Page, address: string): Promise<void> {
   await page.getByText('Thank you!').waitFor();
 }
 
-interface Spot {
+interface Point {
   readonly x: number;
   readonly y: number;
 }
@@ -116,23 +116,19 @@ interface Spot {
  * Opens a page on a simulated phone with a slow processor and a slow network. The result has functions for touch
  * gestures.
  */
-export async function openSlowPhone({ newPhone }: Awaited<ReturnType<typeof startShop>>) {
-  const context = await newPhone();
+export async function openSlowPhone({ phoneWithServiceWorker }: Awaited<ReturnType<typeof startShop>>) {
+  const context = await phoneWithServiceWorker();
   const page = await context.newPage();
-  const tools = await context.newCDPSession(page);
-  await tools.send('Emulation.setCPUThrottlingRate', { rate: 4 });
-  await tools.send('Network.enable');
+  const devTools = await context.newCDPSession(page);
+  await devTools.send('Emulation.setCPUThrottlingRate', { rate: 4 });
+  await devTools.send('Network.enable');
   const network = { offline: false, latency: 400, downloadThroughput: 400_000, uploadThroughput: 200_000 };
-  await tools.send('Network.emulateNetworkConditions', network);
-  const touchAll = (type: 'touchStart' | 'touchMove' | 'touchEnd', touchPoints: Spot[], timestamp?: number) =>
-    tools.send('Input.dispatchTouchEvent', { type, touchPoints, timestamp });
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', point?: Spot, timestamp?: number) =>
-    touchAll(type, point ? [point] : [], timestamp);
+  await devTools.send('Network.emulateNetworkConditions', network);
   return {
     context,
     page,
     /** Returns the middle of an element as soon as it can be tapped. */
-    async spot(target: Locator) {
+    async findTapPoint(target: Locator): Promise<Point> {
       await target.waitFor();
       // A new overlay ignores taps for a moment, and the trial click below would scroll a calendar to another month in
       // the meantime.
@@ -141,44 +137,53 @@ export async function openSlowPhone({ newPhone }: Awaited<ReturnType<typeof star
       const { x, y, width, height } = (await target.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
       return { x: x + width / 2, y: y + height / 2 };
     },
-    /** Swipes vertically within 100 ms. A negative `way` swipes up. */
-    async fling({ x, y }: { x: number; y: number }, way: number) {
-      const end = Date.now() / 1000;
-      await touch('touchStart', { x, y }, end - 0.1);
-      for (const left of [5, 4, 3, 2, 1, 0]) {
-        await touch('touchMove', { x, y: y + (way * (6 - left)) / 6 }, end - left / 60);
+    ...createTouchGestures(devTools),
+  };
+}
+
+function createTouchGestures(devTools: CDPSession) {
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', touchPoints: Point[], timestamp?: number) =>
+    devTools.send('Input.dispatchTouchEvent', { type, touchPoints, timestamp });
+  return {
+    /** Taps on a point several times, whatever appears there. Each tap lasts 90 ms. */
+    async tap(point: Point, times = 1) {
+      for (let count = 0; count < times; count++) {
+        await touch('touchStart', [point]);
+        await wait(90);
+        await touch('touchEnd', []);
+        await wait(60);
       }
-      await touch('touchEnd', undefined, end);
+    },
+    /** Swipes down by so many pixels within 100 ms, or up if the distance is negative. */
+    async swipe({ x, y }: Point, distance: number) {
+      const end = Date.now() / 1000;
+      const steps = 6;
+      await touch('touchStart', [{ x, y }], end - 0.1);
+      for (let step = 1; step <= steps; step++) {
+        await touch('touchMove', [{ x, y: y + (distance * step) / steps }], end - (steps - step) / 60);
+      }
+      await touch('touchEnd', [], end);
     },
     /** Puts a finger on the screen and keeps it there. `move` takes the vertical distance from the starting point. */
-    async hold({ x, y }: { x: number; y: number }) {
-      await touch('touchStart', { x, y });
+    async holdFinger({ x, y }: Point) {
+      await touch('touchStart', [{ x, y }]);
       return {
-        move: (way: number) => touch('touchMove', { x, y: y + way }),
+        move: (distance: number) => touch('touchMove', [{ x, y: y + distance }]),
         /** The finger rests before it is lifted, so that it doesn't count as a swipe. */
         async lift() {
           await wait(100);
-          await touch('touchEnd');
+          await touch('touchEnd', []);
         },
       };
     },
     /** Moves one or several fingers over the screen at the same time, and rests before lifting them. */
-    async move(...ways: readonly (readonly [fromX: number, fromY: number, toX: number, toY: number])[]) {
-      const at = (part: number) =>
-        ways.map(([x, y, toX, toY], id) => ({ x: x + (toX - x) * part, y: y + (toY - y) * part, id }));
-      await touchAll('touchStart', at(0));
-      for (let step = 1; step <= 8; step++) await touchAll('touchMove', at(step / 8));
+    async moveFingers(...fingers: readonly (readonly [fromX: number, fromY: number, toX: number, toY: number])[]) {
+      const pointsAt = (part: number) =>
+        fingers.map(([x, y, toX, toY], id) => ({ x: x + (toX - x) * part, y: y + (toY - y) * part, id }));
+      await touch('touchStart', pointsAt(0));
+      for (let step = 1; step <= 8; step++) await touch('touchMove', pointsAt(step / 8));
       await wait(100);
-      await touchAll('touchEnd', []);
-    },
-    /** Taps on a point several times, whatever appears there. Each tap lasts 90 ms. */
-    async tap(spot: { x: number; y: number }, times = 1) {
-      for (let count = 0; count < times; count++) {
-        await touch('touchStart', spot);
-        await wait(90);
-        await touch('touchEnd');
-        await wait(60);
-      }
+      await touch('touchEnd', []);
     },
   };
 }

@@ -7,7 +7,7 @@ import { fillInAddress, openSignIn, signIn, startShop, submitSignInForm } from '
 
 /** Tests signing in and out, with a real authorization server. */
 let shop: Awaited<ReturnType<typeof startShop>>;
-const open: { close(): Promise<void> }[] = [];
+const openContexts: { close(): Promise<void> }[] = [];
 const executablePath = process.env.CHROMIUM;
 
 beforeAll(async () => {
@@ -15,13 +15,13 @@ beforeAll(async () => {
 });
 afterAll(() => shop?.close());
 afterEach(async () => {
-  for (const context of open.splice(0)) await context.close();
+  for (const context of openContexts.splice(0)) await context.close();
 });
 
 /** Opens a new phone and records the tokens that it receives. */
-async function newPhone(make = shop.newPhone) {
+async function newPhone(make = shop.phoneWithServiceWorker) {
   const context: BrowserContext = await make();
-  open.push(context);
+  openContexts.push(context);
   const given: { access_token: string; refresh_token: string; id_token: string }[] = [];
   context.on('response', async (answer) => {
     // Responses that pass through the service worker appear twice. Only the request of the service worker itself
@@ -32,8 +32,8 @@ async function newPhone(make = shop.newPhone) {
   return { context, given, page: await context.newPage() };
 }
 
-const isSignedIn = (page: Page) => page.getByText('Hello, Alex').waitFor();
-const isStranger = (page: Page) => page.getByText('Your orders, on every phone').waitFor();
+const waitForAccount = (page: Page) => page.getByText('Hello, Alex').waitFor();
+const waitForSignInInvitation = (page: Page) => page.getByText('Your orders, on every phone').waitFor();
 
 test('submitting the sign-in form offline shows an error and keeps what was typed', async () => {
   const { page, context } = await newPhone();
@@ -43,7 +43,7 @@ test('submitting the sign-in form offline shows an error and keeps what was type
   await page.getByRole('alert').getByText('There is no internet connection.').waitFor();
   await context.setOffline(false);
   await page.getByRole('button', { name: 'Sign in' }).tap();
-  await isSignedIn(page);
+  await waitForAccount(page);
 });
 
 test('a shopper stays signed in after the browser restarts, and signing out deletes all personal data', async () => {
@@ -57,26 +57,26 @@ test('a shopper stays signed in after the browser restarts, and signing out dele
   await submitSignInForm(first.page, undefined, 'wrong');
   await first.page.getByRole('alert').waitFor();
   await submitSignInForm(first.page);
-  await isSignedIn(first.page);
+  await waitForAccount(first.page);
   const [tokens] = first.given;
   const secrets = [tokens?.access_token ?? '', tokens?.refresh_token ?? '', tokens?.id_token ?? ''];
   expect(secrets.filter((secret) => secret.length < 20 || heard.join().includes(secret))).toEqual([]);
   expect(secrets.filter((secret) => first.page.url().includes(secret))).toEqual([]);
-  const texts = await first.page.evaluate(storedTexts);
+  const texts = await first.page.evaluate(readStoredTexts);
   expect(secrets.filter((secret) => texts.includes(secret))).toEqual([]);
   await first.context.close();
 
   const next = await start();
   await next.page.goto(`${shop.address}/account`);
-  await isSignedIn(next.page);
+  await waitForAccount(next.page);
   await next.page.getByRole('button', { name: 'Sign out' }).tap();
   await next.page.getByText('25 minutes').waitFor();
   expect(await next.page.evaluate(countSecrets)).toBe(0);
-  expect(await next.page.evaluate(storedTexts)).not.toMatch(/alex|x-address-id|pending_refresh_token/i);
+  expect(await next.page.evaluate(readStoredTexts)).not.toMatch(/alex|x-address-id|pending_refresh_token/i);
   await next.page.goto(`${shop.address}/account`);
-  await isStranger(next.page);
+  await waitForSignInInvitation(next.page);
   // The authorization server has no session left either, so it asks for the password again.
-  await next.page.goto(authorizeAddress());
+  await next.page.goto(createAuthorizationUrl());
   await next.page.getByRole('heading', { name: 'Welcome back' }).waitFor();
   await next.context.close();
   rmSync(folder, { recursive: true });
@@ -85,14 +85,14 @@ test('a shopper stays signed in after the browser restarts, and signing out dele
 test('a shopper is still signed in after two days', async () => {
   const { page } = await newPhone();
   await signIn(page, shop.address);
-  await isSignedIn(page);
+  await waitForAccount(page);
   const day = 24 * 60 * 60 * 1000;
   vi.useFakeTimers({ now: Date.now() + 2 * day, toFake: ['Date'] });
   try {
     const renewal = page.waitForResponse((answer) => answer.url().endsWith('/v2.0/token'));
     await page.reload();
     expect((await renewal).status()).toBe(200);
-    await isSignedIn(page);
+    await waitForAccount(page);
   } finally {
     vi.useRealTimers();
   }
@@ -106,7 +106,7 @@ test.each<[how: string, leave: (page: Page) => Promise<unknown>]>([
   async (_, leave) => {
     const { context, page } = await newPhone();
     await signIn(page, shop.address);
-    await isSignedIn(page);
+    await waitForAccount(page);
     await page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated');
     vi.useFakeTimers({ now: Date.now() + 2 * 60 * 60 * 1000, toFake: ['Date'] });
     try {
@@ -119,7 +119,7 @@ test.each<[how: string, leave: (page: Page) => Promise<unknown>]>([
       await renewals[0]?.continue();
       const next = page.isClosed() ? await context.newPage() : page;
       await next.goto(`${shop.address}/account`);
-      await isSignedIn(next);
+      await waitForAccount(next);
       expect(renewals).toHaveLength(1);
     } finally {
       vi.useRealTimers();
@@ -128,10 +128,10 @@ test.each<[how: string, leave: (page: Page) => Promise<unknown>]>([
 );
 
 /** Returns two tabs of a signed-in shopper: the account page, and a checkout that is ready to order. */
-async function twoTabs() {
+async function openAccountAndCheckout() {
   const { context, given, page } = await newPhone();
   await signIn(page, shop.address);
-  await isSignedIn(page);
+  await waitForAccount(page);
   const checkout = await context.newPage();
   await checkout.goto(`${shop.address}/product?id=red_wine`);
   // The cart may already contain a bottle, if an earlier attempt of this test has failed.
@@ -147,7 +147,7 @@ async function twoTabs() {
 }
 
 test('when the session ends, each tab says so, and after signing in the checkout still has everything that was filled in', async () => {
-  const { context, given, page, checkout, order } = await twoTabs();
+  const { context, given, page, checkout, order } = await openAccountAndCheckout();
   const old = given.at(-1)?.access_token;
   let isOver = false;
   await context.route(/\/api\/(?!identity)/, (route) => {
@@ -173,10 +173,10 @@ test('when the session ends, each tab says so, and after signing in the checkout
  * Fills in a form, and lets the session end when the shopper adds a second pizza. The dialog about it stays on each
  * page until the shopper answers it.
  */
-async function endInForm() {
+async function loseSessionInForm() {
   const { context, page } = await newPhone();
   await signIn(page, shop.address);
-  await isSignedIn(page);
+  await waitForAccount(page);
   const form = {
     words: page.getByLabel('Words on the box'),
     code: page.getByLabel('Code of the door'),
@@ -220,14 +220,14 @@ async function endInForm() {
   await page.getByText('You have been signed out').waitFor();
   await context.unroute('**/v2.0/token');
   await context.route('**/api/pizzas', (route) => route.fulfill({ json: {} }));
-  expect(await page.evaluate(storedTexts)).not.toContain('4711');
+  expect(await page.evaluate(readStoredTexts)).not.toContain('4711');
   return { page, look, note, answer: (name: string) => page.getByRole('dialog').getByRole('button', { name }).tap() };
 }
 
 const emptyForm = ['', '', false, '9', false, '1', '1'];
 
 test('signing in again restores the form once, without its secret fields', async () => {
-  const { page, look, note, answer } = await endInForm();
+  const { page, look, note, answer } = await loseSessionInForm();
   await answer('Sign in');
   const told = page.waitForRequest('**/api/pizzas');
   await submitSignInForm(page);
@@ -242,7 +242,7 @@ test('signing in again restores the form once, without its secret fields', async
 });
 
 test('a stored form is shown neither to guests nor to another account', async () => {
-  const { page, look, answer } = await endInForm();
+  const { page, look, answer } = await loseSessionInForm();
   await page.goto(`${shop.address}/pizza`);
   expect(await look()).toEqual(emptyForm);
   await answer('Sign in');
@@ -253,11 +253,11 @@ test('a stored form is shown neither to guests nor to another account', async ()
   await page.getByRole('button', { name: 'Create account' }).tap();
   await page.waitForURL(`${shop.address}/pizza`);
   expect(await look()).toEqual(emptyForm);
-  expect(await page.evaluate(storedTexts)).not.toContain('Zoë');
+  expect(await page.evaluate(readStoredTexts)).not.toContain('Zoë');
 });
 
 test('signing out in one tab doesn’t hide the result of an order in another tab', async () => {
-  const { context, page, checkout, order } = await twoTabs();
+  const { context, page, checkout, order } = await openAccountAndCheckout();
   const sent = new Promise<Route>((resolve) => void context.route('**/api/cart/order', resolve));
   await order.tap();
   const answer = await sent;
@@ -273,7 +273,7 @@ test('signing out in one tab doesn’t hide the result of an order in another ta
 test('ten refused requests in two tabs renew the token once, and all succeed', async () => {
   const { context, given, page } = await newPhone();
   await signIn(page, shop.address);
-  await isSignedIn(page);
+  await waitForAccount(page);
   const parts = [1, 2, 3, 4, 5].map((part) => ({
     type: 'contentFragment',
     parameters: {
@@ -329,7 +329,7 @@ test('a link with another person’s authorization code signs nobody in', async 
     expect(victim.page.url()).toBe(`${shop.address}/home`);
   }
   await victim.page.goto(`${shop.address}/account`);
-  await isStranger(victim.page);
+  await waitForSignInInvitation(victim.page);
   expect(victim.given).toEqual([]);
 });
 
@@ -337,14 +337,14 @@ test('a shopper can leave the sign-in page and start again, even in two tabs at 
   const { context, page } = await newPhone();
   await openSignIn(page, shop.address);
   await page.goBack();
-  await isStranger(page);
+  await waitForSignInInvitation(page);
   const other = await context.newPage();
   for (const tab of [page, other]) await openSignIn(tab, shop.address);
   await page.getByRole('button', { name: 'Not now' }).tap();
-  await isStranger(page);
+  await waitForSignInInvitation(page);
   await submitSignInForm(other);
   // Signing in or out applies to all tabs.
-  for (const tab of [other, page]) await isSignedIn(tab);
+  for (const tab of [other, page]) await waitForAccount(tab);
   await other.getByRole('button', { name: 'Sign out' }).tap();
   await page.getByText('25 minutes').waitFor();
 });
@@ -376,7 +376,7 @@ test('the notice about an account from another country isn’t shown to the next
   await page.getByRole('heading', { name: 'Country', exact: true }).waitFor();
   expect(await page.getByText('Your account belongs').count()).toBe(0);
   await signIn(page, shop.address);
-  await isSignedIn(page);
+  await waitForAccount(page);
 });
 
 test.each([
@@ -386,19 +386,19 @@ test.each([
   'signing in returns to a page that the browser %s, and the sign-in leaves no entry in the history',
   async (_, without) => {
     const browser = await chromium.launch({ executablePath, ignoreDefaultArgs: without });
-    open.push(browser);
+    openContexts.push(browser);
     const page = await browser.newPage({ hasTouch: true });
     await page.goto(`${shop.address}/privacy`);
     await page.getByText('Advertising').waitFor();
     await openSignIn(page, shop.address);
     // The sign-in also works if the shopper goes back and then forward again.
     await page.goBack({ waitUntil: 'commit' });
-    await isStranger(page);
+    await waitForSignInInvitation(page);
     await page.goForward({ waitUntil: 'commit' });
     await submitSignInForm(page, undefined, 'wrong');
     await page.getByRole('alert').waitFor();
     await submitSignInForm(page);
-    await isSignedIn(page);
+    await waitForAccount(page);
     expect(page.url()).toBe(`${shop.address}/account`);
     await page.goBack({ waitUntil: 'commit' });
     await page.getByText('Advertising').waitFor();
@@ -418,14 +418,14 @@ test('a second tap on the sign-in button doesn’t interrupt the sign-in', async
   await expect.poll(() => sent).toHaveLength(1);
   await tap();
   await sent[0]?.continue();
-  await isSignedIn(page);
+  await waitForAccount(page);
   expect(sent.map((route) => route.request().method())).toEqual(['POST']);
 });
 
 test('choices for messages are sent at the next start when the consent service was down', async () => {
   const { context, page } = await newPhone();
   await signIn(page, shop.address);
-  await isSignedIn(page);
+  await waitForAccount(page);
   await page.goto(shop.address);
   await page.getByRole('switch', { name: 'Your orders: Email' }).tap();
   await context.route('**/api/consent/**', (route) => route.abort());
@@ -437,7 +437,7 @@ test('choices for messages are sent at the next start when the consent service w
 
   const other = await newPhone();
   await signIn(other.page, shop.address);
-  await isSignedIn(other.page);
+  await waitForAccount(other.page);
   await other.page.goto(`${shop.address}/privacy`);
   await other.page.getByText('How we write to you').tap();
   const isOn = (name: string) => other.page.getByRole('switch', { name: `Your orders: ${name}` }).isChecked();
@@ -445,7 +445,7 @@ test('choices for messages are sent at the next start when the consent service w
   expect([await isOn('Email'), await isOn('Push')]).toEqual([true, false]);
 });
 
-function authorizeAddress(): string {
+function createAuthorizationUrl(): string {
   const query = new URLSearchParams({
     response_type: 'code',
     client_id: 'zuvo-app',
@@ -456,7 +456,7 @@ function authorizeAddress(): string {
 }
 
 /** Runs in the page: returns everything that the app has stored where scripts can read it, except its own code. */
-async function storedTexts(): Promise<string> {
+async function readStoredTexts(): Promise<string> {
   const names = await caches.keys();
   const files = await Promise.all(
     names.map(async (name) => {

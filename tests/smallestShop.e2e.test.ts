@@ -110,7 +110,7 @@ test.each([
     '/api/order': () =>
       '{"render":[{"type":"page","body":[{"type":"text","parameters":{"text":"It is in the oven"}}]}]}',
   };
-  const phone = await phoneWith(['/checkout', '/payment', '/order']);
+  const phone = await phoneWithPages(['/checkout', '/payment', '/order']);
   await phone.route(/\/api\/(checkout|pay|order)/, (route) => {
     const { pathname } = new URL(route.request().url());
     const contentType = pathname.endsWith('.html') ? 'text/html' : 'application/json';
@@ -143,7 +143,7 @@ test.each([
 });
 
 /** Returns a phone for which the shop has additional pages. */
-async function phoneWith(paths: readonly string[]): Promise<BrowserContext> {
+async function phoneWithPages(paths: readonly string[]): Promise<BrowserContext> {
   const phone = await browser.newContext();
   await phone.route('**/config/core', async (route) => {
     const configuration = await (await route.fetch()).json();
@@ -162,7 +162,7 @@ type Fields = Readonly<Record<string, string>>;
  */
 async function openRecipe(name: string, answers: Readonly<Record<string, (fields: Fields, recipe: object) => object>>) {
   const recipe = findChapter('recipes')?.examples[name] as object;
-  const phone = await phoneWith(Object.keys(answers));
+  const phone = await phoneWithPages(Object.keys(answers));
   await phone.route('**/api/**', async (route) => {
     const request = route.request();
     const answer = answers[new URL(request.url()).pathname.replace('/api', '')];
@@ -174,14 +174,14 @@ async function openRecipe(name: string, answers: Readonly<Record<string, (fields
   return page;
 }
 
-const show = (...body: object[]) => ({ render: [{ type: 'page', body }] });
-const words = (text: string) => ({ type: 'text', parameters: { text } });
+const createPage = (...body: object[]) => ({ render: [{ type: 'page', body }] });
+const createText = (text: string) => ({ type: 'text', parameters: { text } });
 
 test('a form with several steps keeps its content when the shopper goes back', async () => {
   const kept: Record<string, string> = { penicillin: 'no', others: '' };
   const next = { type: 'button', parameters: { text: 'Begin', onTap: { type: 'navigation', url: '/allergies' } } };
   const page = await openRecipe('The second of three steps', {
-    '/person': () => show(next),
+    '/person': () => createPage(next),
     '/allergies': (_, recipe) => {
       const step = JSON.stringify(recipe)
         .replace('"groupValue":"no"', `"groupValue":"${kept.penicillin}"`)
@@ -192,7 +192,7 @@ test('a form with several steps keeps its content when the shopper goes back', a
       kept[about] = fields[about] ?? '';
       return {};
     },
-    '/prescription/check': () => show(words(`Penicillin: ${kept.penicillin}, others: ${kept.others}`)),
+    '/prescription/check': () => createPage(createText(`Penicillin: ${kept.penicillin}, others: ${kept.others}`)),
   });
   await page.getByText('Begin').click();
   await page.getByText('I am allergic').click();
@@ -209,7 +209,7 @@ test('a form with several steps keeps its content when the shopper goes back', a
 test('an order only contains the choices in a tray that were saved', async () => {
   const orders: Fields[] = [];
   const page = await openRecipe('A cake', {
-    '/cake': (_, recipe) => show(recipe),
+    '/cake': (_, recipe) => createPage(recipe),
     '/cake/order': (fields) => {
       orders.push(fields);
       return { action: { message: `Order ${orders.length}` } };
@@ -236,7 +236,7 @@ test('an order only contains the choices in a tray that were saved', async () =>
 
 test('a chat sends each message once and no empty ones, and keeps what the shopper types meanwhile', async () => {
   const said: string[] = [];
-  const chat = (recipe: object) => ({ render: [{ ...recipe, body: said.map(words) }] });
+  const chat = (recipe: object) => ({ render: [{ ...recipe, body: said.map(createText) }] });
   const page = await openRecipe('A chat', {
     '/chat': (_, recipe) => chat(recipe),
     '/chat/say': ({ message = '' }, recipe) => {
@@ -286,7 +286,7 @@ test('the console reports exactly the mistakes that the manual explains', async 
   const phone = await browser.newContext({ serviceWorkers: 'block' });
   const said = new Set<string>();
   phone.on('console', (message) => {
-    if (!saidTwice.test(message.text())) said.add(message.text());
+    if (!ignoredMessages.test(message.text())) said.add(message.text());
   });
   const nobody = 'http://localhost:9000/api/milk';
   await phone.route(nobody, (route) => route.abort());
@@ -311,7 +311,7 @@ test('the console reports exactly the mistakes that the manual explains', async 
 });
 
 /** Messages that the manual doesn't list: errors of the browser itself, and a second line that quotes the response. */
-const saidTwice = /^TypeError: Failed to fetch|Failed to load|Playwright|Error on content type|: Invalid JSON\.$/;
+const ignoredMessages = /^TypeError: Failed to fetch|Failed to load|Playwright|Error on content type|: Invalid JSON\.$/;
 
 interface Save {
   readonly themes: readonly object[];
@@ -353,7 +353,7 @@ test('the app’s own pages have the shop’s colors, also in dark mode', async 
   const phone = await browser.newContext({ colorScheme: 'dark', serviceWorkers: 'block' });
   const page = await phone.newPage();
   await page.goto(address);
-  await isInColours(page, 'Your cart');
+  await expectShopColors(page, 'Your cart');
   // The app stores the first page when the browser is idle.
   await page.waitForFunction(() => Object.keys(localStorage).some((key) => key.endsWith('last_first_page')));
 
@@ -365,15 +365,15 @@ test('the app’s own pages have the shop’s colors, also in dark mode', async 
     .toBe('#b3261eff');
 
   await page.goto(`${address}/nowhere`);
-  await isInColours(page, 'Go to home page');
+  await expectShopColors(page, 'Go to home page');
   await page.getByRole('button', { name: 'Go to home page' }).click();
   await page.getByText('Funghi').waitFor();
   await phone.setOffline(true);
   await page.getByText('Funghi').click();
-  await isInColours(page, 'Try again');
+  await expectShopColors(page, 'Try again');
 });
 
-async function isInColours(page: Page, name: string): Promise<void> {
+async function expectShopColors(page: Page, name: string): Promise<void> {
   const button = page.getByRole('button', { name });
   const colours = () =>
     button.evaluate((element) => {

@@ -12,7 +12,7 @@ beforeAll(async () => {
 });
 afterAll(() => shop?.close());
 beforeEach(async () => {
-  phone = await shop.strangersPhone();
+  phone = await shop.phoneWithoutApp();
   page = await phone.newPage();
 });
 afterEach(async () => {
@@ -20,7 +20,7 @@ afterEach(async () => {
   await phone.close();
 });
 
-const place = () => page.url().slice(shop.address.length);
+const currentPath = () => page.url().slice(shop.address.length);
 const addCola = () => page.getByRole('button', { name: 'Add Cola', exact: true });
 
 test('the next start shows the stored first page until the backend responds, with hidden prices and disabled buttons', async () => {
@@ -108,7 +108,7 @@ test('the browser stores the compiled code of the start scripts', async () => {
 });
 
 /** Adds a theme to the response for the first page. */
-async function dressHome(theme: object) {
+async function addThemeToHomePage(theme: object) {
   await phone.route('**/api/shop/home**', async (route) => {
     const document = await (await route.fetch()).json();
     const tokens = { modes: { light: { qxColorBrandPrimaryBasis: '#b3261e' } } };
@@ -118,7 +118,7 @@ async function dressHome(theme: object) {
 }
 
 test('the first page appears in the shop’s theme, at the first and second visit', async () => {
-  await dressHome({});
+  await addThemeToHomePage({});
   await page.addInitScript(() => {
     new MutationObserver((_, watch) => {
       // The placeholder for a slow page has no theme yet, so the test waits for the page itself.
@@ -138,18 +138,23 @@ test('the first page appears in the shop’s theme, at the first and second visi
 });
 
 const icon = '/app_icon_192.png';
-const picture = { imagePath: icon, assetWidth: 96, assetHeight: 48, backgroundColor: 'qx-color-brand-primary-basis' };
+const splashPicture = {
+  imagePath: icon,
+  assetWidth: 96,
+  assetHeight: 48,
+  backgroundColor: 'qx-color-brand-primary-basis',
+};
 const logoOnDark = '/trelliq_zuvo/brands/es/brand_logo/zuvo_on_dark.svg';
 
 test.each<[what: string, theme: object, look: readonly string[]]>([
-  ['a picture', { styles: { splashscreen: picture } }, ['rgb(179, 38, 30)', '96px', '48px', icon]],
+  ['a picture', { styles: { splashscreen: splashPicture } }, ['rgb(179, 38, 30)', '96px', '48px', icon]],
   [
     'dark mode',
     { mode: 'dark', tokens: { modes: { dark: { qxColorNeutral10: '#101418' } } } },
     ['rgb(16, 20, 24)', '201px', '844px', logoOnDark],
   ],
 ])('from the second visit on, the splash screen follows the shop’s theme: %s', async (_, theme, look) => {
-  await dressHome(theme);
+  await addThemeToHomePage(theme);
   await page.goto(shop.address);
   await expect.poll(() => page.evaluate(() => localStorage.splash)).toBeDefined();
   await phone.route('**/assets/screen-*.js', () => {});
@@ -171,12 +176,12 @@ test('a link to a private page opens after the sign-in', async () => {
   });
   await page.goto(`${shop.address}/orders`);
   await addCola().click({ trial: true });
-  expect(place()).toBe('/home');
+  expect(currentPath()).toBe('/home');
 
   await signIn(page, shop.address);
   await page.getByText('Hello, Alex').waitFor();
   await page.getByRole('button', { name: 'Home' }).last().tap();
-  await expect.poll(place).toBe('/orders');
+  await expect.poll(currentPath).toBe('/orders');
   await page.goBack();
   await page.getByText('How may we write to you?').waitFor();
   await page.goBack();
@@ -296,11 +301,12 @@ test('the app starts and can sign in on a phone whose storage is full', async ()
 });
 
 /** Waits until the phone has stored the settings of the feature flag service. */
-const keptSettings = () => expect.poll(() => page.evaluate(() => localStorage['persistent:sections'])).toBe('US');
+const waitForStoredSettings = () =>
+  expect.poll(() => page.evaluate(() => localStorage['persistent:sections'])).toBe('US');
 
 test('signing in still works when the flag service no longer sends the settings for it', async () => {
   await page.goto(shop.address);
-  await keptSettings();
+  await waitForStoredSettings();
   await phone.route('**/api/flags', async (route) => {
     const { auth, ...others } = await (await route.fetch()).json();
     await route.fulfill({ json: others });
@@ -324,7 +330,7 @@ test('a country’s own configuration is loaded after the default one at the fir
     await route.fulfill({ json: await answer.json(), headers });
   });
   await page.goto(shop.address);
-  await keptSettings();
+  await waitForStoredSettings();
   await expect.poll(() => asked).toEqual([expect.stringContaining(shop.address), elsewhere]);
   await page.reload();
   await expect.poll(() => asked.slice(2)).toEqual([elsewhere]);

@@ -38,17 +38,14 @@ export function createRelease(name: string, change = (_path: string, content: st
 export async function startStaticHost(shopUrl: string) {
   const host = { answers: true, files: createRelease('first') as Release };
   const server = createServer((request, response) => {
-    const { pathname } = new URL(request.url ?? '', shopUrl);
     if (!host.answers) return;
-    if (pathname.includes('/api/')) return forwardRequest(shopUrl, request, response);
-    const path = request.headers['sec-fetch-dest'] === 'document' ? '/' : pathname;
-    const content = host.files.get(path);
-    const { date } = host.files;
-    // Hosts respond with status 304 if the browser's copy isn't older than the file.
-    const isKnown = date && new Date(request.headers['if-modified-since'] ?? 0) >= date;
-    if (content !== undefined && isKnown) response.writeHead(304).end();
-    else if (content !== undefined) send(path, content, date, response);
-    else if (/^\/assets\/.*\.(js|css)$/.test(path)) response.writeHead(404).end();
+    const { pathname } = new URL(request.url ?? '', shopUrl);
+    const isDocument = request.headers['sec-fetch-dest'] === 'document';
+    const path = isDocument ? '/' : pathname;
+    const content = pathname.includes('/api/') ? undefined : host.files.get(path);
+    if (content !== undefined) return sendUnlessKnown({ path, content, date: host.files.date }, request, response);
+    const isMissingCode = /^\/assets\/.*\.(js|css)$/.test(path);
+    if (isMissingCode) response.writeHead(404).end();
     else forwardRequest(shopUrl, request, response);
   });
   await new Promise<void>((resolve) => server.listen(0, resolve));
@@ -64,15 +61,27 @@ export async function startStaticHost(shopUrl: string) {
 
 const types: Readonly<Record<string, string>> = { js: 'text/javascript', css: 'text/css', json: 'application/json' };
 
-function send(path: string, content: string, date: Date | undefined, response: ServerResponse): void {
+interface HostedFile {
+  readonly path: string;
+  readonly content: string;
+  readonly date: Date | undefined;
+}
+
+/** Sends a file, or status 304 if the browser's copy isn't older than the file. */
+function sendUnlessKnown(
+  { path, content, date }: HostedFile,
+  request: IncomingMessage,
+  response: ServerResponse,
+): void {
+  const isKnown = date && new Date(request.headers['if-modified-since'] ?? 0) >= date;
+  if (isKnown) return void response.writeHead(304).end();
   const type = content.startsWith('<') ? 'text/html' : types[path.slice(path.lastIndexOf('.') + 1)];
-  const lasts = path.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache';
-  const headers = {
+  response.writeHead(200, {
     'content-type': type,
-    'cache-control': lasts,
+    'cache-control': path.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
     ...(date && { 'last-modified': date.toUTCString() }),
-  };
-  response.writeHead(200, headers).end(content);
+  });
+  response.end(content);
 }
 
 function forwardRequest(shop: string, request: IncomingMessage, response: ServerResponse): void {

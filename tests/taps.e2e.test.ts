@@ -22,15 +22,15 @@ test('quick taps change the cart once each, order once, and cause no flashing', 
   page.on('request', (request) => request.method() === 'POST' && sent.push(request.url().replace(/.*\//, '')));
   await page.goto(`${shop.address}/category?id=drinks`);
   const button = (name: string) => page.getByRole('button', { name, exact: true });
-  await phone.tap(await phone.spot(button('Add Cola')));
-  await phone.tap(await phone.spot(button('+ Cola')), 4);
+  await phone.tap(await phone.findTapPoint(button('Add Cola')));
+  await phone.tap(await phone.findTapPoint(button('+ Cola')), 4);
   await expect.poll(() => page.getByRole('spinbutton', { name: 'Cola' }).inputValue()).toBe('5');
 
-  await phone.tap(await phone.spot(page.getByRole('button', { name: 'Open the cart' })), 2);
-  await phone.tap(await phone.spot(button('Checkout')), 2);
+  await phone.tap(await phone.findTapPoint(page.getByRole('button', { name: 'Open the cart' })), 2);
+  await phone.tap(await phone.findTapPoint(button('Checkout')), 2);
   await fillInAddress(page);
-  const order = await phone.spot(page.getByRole('button', { name: 'Place order' }));
-  const flashes = page.evaluate(watchForFlashes, 'Place order');
+  const order = await phone.findTapPoint(page.getByRole('button', { name: 'Place order' }));
+  const flashes = page.evaluate(countFlashes, 'Place order');
   sent.length = 0;
   await phone.tap(order, 8);
   await page.getByText('Thank you!').waitFor();
@@ -43,21 +43,21 @@ test('quick taps change the cart once each, order once, and cause no flashing', 
 
 test('an amount that was changed just before leaving the app is sent at once, with a request that outlives the page', async () => {
   await page.goto(`${shop.address}/category?id=drinks`);
-  await phone.tap(await phone.spot(page.getByRole('button', { name: 'Add Cola', exact: true })));
+  await phone.tap(await phone.findTapPoint(page.getByRole('button', { name: 'Add Cola', exact: true })));
   await page.getByRole('button', { name: '+ Cola', exact: true }).waitFor();
-  expect(await page.evaluate(leaveAfter, '+ Cola')).toEqual([expect.stringContaining('"quantity":"2"')]);
+  expect(await page.evaluate(pressAndLeaveApp, '+ Cola')).toEqual([expect.stringContaining('"quantity":"2"')]);
 });
 
 test('a sort order that is chosen before the response to a filter applies together with it', async () => {
   await page.goto(`${shop.address}/category?id=drinks`);
-  const offers = await phone.spot(page.getByRole('button', { name: 'Offers' }));
+  const offers = await phone.findTapPoint(page.getByRole('button', { name: 'Offers' }));
   await page.route('**/api/shop/category**', async (route) => {
     // The request that only contains the filter never gets a response.
     if (route.request().url().includes('sort=dearest')) await route.fallback();
   });
   await phone.tap(offers);
-  await phone.tap(await phone.spot(page.getByTestId('sort')));
-  await phone.tap(await phone.spot(page.getByText('Dearest first')));
+  await phone.tap(await phone.findTapPoint(page.getByTestId('sort')));
+  await phone.tap(await phone.findTapPoint(page.getByText('Dearest first')));
   const products = page.getByRole('button', { name: /^Add / });
   const names = () => products.evaluateAll((all) => all.map(({ ariaLabel }) => ariaLabel));
   await expect.poll(names).toEqual(['Add Ground coffee', 'Add Cola']);
@@ -65,7 +65,7 @@ test('a sort order that is chosen before the response to a filter applies togeth
 
 test('a filter that is switched on and off before the shop responds is off', async () => {
   await page.goto(`${shop.address}/category?id=drinks`);
-  const offers = await phone.spot(page.getByRole('button', { name: 'Offers' }));
+  const offers = await phone.findTapPoint(page.getByRole('button', { name: 'Offers' }));
   const asked: (string | null)[] = [];
   await page.route('**/api/shop/category**', (route) => {
     asked.push(new URL(route.request().url()).searchParams.get('offers'));
@@ -90,9 +90,9 @@ test('overlapping requests: each tap on plus counts, a double order is sent once
 
   const button = (name: string) => page.getByRole('button', { name });
   const [plus, order, like] = [
-    await phone.spot(button('One more')),
-    await phone.spot(button('Order')),
-    await phone.spot(button('Like')),
+    await phone.findTapPoint(button('One more')),
+    await phone.findTapPoint(button('Order')),
+    await phone.findTapPoint(button('Like')),
   ];
   asked.length = 0;
   let answer = () => {};
@@ -110,7 +110,7 @@ test('overlapping requests: each tap on plus counts, a double order is sent once
 });
 
 /** Runs in the page: presses a button and leaves the app at once. Returns the requests that are sent in that moment. */
-async function leaveAfter(label: string): Promise<unknown[]> {
+async function pressAndLeaveApp(label: string): Promise<unknown[]> {
   const sent: unknown[] = [];
   const { fetch } = window;
   window.fetch = (address, options) => {
@@ -132,7 +132,7 @@ async function leaveAfter(label: string): Promise<unknown[]> {
 }
 
 /** Runs in the page: counts how often a page becomes visible again before the next page replaces it. */
-function watchForFlashes(text: string): Promise<number> {
+function countFlashes(text: string): Promise<number> {
   let [flashes, wasCovered] = [0, false];
   return new Promise((resolve) => {
     const look = () => {

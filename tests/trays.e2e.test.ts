@@ -25,22 +25,22 @@ test('a tray scrolls its content first, then follows the finger, and closes afte
   expect(await top()).toBe(84);
   const start = await scrolled();
 
-  await phone.fling({ x: 200, y: 600 }, -300);
+  await phone.swipe({ x: 200, y: 600 }, -300);
   await expect.poll(scrolled).toBeLessThan(start - 200);
-  await phone.fling({ x: 200, y: 300 }, 500);
+  await phone.swipe({ x: 200, y: 300 }, 500);
   await expect.poll(scrolled).toBe(start);
   expect(await top()).toBe(84);
 
   // A finger has to move some pixels before the browser starts to scroll, and on a busy machine the start takes long.
   // So the test waits for the tray to move before it continues.
-  const finger = await phone.hold({ x: 200, y: 300 });
+  const finger = await phone.holdFinger({ x: 200, y: 300 });
   await finger.move(20);
   await expect.poll(top).toBeGreaterThan(84);
   await finger.move(200);
   await expect.poll(top).toBeGreaterThan(200);
   await finger.lift();
   await expect.poll(top).toBe(84);
-  await phone.fling({ x: 200, y: 300 }, 300);
+  await phone.swipe({ x: 200, y: 300 }, 300);
   await tray.waitFor({ state: 'detached' });
 });
 
@@ -64,7 +64,7 @@ test('a tray that has just opened can be scrolled, but ignores taps', async () =
   const rest = page.evaluate(
     () => new Promise((resolve) => document.addEventListener('scrollend', resolve, { capture: true, once: true })),
   );
-  await phone.fling({ x: 200, y: 600 }, -300);
+  await phone.swipe({ x: 200, y: 600 }, -300);
   await rest;
   expect(await scrolled()).toBeLessThan(start - 200);
   await overlay.evaluate(({ dataset }) => void delete dataset.calm);

@@ -8,7 +8,7 @@ beforeAll(async () => {
 afterAll(() => shop?.close());
 
 test('the content security policy of the built app allows web pages in frames and videos', async () => {
-  const phone = await shop.newPhone();
+  const phone = await shop.phoneWithServiceWorker();
   const page = await phone.newPage();
   await page.goto(`${shop.address}/payment`);
   await page.getByText('It is there').waitFor();
