@@ -30,14 +30,14 @@ const names = Object.keys(products);
 
 class Backend {
   readonly cart = new Map(names.map((name) => [name, 0]));
-  readonly faults: string[] = [];
+  readonly mistakes: string[] = [];
   /** The amounts that were on the screen at each press of "Order". */
-  readonly wanted: ReadonlyMap<string, number>[] = [];
+  readonly amountsAtOrders: ReadonlyMap<string, number>[] = [];
   /**
    * The products whose last change was ignored: the response was successful, but contained the old amount. An order
    * that waits for such a response is sent with the amount that the screen then shows.
    */
-  private readonly refused = new Set<string>();
+  private readonly ignoredChanges = new Set<string>();
   isOnline = true;
   losesSome = true;
 
@@ -68,16 +68,16 @@ class Backend {
     if (what === 'like') return this.partly(page, this.random.of(names));
     if (what === 'poll') return { ...this.partly(page, this.random.of(names)), pollings: this.pollings(page) };
     if (what === 'order') return this.order();
-    if (amount !== 0 && !(amount >= start && amount <= end)) this.faults.push(`${identifier}: ${quantity}`);
+    if (amount !== 0 && !(amount >= start && amount <= end)) this.mistakes.push(`${identifier}: ${quantity}`);
     if (what === 'look') return emptyResult;
     if (this.random.chance(0.1)) return failedResult;
-    const isPolite = this.random.chance(0.1);
-    if (isPolite) this.refused.add(identifier);
-    else this.refused.delete(identifier);
-    if (isPolite) return this.partly(page, identifier);
+    const isIgnored = this.random.chance(0.1);
+    if (isIgnored) this.ignoredChanges.add(identifier);
+    else this.ignoredChanges.delete(identifier);
+    if (isIgnored) return this.partly(page, identifier);
     this.cart.set(identifier, amount);
-    const answers = [emptyResult, this.partly(page, identifier), this.whole(page)];
-    return this.random.of(answers);
+    const responses = [emptyResult, this.partly(page, identifier), this.whole(page)];
+    return this.random.of(responses);
   }
 
   private takeAll(what: string, page: string, changes: readonly BackendCall['parameters'][]): ActionResult {
@@ -91,10 +91,11 @@ class Backend {
   }
 
   private order(): ActionResult {
-    const isWanted = this.wanted.some((amounts) =>
-      [...amounts].every(([name, amount]) => this.refused.has(name) || this.cart.get(name) === amount),
+    const isExpected = this.amountsAtOrders.some((amounts) =>
+      [...amounts].every(([name, amount]) => this.ignoredChanges.has(name) || this.cart.get(name) === amount),
     );
-    if (!isWanted) this.faults.push(`ordered ${[...this.cart]}, not ${this.wanted.map((amounts) => [...amounts])}`);
+    if (!isExpected)
+      this.mistakes.push(`ordered ${[...this.cart]}, not ${this.amountsAtOrders.map((amounts) => [...amounts])}`);
     return emptyResult;
   }
 
@@ -131,14 +132,14 @@ class Backend {
     const [start, end] = products[name] ?? [];
     const initialValue = this.cart.get(name);
     const queue = name === 'cola' || name === 'milk' ? 'cart' : undefined;
-    const tell = (what: string) => ({ type: 'post', url: what, queue });
+    const send = (what: string) => ({ type: 'post', url: what, queue });
     const picker = { nodeId: name === 'beer' ? undefined : name, identifier: name, start, end, initialValue };
     if (page === 'home' && name === 'wine') {
       const suggestedItems = [2, 6, 50].map((value) => ({ label: `${value}`, value }));
-      const actions = { onAddPressed: tell('set'), onChanged: tell('look') };
+      const actions = { onAddPressed: send('set'), onChanged: send('look') };
       return { type: 'quantityAdd', key: name, parameters: { ...picker, suggestedItems, ...actions } };
     }
-    const quantity = { type: 'quantity', key: name, parameters: { ...picker, onChanged: tell('set') } };
+    const quantity = { type: 'quantity', key: name, parameters: { ...picker, onChanged: send('set') } };
     if (name !== 'beer') return quantity;
     const rule = { field: 'quantity', replace: 'n', provider: 'productProvider', widgetAttribute: 'text' };
     const text = { type: 'textViewTemplate', key: 'beer_text', parameters: { text: '{{n}}', provideValues: [rule] } };
@@ -168,7 +169,7 @@ async function act(screen: Screen, backend: Backend, random: Random): Promise<vo
     if (field) type(field, String(random.integerUpTo(random.of([3, 15, 99999]))));
   } else if (what < 0.85) {
     const button = random.of(screen.all<HTMLButtonElement>('button:enabled'));
-    if (button?.textContent === 'Order') backend.wanted.push(cartOn(screen));
+    if (button?.textContent === 'Order') backend.amountsAtOrders.push(cartOn(screen));
     button?.click();
     // The button may have closed a page, because the offline page has a back button.
     screen.pages.endTransition();
@@ -183,7 +184,7 @@ async function act(screen: Screen, backend: Backend, random: Random): Promise<vo
 }
 
 /** The shopper puts the phone down, and the network is good again. */
-async function rest(screen: Screen, backend: Backend): Promise<void> {
+async function waitUntilQuiet(screen: Screen, backend: Backend): Promise<void> {
   await leaveFields(screen);
   await advanceTimeAndRender(60_000);
   backend.isOnline = true;
@@ -213,8 +214,8 @@ function cartOn(screen: Screen): ReadonlyMap<string, number> {
 /** Describes each amount that differs from what it should be. */
 function compare(screen: Screen, { cart }: Backend): string[] {
   const shown = amountsOn(screen);
-  const differs = (where: string, name: string, amount: unknown, wanted: number | undefined) =>
-    Number(amount) === wanted ? [] : [`${where}: ${amount} ${name}, not ${wanted}`];
+  const differs = (where: string, name: string, amount: unknown, amountsAtOrders: number | undefined) =>
+    Number(amount) === amountsAtOrders ? [] : [`${where}: ${amount} ${name}, not ${amountsAtOrders}`];
   const text = screen.all('[data-testid="beer_text"]')[0];
   const values = screen.pages.topPage?.scope.inputValues;
   values?.clearActionValuesOfInputs();
@@ -233,19 +234,19 @@ test.each(seeds)('seed %i', async (seed) => {
   await advanceTimeAndRender(10_000);
   for (let round = 0; round < 8; round++) {
     for (let step = random.integerUpTo(12); step >= 0; step--) await act(screen, backend, random);
-    await rest(screen, backend);
-    backend.wanted.length = 0;
-    expect([...compare(screen, backend), ...backend.faults], `in round ${round}`).toEqual([]);
+    await waitUntilQuiet(screen, backend);
+    backend.amountsAtOrders.length = 0;
+    expect([...compare(screen, backend), ...backend.mistakes], `in round ${round}`).toEqual([]);
   }
   expect(screen.report).not.toHaveBeenCalled();
   screen.close();
 });
 
 test('before a page has reloaded, it shows the amount that the shopper has set elsewhere, and plus counts from that', async () => {
-  const told: (string | undefined)[] = [];
+  const sentAmounts: (string | undefined)[] = [];
   let isQuick = true;
   const screen = await openTestShop(async ({ url, parameters }) => {
-    if (url === 'set') told.push(parameters.quantity);
+    if (url === 'set') sentAmounts.push(parameters.quantity);
     else if (!isQuick) await delay(60_000);
     if (url === 'set') return emptyResult;
     const onChanged = { type: 'post', url: 'set' };
@@ -279,7 +280,7 @@ test('before a page has reloaded, it shows the amount that the shopper has set e
   await tap('more_expansion_tile');
   expect(amount('late')).toBe('4');
   await tap('cola_quantifier_plus');
-  expect([amount('cola'), amount('late'), told]).toEqual(['5', '5', ['3', '4', '5']]);
+  expect([amount('cola'), amount('late'), sentAmounts]).toEqual(['5', '5', ['3', '4', '5']]);
   screen.close();
 });
 

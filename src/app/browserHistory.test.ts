@@ -15,7 +15,7 @@ interface TestEntry {
 function testBrowser() {
   const site = { state: null, address: 'https://elsewhere.example/' };
   let entries: TestEntry[] = [site, { state: null, address: 'https://shop.example/' }];
-  let place = 1;
+  let position = 1;
   let onPopState = () => {};
   const isOwn = ({ address }: TestEntry) => address !== site.address;
   /** The history entries of the tab's own pages, without those of frames. */
@@ -25,11 +25,11 @@ function testBrowser() {
     navigation: {
       entries: own,
       get currentEntry() {
-        return { index: own().findLastIndex(({ key }) => Number(key) <= place) };
+        return { index: own().findLastIndex(({ key }) => Number(key) <= position) };
       },
       traverseTo(key: string) {
         if (!own().some((entry) => entry.key === key)) return { committed: Promise.reject(new Error('Invalid key')) };
-        browser.history.go(Number(key) - place);
+        browser.history.go(Number(key) - position);
         return {};
       },
     },
@@ -40,21 +40,21 @@ function testBrowser() {
     history: {
       scrollRestoration: 'auto',
       get state() {
-        return entries[place]?.state;
+        return entries[position]?.state;
       },
       pushState(state: unknown, _: string, address: string) {
-        entries = [...entries.slice(0, ++place), { state: structuredClone(state), address }];
+        entries = [...entries.slice(0, ++position), { state: structuredClone(state), address }];
       },
       replaceState(state: unknown, _: string, address: string) {
-        entries[place] = { state: structuredClone(state), address };
+        entries[position] = { state: structuredClone(state), address };
       },
       back: () => browser.history.go(-1),
       go(steps: number) {
         setTimeout(() => {
-          const target = entries[place + steps];
+          const target = entries[position + steps];
           if (!target) return;
           const { index } = browser.navigation.currentEntry;
-          place += steps;
+          position += steps;
           if (isOwn(target) && browser.navigation.currentEntry.index !== index) onPopState();
         }, 10);
       },
@@ -67,36 +67,36 @@ function testBrowser() {
       vi.advanceTimersByTime(100);
     },
     goOnInFrame: () => {
-      entries = [...entries.slice(0, ++place), { ...(entries[place - 1] as TestEntry), isInFrame: true }];
+      entries = [...entries.slice(0, ++position), { ...(entries[position - 1] as TestEntry), isInFrame: true }];
     },
     closeFrame: () => {
-      place -= entries.slice(0, place + 1).filter(({ isInFrame }) => isInFrame).length;
+      position -= entries.slice(0, position + 1).filter(({ isInFrame }) => isInFrame).length;
       entries = entries.filter(({ isInFrame }) => !isInFrame);
     },
     forget: () => {
-      entries = entries.slice(place);
-      place = 0;
+      entries = entries.slice(position);
+      position = 0;
     },
     /** Reloads the page. As in real browsers, an entry that is written during the reload replaces the one before it. */
     reload: (meanwhile = () => {}) => {
-      const before = place;
+      const before = position;
       meanwhile();
-      entries[before] = entries[place] as TestEntry;
-      place = before;
+      entries[before] = entries[position] as TestEntry;
+      position = before;
       onPopState = () => {};
     },
     /** The app's addresses up to the current entry. There are none if the shopper has left the app. */
     addresses: () =>
-      isOwn(entries[place] as TestEntry)
+      isOwn(entries[position] as TestEntry)
         ? entries
-            .slice(0, place + 1)
+            .slice(0, position + 1)
             .filter(isOwn)
             .map(({ address }) => address.replace('https://shop.example', ''))
         : [],
   };
 }
 
-function connected(...paths: readonly string[]) {
+function createConnectedBrowser(...paths: readonly string[]) {
   const phone = testBrowser();
   const navigation = new Navigation();
   for (const path of paths) open(navigation, path);
@@ -109,7 +109,7 @@ function open(navigation: Navigation, path: string) {
 }
 
 test('going back skips the entries of a web page in a frame', () => {
-  const { navigation, addresses, goOnInFrame } = connected('/home', '/payment');
+  const { navigation, addresses, goOnInFrame } = createConnectedBrowser('/home', '/payment');
   goOnInFrame();
   goOnInFrame();
   navigation.closeTop();
@@ -130,7 +130,7 @@ test.each<[what: string, next: (navigation: Navigation) => void]>([
     },
   ],
 ])('the entries of a web page in a frame disappear when its page %s', (_, next) => {
-  const { navigation, browser, addresses, goOnInFrame, go } = connected('/home', '/payment');
+  const { navigation, browser, addresses, goOnInFrame, go } = createConnectedBrowser('/home', '/payment');
   Object.assign(browser, { length: 1 });
   goOnInFrame();
   next(navigation);
@@ -155,7 +155,7 @@ test('without the Navigation API, the browser goes back when the entries of a cl
 });
 
 test('each page has a history entry, whether the app or the browser opens and closes it', () => {
-  const { navigation, addresses, paths, go } = connected('/home', '/a');
+  const { navigation, addresses, paths, go } = createConnectedBrowser('/home', '/a');
   expect(addresses()).toEqual(['/home?x=1', '/a?x=1']);
   open(navigation, '/b');
   navigation.closeTop();
@@ -180,14 +180,14 @@ test.each<[name: string, change: (navigation: Navigation) => void, left: readonl
     ['/home', '/b'],
   ],
 ])('the browser’s history is updated when the app %s', (_, change, left) => {
-  const { navigation, addresses } = connected('/home', '/a', '/b');
+  const { navigation, addresses } = createConnectedBrowser('/home', '/a', '/b');
   change(navigation);
   vi.advanceTimersByTime(100);
   expect(addresses().map((address) => address.replace('?x=1', ''))).toEqual(left);
 });
 
 test('going back closes a dialog before its page, unless the dialog must be answered', () => {
-  const { navigation, go, paths } = connected('/home', '/a');
+  const { navigation, go, paths } = createConnectedBrowser('/home', '/a');
   navigation.openOverlay({ view: () => null });
   go(-1);
   expect([navigation.entries.length, paths()]).toEqual([2, ['/home', '/a']]);
@@ -202,18 +202,18 @@ test('going back closes a dialog before its page, unless the dialog must be answ
 });
 
 test('historyUpdate resolves when the browser has gone back', async () => {
-  const { navigation } = connected('/home');
+  const { navigation } = createConnectedBrowser('/home');
   navigation.openOverlay({ view: () => null }).close();
-  const told: string[] = [];
-  void navigation.historyUpdate.then(() => told.push('there'));
+  const events: string[] = [];
+  void navigation.historyUpdate.then(() => events.push('there'));
   await vi.advanceTimersByTimeAsync(5);
-  expect(told).toEqual([]);
+  expect(events).toEqual([]);
   await vi.advanceTimersByTimeAsync(100);
-  expect(told).toEqual(['there']);
+  expect(events).toEqual(['there']);
 });
 
 test('a reload opens the same pages with the same themes', () => {
-  const { browser, navigation } = connected('/home');
+  const { browser, navigation } = createConnectedBrowser('/home');
   navigation.push({ path: '/pay', address: '/pay', parameters: { id: '7' } });
   const theme = { name: 'night', mode: undefined };
   // The page's response names the theme.
@@ -224,20 +224,20 @@ test('a reload opens the same pages with the same themes', () => {
 });
 
 test.each([
-  ['', { tells: true, inAHurry: false }],
-  [' while a page opened', { tells: true, inAHurry: true }],
-  [' without the Navigation API', { tells: false, inAHurry: false }],
-  [' while a page opened, without the Navigation API', { tells: false, inAHurry: true }],
+  ['', { hasNavigationApi: true, opensDuringReload: false }],
+  [' while a page opened', { hasNavigationApi: true, opensDuringReload: true }],
+  [' without the Navigation API', { hasNavigationApi: false, opensDuringReload: false }],
+  [' while a page opened, without the Navigation API', { hasNavigationApi: false, opensDuringReload: true }],
 ])(
   'after a reload%s, going back from a completed order leads to the first page, and then out of the app',
-  (_, { tells, inAHurry }) => {
+  (_, { hasNavigationApi, opensDuringReload }) => {
     const { browser: newest, reload, go, addresses } = testBrowser();
-    const browser = tells ? newest : { ...newest, navigation: undefined };
+    const browser = hasNavigationApi ? newest : { ...newest, navigation: undefined };
     const before = new Navigation();
     for (const path of ['/home', '/cart']) open(before, path);
     new BrowserHistory(before, browser).startSyncing();
-    if (!inAHurry) open(before, '/checkout');
-    reload(() => inAHurry && open(before, '/checkout'));
+    if (!opensDuringReload) open(before, '/checkout');
+    reload(() => opensDuringReload && open(before, '/checkout'));
 
     const navigation = new Navigation();
     const history = new BrowserHistory(navigation, browser);
@@ -255,7 +255,7 @@ test.each([
 );
 
 test('when the browser has dropped earlier entries, a new history begins at the current one', async () => {
-  const { navigation, forget, go, addresses, paths } = connected('/home', '/a', '/b');
+  const { navigation, forget, go, addresses, paths } = createConnectedBrowser('/home', '/a', '/b');
   forget();
   navigation.replaceAll({ path: '/home', address: '/home', parameters: {} });
   await vi.advanceTimersByTimeAsync(100);

@@ -14,19 +14,19 @@ import { advanceTimeAndRender, loseResponse, openTestShop, type Screen, seeds } 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] }));
 afterEach(() => void vi.useRealTimers());
 
-const told = Object.entries(controls).filter(([, { isLocal }]) => !isLocal);
+const sendingControls = Object.entries(controls).filter(([, { isLocal }]) => !isLocal);
 
 class Backend {
   cart: string[] = ['rice', 'beans', 'corn', 'milk'];
   readonly values = new Map<string, string>();
-  isGood = false;
+  isReliable = false;
 
   constructor(private readonly random: Random) {}
 
   readonly request = async ({ url, parameters }: BackendCall): Promise<ActionResult> => {
     await delay(this.random.integerUpTo(2000));
     if (this.isLost()) return loseResponse();
-    const result = this.answer(url, parameters);
+    const result = this.respond(url, parameters);
     await delay(this.random.integerUpTo(2000));
     return this.isLost() ? loseResponse() : result;
   };
@@ -36,15 +36,15 @@ class Backend {
   }
 
   private isLost(): boolean {
-    return !this.isGood && this.random.chance(0.1);
+    return !this.isReliable && this.random.chance(0.1);
   }
 
-  private answer(url: string, parameters: BackendCall['parameters']): ActionResult {
+  private respond(url: string, parameters: BackendCall['parameters']): ActionResult {
     const { random } = this;
     const [action = '', what = ''] = url.split('/');
     const { product = '' } = parameters;
     if (action === 'backend:') return { ...emptyResult, render: this.page() };
-    if (!this.isGood && random.chance(0.1)) return failedResult;
+    if (!this.isReliable && random.chance(0.1)) return failedResult;
     if (action === 'set') {
       const value = parameters[controls[what]?.name ?? 'value'] ?? '';
       this.values.set(`${product} ${what}`, value);
@@ -58,7 +58,7 @@ class Backend {
       );
     else if (action === 'other') {
       // The shopper changes something on another phone.
-      const [name, { values }] = random.of(told);
+      const [name, { values }] = random.of(sendingControls);
       this.values.set(`${random.of(this.cart)} ${name}`, random.of(values));
     }
     const update = { ...emptyResult, partialUpdates: [{ targetNodeId: 'cart', widget: this.list() }] };
@@ -78,7 +78,7 @@ class Backend {
   }
 
   private row(product: string) {
-    const children = told.map(([what, { node }]) =>
+    const children = sendingControls.map(([what, { node }]) =>
       node(this.valueOf(product, what), { type: 'post', url: `set/${what}`, parameters: { product } }),
     );
     const onTap = { type: 'post', url: 'remove', parameters: { product } };
@@ -97,7 +97,7 @@ async function act(screen: Screen, random: Random): Promise<string> {
     .filter(({ textContent }) => /^(Remove|sort|add|other|again)$/.test(textContent ?? ''));
   let what = '';
   if (random.chance(0.7)) {
-    const [name, control] = random.of(told);
+    const [name, control] = random.of(sendingControls);
     const found = elementsOf(screen, control);
     const element = random.of(found);
     const values = control.values.slice(control.values[0] === 'false' ? 0 : 1);
@@ -121,20 +121,23 @@ test.each(seeds)('seed %i', async (seed) => {
   const screen = await openTestShop(backend.request);
   await advanceTimeAndRender(20_000);
   for (let round = 0; round < 6; round++) {
-    backend.isGood = false;
+    backend.isReliable = false;
     const steps: string[] = [];
     for (let step = random.integerUpTo(12); step >= 0; step--) steps.push(await act(screen, random));
-    backend.isGood = true;
+    backend.isReliable = true;
     await advanceTimeAndRender(30_000);
     screen.pages.sendUnsentAndRetryLoads();
     await advanceTimeAndRender(30_000);
     screen.all('[data-testid="again_button"]')[0]?.click();
     await advanceTimeAndRender(30_000);
-    const shown = told.map(([what, control]) => [
+    const shown = sendingControls.map(([what, control]) => [
       what,
       ...elementsOf(screen, control).map((element) => control.read(element)),
     ]);
-    const wanted = told.map(([what]) => [what, ...backend.cart.map((product) => backend.valueOf(product, what))]);
+    const wanted = sendingControls.map(([what]) => [
+      what,
+      ...backend.cart.map((product) => backend.valueOf(product, what)),
+    ]);
     expect(shown, `in round ${round}, after ${steps.join(', ')}`).toEqual(wanted);
   }
   expect(screen.report).not.toHaveBeenCalled();

@@ -18,8 +18,8 @@ correctMisplacedTaps();
  */
 function tapAt(time: number, meanwhile = () => {}): string {
   const pressed: string[] = [];
-  const hear = ({ target }: Event) => void pressed.push((target as Element).textContent ?? '');
-  document.body.addEventListener('click', hear);
+  const recordClick = ({ target }: Event) => void pressed.push((target as Element).textContent ?? '');
+  document.body.addEventListener('click', recordClick);
   const [clientX, clientY] = [innerWidth / 2, 20];
   for (const type of ['pointerdown', 'mousedown', 'click']) {
     const event = new PointerEvent(type, { bubbles: true, cancelable: true, detail: 1, clientX, clientY });
@@ -27,7 +27,7 @@ function tapAt(time: number, meanwhile = () => {}): string {
     document.elementFromPoint(clientX, clientY)?.dispatchEvent(event);
     if (type === 'pointerdown') meanwhile();
   }
-  document.body.removeEventListener('click', hear);
+  document.body.removeEventListener('click', recordClick);
   return pressed.join();
 }
 

@@ -92,7 +92,7 @@ function rememberAim({ clientX: x, clientY: y, timeStamp }: PointerEvent): void 
   }
   lastTapAt = timeStamp;
   // The event's target may be wrong: a message that has just appeared or disappeared moves the controls.
-  const control = closestControl(findElementBeforeMessage(x, y, timeStamp));
+  const control = closestControlOrElement(findElementBeforeMessage(x, y, timeStamp));
   aim = { x, y, name: labelOf(control), control, overlay: control.closest('[data-overlay]') };
   if (timeStamp < replacedUntil) aim = findAimOnReplacedPage(aim);
 }
@@ -102,7 +102,7 @@ function redirectOrBlockClick(event: MouseEvent): void {
   const isByFinger = event.detail > 0 && event.timeStamp - lastTapAt < maxTapMs;
   if (!aim || !isByFinger || isStillUnderFinger(aim)) return;
   const { control, name } = aim;
-  const pressed = closestControl(event.target as Element);
+  const pressed = closestControlOrElement(event.target as Element);
   const isMeant = isReachable(control) ? pressed === control : labelOf(pressed) === name;
   if (isMeant) return;
   event.preventDefault();
@@ -131,11 +131,11 @@ function isReachable(control: Element | undefined): control is Element {
 }
 
 function isStillUnderFinger({ control, x, y }: Aim): boolean {
-  return isReachable(control) && closestControl(document.elementFromPoint(x, y)) === control;
+  return isReachable(control) && closestControlOrElement(document.elementFromPoint(x, y)) === control;
 }
 
 /** `elementFromPoint` returns null for a point outside the window. */
-function closestControl(target: Element | null): Element {
+function closestControlOrElement(target: Element | null): Element {
   return target?.closest(controlSelector) ?? target ?? document.documentElement;
 }
 

@@ -54,8 +54,10 @@ test.each([
   const app = await startApp(link);
   await expect.poll(() => app.pages.topPage?.content.latestPage).toBeDefined();
   await call(app, `${location.origin}/api/flags`);
-  const asked = app.requests.map(({ url }) => url.replace(`${location.origin}/api`, ''));
-  expect(asked.filter((url) => !startRequests.includes(url))).toEqual(['/product?id=cola&mediaSource=deepLink']);
+  const requestedPaths = app.requests.map(({ url }) => url.replace(`${location.origin}/api`, ''));
+  expect(requestedPaths.filter((url) => !startRequests.includes(url))).toEqual([
+    '/product?id=cola&mediaSource=deepLink',
+  ]);
   expect(await stateOf(app)).toMatchObject({ pages: ['/home', '/product?id=cola'], city: 'Cali' });
   expect(opened).not.toHaveBeenCalled();
   await app.close();

@@ -26,12 +26,17 @@ interface Options {
  * have a name, and an order also contains the chosen day.
  */
 async function openCart({ takes = 100, refuses = false, inForm = false, inTray = false }: Options) {
-  let kept: Day = 'Friday';
+  let storedDay: Day = 'Friday';
   const ordered: (string | undefined)[] = [];
   const group = (key: string) => ({
     type: 'radioGroup',
     key,
-    parameters: { formId: inForm || inTray ? 'day' : undefined, groupValue: kept, radios, onChanged: post('/day') },
+    parameters: {
+      formId: inForm || inTray ? 'day' : undefined,
+      groupValue: storedDay,
+      radios,
+      onChanged: post('/day'),
+    },
   });
   const shop = await openOnePageShop(
     () => {
@@ -53,12 +58,12 @@ async function openCart({ takes = 100, refuses = false, inForm = false, inTray =
       '/day'({ value = '', day = value }) {
         if (refuses) return { ...failedResult, takes };
         void delay(takes).then(() => {
-          kept = day as Day;
+          storedDay = day as Day;
         });
         return { takes: takes + 10 };
       },
-      '/order'({ day = kept }) {
-        ordered.push(day === kept ? kept : `${day}, and the shop has ${kept}`);
+      '/order'({ day = storedDay }) {
+        ordered.push(day === storedDay ? storedDay : `${day}, and the shop has ${storedDay}`);
         return {};
       },
       '/heart': () => ({}),
@@ -71,8 +76,8 @@ async function openCart({ takes = 100, refuses = false, inForm = false, inTray =
     ordered,
     messages,
     /** Changes the day as if the shopper did it on another phone. */
-    keep(day: Day) {
-      kept = day;
+    changeDay(day: Day) {
+      storedDay = day;
     },
   };
 }
@@ -130,7 +135,7 @@ test('an order contains the day on the page, and not an older choice in a closed
   await advanceTimeAndRender(1000);
   cart.navigation.closeOverlays();
   await expect.poll(() => cart.find('[data-overlay]')).toBe(undefined);
-  cart.keep('Sunday');
+  cart.changeDay('Sunday');
   await cart.press('[data-testid=again_button]');
   await cart.press('[data-testid=order_button]');
   expect([cart.day(), cart.ordered]).toEqual(['Sunday', ['Sunday']]);

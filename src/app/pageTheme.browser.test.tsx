@@ -16,7 +16,7 @@ beforeEach(() => {
 });
 afterEach(() => root.unmount());
 
-function Worn({ app, theme }: { app: AppServices; theme?: Partial<ThemeReference> | undefined }) {
+function ThemeName({ app, theme }: { app: AppServices; theme?: Partial<ThemeReference> | undefined }) {
   const { name, mode } = usePageTheme(app, theme);
   return `${name}, ${mode}`;
 }
@@ -29,11 +29,11 @@ test.each<[Partial<ThemeReference> | undefined, string]>([
   [{ mode: 'Dark' }, 'Pavo V1, light'],
   // A stored theme keeps its own mode.
   [{ name: 'sale', mode: 'light' }, 'Sale, dark'],
-])('a page with the theme %j is drawn in %s', async (theme, worn) => {
+])('a page with the theme %j is drawn in %s', async (theme, expected) => {
   const app = await testApp();
   await app.device.documents.themes.put(sale);
-  root.render(<Worn app={app} theme={theme} />);
-  await expect.poll(() => element.textContent).toBe(worn);
+  root.render(<ThemeName app={app} theme={theme} />);
+  await expect.poll(() => element.textContent).toBe(expected);
   expect(app.backendRequests()).toEqual([]);
 });
 
@@ -44,7 +44,7 @@ test('a missing theme is found after the app has loaded its configuration again'
     await app.device.documents.themes.put(sale);
     return answer?.(call) as never;
   });
-  root.render(<Worn app={app} theme={{ name: 'sale' }} />);
+  root.render(<ThemeName app={app} theme={{ name: 'sale' }} />);
   await expect.poll(() => element.textContent).toBe('Sale, dark');
 });
 
@@ -52,7 +52,7 @@ test('an open page changes when the backend changes its theme', async () => {
   const app = await testApp();
   const { themes } = app.device.documents;
   await themes.put(sale);
-  root.render(<Worn app={app} theme={{ name: 'sale' }} />);
+  root.render(<ThemeName app={app} theme={{ name: 'sale' }} />);
   await expect.poll(() => element.textContent).toBe('Sale, dark');
   await themes.put(new Map([['sale', { name: 'Sale', mode: 'light' }]]));
   await expect.poll(() => element.textContent).toBe('Sale, light');
@@ -64,7 +64,7 @@ test.each([
 ])('a theme that %s is reported, and the page keeps the built-in theme', async (_, name) => {
   const app = await testApp();
   await app.device.documents.themes.put(new Map([['sale', { name: 'Sale', mode: 'Dark' }]]));
-  root.render(<Worn app={app} theme={{ name }} />);
+  root.render(<ThemeName app={app} theme={{ name }} />);
   await expect.poll(() => app.report).toHaveBeenCalledOnce();
   expect(element.textContent).toBe('Pavo V1, light');
 });
@@ -82,23 +82,23 @@ test('a new page opens in the current theme, and drops it when its response name
   });
   const purple = { name: 'purple', tokens: { modes: { light: { qxColorNeutral0: '#800080' } } } };
   await app.device.documents.themes.put(new Map([['purple', purple]]));
-  const ground = () => {
+  const backgroundOfTopPage = () => {
     const layers = app.element.querySelectorAll('section');
     return getComputedStyle(layers[layers.length - 1] as Element).getPropertyValue('--qx-color-neutral-0');
   };
-  await expect.poll(ground).toContain('800080');
+  await expect.poll(backgroundOfTopPage).toContain('800080');
 
-  const grounds = new Set<string>();
-  const watch = new MutationObserver(() => grounds.add(ground()));
+  const backgrounds = new Set<string>();
+  const watch = new MutationObserver(() => backgrounds.add(backgroundOfTopPage()));
   watch.observe(app.element, { childList: true, subtree: true, attributes: true });
   app.navigation.push({ path: '/product', address: '/product', parameters: {} });
   await expect.poll(() => app.element.querySelectorAll('section').length).toBe(2);
   await expect.poll(() => app.element.querySelector('[data-state="entering"]')).toBeNull();
-  expect([...grounds]).toEqual([ground()]);
-  expect(ground()).toContain('800080');
+  expect([...backgrounds]).toEqual([backgroundOfTopPage()]);
+  expect(backgroundOfTopPage()).toContain('800080');
 
   answer(Response.json({ render: [{ type: 'page', body: [] }] }));
-  await expect.poll(ground).not.toContain('800080');
+  await expect.poll(backgroundOfTopPage).not.toContain('800080');
   watch.disconnect();
   await app.close();
 });

@@ -32,21 +32,26 @@ function column(nodeId: string, ...children: object[]) {
 }
 
 /** What the shop returns after a search: new lists, or a page whose controls show what was searched for. */
-const ways = ['lists', 'page', 'parameters'] as const;
+const responseTypes = ['lists', 'page', 'parameters'] as const;
 
 /**
  * Creates a control. If the shop returns whole pages, the size is chosen with chips. Each chip sends only its own size,
  * and the response tells which chip is selected.
  */
-function control(name: Name, key: string | undefined, way: (typeof ways)[number], values: Values): object {
-  const url = way === 'parameters' ? 'action:update_page_parameters' : `/look/${name}`;
+function control(
+  name: Name,
+  key: string | undefined,
+  responseType: (typeof responseTypes)[number],
+  values: Values,
+): object {
+  const url = responseType === 'parameters' ? 'action:update_page_parameters' : `/look/${name}`;
   const ask = { type: 'get', url };
   const groupValue = values[name];
   if (name === 'words') {
-    const text = way === 'lists' ? undefined : groupValue;
+    const text = responseType === 'lists' ? undefined : groupValue;
     return { type: 'search', key, parameters: { formId: name, text, onChanged: ask } };
   }
-  if (name === 'size' && way !== 'lists') {
+  if (name === 'size' && responseType !== 'lists') {
     const [, ...labels] = choices.size;
     const chips = labels.map((label) => {
       const onTap = { ...ask, parameters: { size: label } };
@@ -64,10 +69,10 @@ class Shop {
   readonly liked = new Set<string>();
   visits = 0;
   /** The searches that have succeeded once. They don't fail any more. */
-  private readonly known = new Set<string>();
+  private readonly answeredSearches = new Set<string>();
   /** Whether all requests succeed. */
-  isWell = false;
-  readonly way: (typeof ways)[number];
+  isReliable = false;
+  readonly responseType: (typeof responseTypes)[number];
   private readonly hasOneList: boolean;
   private readonly hasKeys: boolean;
   private readonly hasForm: boolean;
@@ -76,8 +81,8 @@ class Shop {
     private readonly random: Random,
     private readonly note: (what: string) => void,
   ) {
-    this.way = random.of(ways);
-    this.hasOneList = this.way !== 'lists' || random.chance(0.5);
+    this.responseType = random.of(responseTypes);
+    this.hasOneList = this.responseType !== 'lists' || random.chance(0.5);
     this.hasKeys = random.chance(0.5);
     this.hasForm = random.chance(0.5);
   }
@@ -86,10 +91,10 @@ class Shop {
     this.visits++;
     await delay(this.random.integerUpTo(1500));
     const search = JSON.stringify(visit);
-    const isSearch = visit.path.startsWith('/look') || (this.way === 'parameters' && visit.path === '/home');
-    const luck = this.isWell || !isSearch || this.known.has(search) ? 1 : this.random.next();
-    if (luck > 0.2) this.known.add(search);
-    const answer = luck < 0.1 ? undefined : luck < 0.2 ? { responseCode: 422 } : this.answer(visit);
+    const isSearch = visit.path.startsWith('/look') || (this.responseType === 'parameters' && visit.path === '/home');
+    const chance = this.isReliable || !isSearch || this.answeredSearches.has(search) ? 1 : this.random.next();
+    if (chance > 0.2) this.answeredSearches.add(search);
+    const answer = chance < 0.1 ? undefined : chance < 0.2 ? { responseCode: 422 } : this.answer(visit);
     const got = answer ? Object.keys(answer.action ?? answer) : 'nothing';
     this.note(`    shop: ${visit.path} ${JSON.stringify(visit.parameters)} gets ${got}`);
     await delay(this.random.integerUpTo(1500));
@@ -105,21 +110,21 @@ class Shop {
   private answer({ path, parameters }: TestRequest): TestResponse {
     const [, what, about = '', isLiked] = path.split('/');
     const values = { ...defaults, ...parameters };
-    if (this.way !== 'lists') {
-      const lit = choices.size.filter((label) => parameters[label] === 'true');
-      values.size = lit.find((label) => label === parameters.size) ?? lit[0] ?? 'all';
+    if (this.responseType !== 'lists') {
+      const selectedChips = choices.size.filter((label) => parameters[label] === 'true');
+      values.size = selectedChips.find((label) => label === parameters.size) ?? selectedChips[0] ?? 'all';
     }
-    if (what === 'look' && this.way !== 'lists') return { render: [this.page(values)] };
+    if (what === 'look' && this.responseType !== 'lists') return { render: [this.page(values)] };
     if (what === 'look') {
       const lists = this.draw(values);
       return this.partly(...(this.hasOneList ? lists : lists.slice(names.indexOf(about as Name)).slice(0, 1)));
     }
-    if (what !== 'like') return { render: [this.page(this.way === 'parameters' ? values : defaults)] };
+    if (what !== 'like') return { render: [this.page(this.responseType === 'parameters' ? values : defaults)] };
     if (isLiked === 'true') this.liked.add(about);
     else this.liked.delete(about);
     const lists = this.draw(defaults);
     const reload = { action: { reload: true } };
-    if (this.way !== 'lists') return this.random.of([{ render: [this.page()] }, reload]);
+    if (this.responseType !== 'lists') return this.random.of([{ render: [this.page()] }, reload]);
     return this.random.of([
       this.partly(...lists),
       this.partly(column('lists', ...lists)),
@@ -145,7 +150,7 @@ class Shop {
       const [onTrue, onFalse] = [true, false].map((value) => ({ type: 'post', url: `/like/${label}/${value}` }));
       return { type: 'toggle', key: label, parameters: { label, value: this.liked.has(label), onTrue, onFalse } };
     });
-    const controls = names.map((name) => control(name, this.hasKeys ? name : undefined, this.way, values));
+    const controls = names.map((name) => control(name, this.hasKeys ? name : undefined, this.responseType, values));
     const form = { type: 'form', parameters: { children: controls } };
     return {
       type: 'page',
@@ -204,7 +209,7 @@ test.each(seeds)('seed %i', async (seed) => {
       await advanceTimeAndRender(random.of([0, 90, 300, 700, 1500, 4000]));
     }
     await advanceTimeAndRender(10_000);
-    shop.isWell = true;
+    shop.isReliable = true;
     for (let tries = 0; tries < 3; tries++) {
       screen.pages.sendUnsentAndRetryLoads();
       await advanceTimeAndRender(10_000);
@@ -220,7 +225,7 @@ test.each(seeds)('seed %i', async (seed) => {
       found: shop.lists(said),
       visits,
     });
-    shop.isWell = false;
+    shop.isReliable = false;
   }
   expect(screen.report).not.toHaveBeenCalled();
   screen.close();

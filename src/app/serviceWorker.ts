@@ -110,7 +110,7 @@ async function cacheWholeBuild(): Promise<void> {
   const { [appPagePath]: page, ...otherFiles } = Object.fromEntries(await Promise.all(fetching));
   await Promise.all(Object.entries(otherFiles).map(([path, file]) => cache.put(path, file)));
   if (!page) return;
-  const pageWithPreload = await withCompiledCode(page);
+  const pageWithPreload = await replaceModulePreloads(page);
   // The app's address with an empty query ("/?") uses the same route, but has a cache entry of its own.
   await cache.put(`${appPagePath}?`, pageWithPreload.clone());
   await cache.put(appPagePath, pageWithPreload);
@@ -120,7 +120,7 @@ async function cacheWholeBuild(): Promise<void> {
  * Makes Chrome reuse the compiled code of preloaded scripts. It does so for `preload`, but compiles scripts with
  * `modulepreload` again at each visit.
  */
-async function withCompiledCode(page: Response): Promise<Response> {
+async function replaceModulePreloads(page: Response): Promise<Response> {
   const html = await page.text();
   return new Response(html.replaceAll('rel="modulepreload"', 'rel="preload" as="script"'), page);
 }

@@ -23,7 +23,7 @@ export async function getCachedOrFetchPicture(
   const cacheName = cacheNameFor(request.url);
   const pictures = await caches.open(cacheName);
   const cached = await pictures.match(request, { ignoreVary: true });
-  if (cached && isFresh(cached)) return cached;
+  if (cached && wasStoredRecently(cached)) return cached;
   const fetching = fetchPicture(request).then((response) => {
     const isPicture = response.status === 200 && /^(image|font)\//.test(response.headers.get('content-type') ?? '');
     if (isPicture) event.waitUntil(storePicture(pictures, request, response.clone()));
@@ -66,7 +66,7 @@ async function fetchPicture(request: Request): Promise<Response> {
 
 async function storePicture(pictures: Cache, request: Request, response: Response): Promise<void> {
   const content = await response.blob();
-  if (!(await isShowable(content))) return;
+  if (!(await containsPicture(content))) return;
   const headers = { 'content-type': response.headers.get('content-type') ?? '', [storedAtHeader]: String(Date.now()) };
   await pictures.put(request, new Response(content, { headers }));
   const oldestFirst = await pictures.keys();
@@ -77,7 +77,7 @@ async function storePicture(pictures: Cache, request: Request, response: Respons
  * Whether the content is a picture. If a picture is missing, some hosts return an empty file or an HTML page with the
  * content type of a picture.
  */
-async function isShowable(content: Blob): Promise<boolean> {
+async function containsPicture(content: Blob): Promise<boolean> {
   const start = await content.slice(0, 100).text();
   return !/^\s*([<{]|$)/.test(start) || (await content.text()).includes('<svg');
 }
@@ -86,7 +86,7 @@ async function isShowable(content: Blob): Promise<boolean> {
  * Does the same as `isRecent`. That function can't be imported, because the service worker would then load the app's
  * scripts.
  */
-function isFresh({ headers }: Response): boolean {
+function wasStoredRecently({ headers }: Response): boolean {
   const age = Date.now() - Number(headers.get(storedAtHeader));
   return age >= 0 && age < maxAgeMs;
 }

@@ -6,9 +6,10 @@ import { delay } from '../platform/timeLimits';
 import { advanceTimeAndRender, openTestShop, type Screen, seeds } from './testShop';
 
 /*
- * A shopper who counts, likes, types, moves to another city and loads the page again, faster than a poor network can
- * follow: answers come late and in any order, some are refused and some get lost. Whenever all is quiet, the page shows
- * what the backend has. It has heard of each tap, and each that has gone out has been counted once.
+ * Plays random shoppers who count products, like them, type, move to another city and reload the page, faster than a
+ * poor network can follow. Responses arrive late and in any order, and some requests are refused or get lost. After
+ * each round, the page must show what the backend has. Every tap must have reached the app's queue, and each one that
+ * was sent must have been counted once.
  */
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] }));
 afterEach(() => void vi.useRealTimers());
@@ -21,31 +22,31 @@ class Backend {
   readonly likes = new Map(names.map((name) => [name, 'no']));
   city = 0;
   note = '';
-  /** So often a product was to be counted up, and so often it could not be. */
-  asked = 0;
-  refusals = 0;
-  isGood = false;
+  /** How many taps on "plus" the backend has received, and how many of them it has refused. */
+  receivedTaps = 0;
+  refusedTaps = 0;
+  isReliable = false;
 
   constructor(private readonly random: Random) {}
 
   readonly request = async ({ url, parameters, method }: BackendCall): Promise<ActionResult> => {
-    if (url === 'plus') this.asked += together(parameters).length;
+    if (url === 'plus') this.receivedTaps += splitIntoCalls(parameters).length;
     await delay(this.random.integerUpTo(2000));
     if (this.isLost()) {
       this.refuse(url, parameters);
       return this.lose(method === 'post');
     }
-    const result = this.answer(url, parameters);
+    const result = this.respond(url, parameters);
     await delay(this.random.integerUpTo(2000));
     return this.isLost() ? this.lose(method === 'post') : result;
   };
 
   private refuse(url: string, parameters: BackendCall['parameters']): void {
-    if (url === 'plus') this.refusals += together(parameters).length;
+    if (url === 'plus') this.refusedTaps += splitIntoCalls(parameters).length;
   }
 
   private isLost(): boolean {
-    return !this.isGood && this.random.chance(0.05);
+    return !this.isReliable && this.random.chance(0.05);
   }
 
   private async lose(isChange: boolean): Promise<ActionResult> {
@@ -53,11 +54,11 @@ class Backend {
     return { ...emptyResult, outcome: isChange ? 'garbled' : 'unanswered' };
   }
 
-  private answer(url: string, parameters: BackendCall['parameters']): ActionResult {
+  private respond(url: string, parameters: BackendCall['parameters']): ActionResult {
     if (url === 'backend:/home') return { ...emptyResult, render: this.page() };
     if (url === 'prices') return this.update('prices');
     if (url === 'look') return this.update(this.random.of([...names, 'total']));
-    if (!this.isGood && this.random.chance(0.1)) {
+    if (!this.isReliable && this.random.chance(0.1)) {
       this.refuse(url, parameters);
       return { ...this.update(...names, 'total', 'note'), outcome: 'refused' };
     }
@@ -72,7 +73,8 @@ class Backend {
       this.likes.set(product, liked);
       return this.random.of([emptyResult, this.update(product)]);
     }
-    for (const { product = '' } of together(parameters)) this.counts.set(product, (this.counts.get(product) ?? 0) + 1);
+    for (const { product = '' } of splitIntoCalls(parameters))
+      this.counts.set(product, (this.counts.get(product) ?? 0) + 1);
     return this.random.of([
       this.update('total'),
       this.update(product || 'cola', 'total'),
@@ -115,7 +117,7 @@ class Backend {
     return row(id, this.counts.get(id), this.likes.get(id));
   }
 
-  /** What the page shows when it is right. */
+  /** The texts that the page must show. */
   shown(): string[] {
     const rows = names.map((name) => `${this.counts.get(name)} ${this.likes.get(name)}`);
     return [this.node('prices'), this.node('city'), this.node('total')]
@@ -124,8 +126,8 @@ class Backend {
   }
 }
 
-/** Calls that have waited in a queue come as one. */
-function together(parameters: BackendCall['parameters']): readonly BackendCall['parameters'][] {
+/** Splits a request into its calls. Calls in a named queue are sent together. */
+function splitIntoCalls(parameters: BackendCall['parameters']): readonly BackendCall['parameters'][] {
   return parameters.agregated ? JSON.parse(parameters.agregated) : [parameters];
 }
 
@@ -137,7 +139,9 @@ function button(key: string, onTap: object) {
   return { type: 'button', key, parameters: { text: key, onTap } };
 }
 
-/** A product that counts and is liked on the page at once, and tells the backend. */
+/**
+ * A product with a counter and a like button. Both change the page at once, and then send the change to the backend.
+ */
 function row(name: string, count: number | undefined, liked: string | undefined) {
   const set = (path: string, value: unknown) => ({ targetId: name, path, expression: { operation: 'set', value } });
   const like = (now: string, before: string) => ({
@@ -164,14 +168,14 @@ function row(name: string, count: number | undefined, liked: string | undefined)
   return { type: 'column', parameters: { nodeId: name, context, children } };
 }
 
-/** In the same order as the backend tells it. */
+/** Returns the texts on the page, in the same order as `Backend.shown`. */
 function shown({ all }: Screen): string[] {
   const textOf = (key: string) => all(`[data-testid="${key}"]`)[0]?.textContent ?? '';
   const rows = names.map((name) => `${textOf(`${name}_count`)} ${textOf(`${name}_liked`)}`);
   return [...['prices', 'city', 'total'].map(textOf), ...rows, all<HTMLInputElement>('input')[0]?.value ?? ''];
 }
 
-/** The result is how often a product was counted up. */
+/** Taps a button or types a digit. Returns how many taps on "plus" that were. */
 async function act({ all }: Screen, random: Random): Promise<number> {
   let plus = 0;
   if (random.chance(0.3)) {
@@ -194,19 +198,19 @@ test.each(seeds)('seed %i', async (seed) => {
   await advanceTimeAndRender(20_000);
   let taps = 0;
   for (let round = 0; round < 6; round++) {
-    backend.isGood = false;
+    backend.isReliable = false;
     for (let step = random.integerUpTo(12); step >= 0; step--) taps += await act(screen, random);
-    backend.isGood = true;
+    backend.isReliable = true;
     await advanceTimeAndRender(30_000);
     screen.pages.sendUnsentAndRetryLoads();
     await advanceTimeAndRender(30_000);
-    // Whatever was typed goes along.
+    // Sends the typed text.
     screen.all('[data-testid="save_button"]')[0]?.click();
     await advanceTimeAndRender(30_000);
     expect(shown(screen), `in round ${round}`).toEqual(backend.shown());
-    const counted = [...backend.counts.values()].reduce((sum, count) => sum + count, backend.refusals);
-    const heard = screen.heard.filter((url) => url === 'plus').length;
-    expect([counted, heard], `in round ${round}`).toEqual([backend.asked, taps]);
+    const counted = [...backend.counts.values()].reduce((sum, count) => sum + count, backend.refusedTaps);
+    const endedTaps = screen.endedCalls.filter((url) => url === 'plus').length;
+    expect([counted, endedTaps], `in round ${round}`).toEqual([backend.receivedTaps, taps]);
   }
   expect(screen.report).not.toHaveBeenCalled();
   screen.close();

@@ -78,8 +78,8 @@ export async function openTestShopBehindNetwork(serve: (visit: TestRequest) => P
       const { pathname, searchParams } = new URL(String(address));
       const parameters = Object.fromEntries([...searchParams, ...((body as URLSearchParams | undefined) ?? [])]);
       const page = new Headers(headers).get('x-current-page') ?? '';
-      const answer = await serve({ path: pathname, page, parameters });
-      if (answer) return createResponse(answer);
+      const response = await serve({ path: pathname, page, parameters });
+      if (response) return createResponse(response);
       await delay(9000);
       throw new LostResponse();
     },
@@ -114,7 +114,7 @@ export async function openTestShop(request: Network['request']) {
 async function renderShop(app: Awaited<ReturnType<typeof testApp>>, request: Network['request']) {
   app.network.request.mockImplementation(request);
   const queue = new CallQueue(app.dispatcher.dispatch, app.report, () => sessionIdentity(app.device.store));
-  const heard: string[] = [];
+  const endedCalls: string[] = [];
   const pages = new OpenPages(
     app.navigation,
     ({ id, path, parameters }) =>
@@ -124,7 +124,7 @@ async function renderShop(app: Awaited<ReturnType<typeof testApp>>, request: Net
         layer: app.navigation.createLayerControls(id),
         report: ({ error }) => app.report(error),
         applyResultBeyondPage(result, call) {
-          heard.push(call.url);
+          endedCalls.push(call.url);
           return applyResult({ result, call, page: id }, app);
         },
         createErrorPage: () => ({ body: [] }),
@@ -157,7 +157,7 @@ async function renderShop(app: Awaited<ReturnType<typeof testApp>>, request: Net
     ...app,
     pages,
     /** The URLs of all calls that have ended, whether they were successful or not. */
-    heard,
+    endedCalls,
     go,
     back() {
       const [below] = app.navigation.pages;

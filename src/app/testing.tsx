@@ -32,19 +32,19 @@ type Answer = Response | Promise<Response>;
  * Starts the whole app at an address, as on a shopper's phone. The backend returns empty pages. `answers` has other
  * responses, by their paths on the backend or by their full URLs on other hosts.
  */
-export async function startApp(link: string, answers: Readonly<Record<string, () => Answer>> = {}) {
-  const here = location.href;
+export async function startApp(link: string, responses: Readonly<Record<string, () => Answer>> = {}) {
+  const previousUrl = location.href;
   const backend = `${location.origin}/api`;
   const requests: Request[] = [];
-  const { fetch: realFetch } = window;
+  const { fetch: browserFetch } = window;
   const fetch = vi.spyOn(window, 'fetch').mockImplementation(async (address, init) => {
     const request = new Request(address, init);
     // The app's texts are files of the app, and are not sent by a backend.
-    if (request.url.startsWith(location.origin + import.meta.env.TRANSLATIONS)) return realFetch(request);
+    if (request.url.startsWith(location.origin + import.meta.env.TRANSLATIONS)) return browserFetch(request);
     requests.push(request);
     const [url = ''] = request.url.split('#');
-    const answer = answers[url.replace(backend, '')];
-    if (answer) return answer();
+    const response = responses[url.replace(backend, '')];
+    if (response) return response();
     const save = request.url === backend + startRequests[0] ? configuration(backend) : undefined;
     return Response.json({ render: [{ type: 'page', body: [] }], action: { save } });
   });
@@ -75,7 +75,7 @@ export async function startApp(link: string, answers: Readonly<Record<string, ()
       Object.defineProperty(app.navigation, 'entries', { value: [] });
       for (const [event, listener] of listening.mock.calls) window.removeEventListener(event, listener);
       listening.mockRestore();
-      history.replaceState(null, '', here);
+      history.replaceState(null, '', previousUrl);
     },
   };
 }

@@ -46,13 +46,13 @@ async function leave(prepare = (_: App) => {}) {
   set('/pin', 'typing', { secretKeys: ['to'] });
   const messages = new Messages({ navigation: app.navigation, run: () => {} });
   const comeBack = storeUnconfirmedWhileAway({ ...app, messages }, before);
-  const told: string[] = [];
+  const sentChanges: string[] = [];
   const queue = start(async (calls) => {
-    for (const { url, parameters } of calls) told.push(`${url} ${parameters.to}`);
+    for (const { url, parameters } of calls) sentChanges.push(`${url} ${parameters.to}`);
     return calls.map(({ url }) => (url === '/day' ? { ...failedResult, message: 'It is full' } : emptyResult));
   });
   /** Shows the first page, and returns the messages that the shopper reads there. */
-  const read = async () => {
+  const readMessages = async () => {
     app.lifecycle.markFirstPageShown();
     await vi.advanceTimersByTimeAsync(1000);
     const words: string[] = [];
@@ -64,51 +64,53 @@ async function leave(prepare = (_: App) => {}) {
   };
   return {
     ...app,
-    told,
-    read,
+    sentChanges,
+    readMessages,
     comeBack,
-    say: messages.show.bind(messages),
-    begin: () => resendChangesAndShowMissedMessages(app, queue, () => {}),
+    showMessage: messages.show.bind(messages),
+    restart: () => resendChangesAndShowMissedMessages(app, queue, () => {}),
   };
 }
 
-const unsure = 'This may have reached us. Please check before you try again.';
+const orderWarning = 'This may have reached us. Please check before you try again.';
 
 test('after a restart, unconfirmed changes are sent again in order and only once, but no orders and no secrets', async () => {
-  const { told, read, begin } = await leave();
-  begin();
+  const { sentChanges, readMessages, restart } = await leave();
+  restart();
   await vi.advanceTimersByTimeAsync(1000);
-  begin();
-  expect((await read()).toSorted()).toEqual(['It is full', unsure]);
-  begin();
-  expect([told, await read()]).toEqual([['/amount /amount', '/day /day', '/note /note'], []]);
+  restart();
+  expect((await readMessages()).toSorted()).toEqual(['It is full', orderWarning]);
+  restart();
+  expect([sentChanges, await readMessages()]).toEqual([['/amount /amount', '/day /day', '/note /note'], []]);
 });
 
 test.each<[when: string, words: readonly string[], happens: (app: App) => void]>([
   [
     'comes back after more than a minute only reads about the order',
-    [unsure],
+    [orderWarning],
     () => void vi.advanceTimersByTime(61_000),
   ],
   ['has signed in with another account reads nothing', [], ({ device }) => device.store.write(shopperKey, 'ben')],
 ])('a shopper who %s', async (_, words, happens) => {
-  const { told, read, begin, ...app } = await leave();
+  const { sentChanges, readMessages, restart, ...app } = await leave();
   happens(app);
-  begin();
-  expect([await read(), told]).toEqual([words, []]);
+  restart();
+  expect([await readMessages(), sentChanges]).toEqual([words, []]);
 });
 
 test('a message that appeared in the background is shown after a restart', async () => {
-  const { say, read, begin } = await leave();
-  say({ message: 'Sold out', style: 'error' });
-  begin();
-  expect(await read()).toContain('Sold out');
+  const { showMessage, readMessages, restart } = await leave();
+  showMessage({ message: 'Sold out', style: 'error' });
+  restart();
+  expect(await readMessages()).toContain('Sold out');
 });
 
 test('the changes of a tab that still exists are left to that tab', async () => {
-  const { told, read, begin, comeBack } = await leave(({ device }) => Object.assign(device, { withLock }));
-  begin();
-  expect([await read(), told]).toEqual([[], []]);
+  const { sentChanges, readMessages, restart, comeBack } = await leave(({ device }) =>
+    Object.assign(device, { withLock }),
+  );
+  restart();
+  expect([await readMessages(), sentChanges]).toEqual([[], []]);
   comeBack();
-  expect([await read(), told]).toEqual([[], []]);
+  expect([await readMessages(), sentChanges]).toEqual([[], []]);
 });

@@ -128,7 +128,7 @@ async function openWithDays(takes: (day: string) => number | undefined) {
     },
   );
   const shown = () => [shop.day(), shop.find('[data-testid=hours]')?.textContent];
-  return { ...shop, shown, ordered, kept: () => day };
+  return { ...shop, shown, ordered, storedDay: () => day };
 }
 
 test('a slow request for an earlier choice neither reaches the shop last nor changes the page', async () => {
@@ -309,7 +309,7 @@ async function openWithSheet(takes: Readonly<Record<string, number>>, around = '
   };
   shop.go('/cart');
   await advanceTimeAndRender(1000);
-  return { ...shop, chooseInSheet, openAgain, ordered, kept: () => day };
+  return { ...shop, chooseInSheet, openAgain, ordered, storedDay: () => day };
 }
 
 test.each(['form', 'column'])(
@@ -318,7 +318,7 @@ test.each(['form', 'column'])(
     const shop = await openWithSheet({}, around);
     await shop.chooseInSheet('Saturday');
     await shop.press('[data-testid="order_button"]');
-    expect([shop.kept(), shop.ordered]).toEqual(['Saturday', ['Saturday']]);
+    expect([shop.storedDay(), shop.ordered]).toEqual(['Saturday', ['Saturday']]);
     shop.close();
   },
 );
@@ -340,7 +340,7 @@ test.each([
     await shop.openAgain();
     expect(shop.day()).toBe('Saturday');
     await shop.press('[data-testid="order_button"]', 20_000);
-    expect([shop.kept(), shop.ordered]).toEqual(['Saturday', ['Saturday']]);
+    expect([shop.storedDay(), shop.ordered]).toEqual(['Saturday', ['Saturday']]);
     shop.close();
   },
 );
@@ -390,15 +390,15 @@ test('a product is added, although the same button has just added another one on
 });
 
 test('a lost text is sent again before an order as it was then, and not as the shopper has changed it since', async () => {
-  const told: string[] = [];
+  const receivedTexts: string[] = [];
   const street = { label: 'Street', formId: 'street', onChanged: post('/street') };
   const shop = await open(() => [{ type: 'inputText', parameters: street }, buttonNode('order', post('/order'))], {
     '/street'({ street = '' }) {
-      told.push(street);
-      return told.length === 1 ? { ...unansweredResult, takes: 5000 } : {};
+      receivedTexts.push(street);
+      return receivedTexts.length === 1 ? { ...unansweredResult, takes: 5000 } : {};
     },
     '/order'({ street = '' }) {
-      told.push(`order to ${street}`);
+      receivedTexts.push(`order to ${street}`);
       return {};
     },
   });
@@ -414,20 +414,20 @@ test('a lost text is sent again before an order as it was then, and not as the s
   await shop.press('[data-testid="order_button"]');
   await write('Oak');
   await advanceTimeAndRender(10_000);
-  expect(told).toEqual(['Elm', 'Elm', 'order to Elm', 'Oak']);
+  expect(receivedTexts).toEqual(['Elm', 'Elm', 'order to Elm', 'Oak']);
   shop.close();
 });
 
 test('a lost text isn’t sent again after a newer one from the same field in a tray', async () => {
-  const told: string[] = [];
+  const receivedTexts: string[] = [];
   const parameters = { formId: 'street', onChanged: post('/street') };
   const field = { type: 'inputText', parameters };
   const child = { type: 'text', parameters: { text: 'More' } };
   const tray = { type: 'tray', key: 'more', parameters: { trayType: 'static', child, content: field } };
   const shop = await open(() => [tray, field], {
     '/street'({ street = '' }) {
-      told.push(street);
-      return told.length === 1 ? { ...unansweredResult, takes: 5000 } : {};
+      receivedTexts.push(street);
+      return receivedTexts.length === 1 ? { ...unansweredResult, takes: 5000 } : {};
     },
   });
   const write = async (place: string, words: string) => {
@@ -442,7 +442,7 @@ test('a lost text isn’t sent again after a newer one from the same field in a 
   await advanceTimeAndRender(10_000);
   shop.pages.sendUnsentAndRetryLoads();
   await advanceTimeAndRender(10_000);
-  expect([told.includes('Elm'), told.at(-1)]).toEqual([true, 'Oak']);
+  expect([receivedTexts.includes('Elm'), receivedTexts.at(-1)]).toEqual([true, 'Oak']);
   shop.close();
 });
 

@@ -337,9 +337,9 @@ test.each<[what: string, node: object, advice: string[]]>([
     ['There is no action "action:cook".'],
   ],
 ])('finds the mistakes in a document with %s', async (_, node, advice) => {
-  const advisor = new ResponseChecker();
-  await advisor.findMistakes({ render: [{ type: 'text', parameters: { text: '', context: order } }] });
-  expect(await advisor.findMistakes({ render: [{ type: 'page', body: [node] }] })).toEqual(advice);
+  const checker = new ResponseChecker();
+  await checker.findMistakes({ render: [{ type: 'text', parameters: { text: '', context: order } }] });
+  expect(await checker.findMistakes({ render: [{ type: 'page', body: [node] }] })).toEqual(advice);
 });
 
 const field = (key: string, formId: string, more: object = {}, type = 'inputText') => ({
@@ -351,7 +351,7 @@ const radio = (value: string) => ({
   type: 'radioGroup',
   parameters: { formId: 'slot', radios: [{ value, label: '' }] },
 });
-const tell = { type: 'post', url: '/api/keep' };
+const sendChange = { type: 'post', url: '/api/keep' };
 
 test.each<[what: string, body: object[], advice: string[]]>([
   [
@@ -365,7 +365,7 @@ test.each<[what: string, body: object[], advice: string[]]>([
     [],
   ],
   ['that are options in separate rows', [radio('a'), radio('b')], []],
-  ['that send each change at once', ['a', 'b'].map((key) => field(key, 'note', { onChanged: tell })), []],
+  ['that send each change at once', ['a', 'b'].map((key) => field(key, 'note', { onChanged: sendChange })), []],
   [
     'on the page and in a tray',
     [field('a', 'note'), { type: 'tray', parameters: { title: '', child: {}, content: field('b', 'note') } }],
@@ -391,22 +391,22 @@ test.each<[what: string, body: object[], advice: string[]]>([
     [],
   ],
 ])('checks fields with the same name %s', async (_, body, advice) => {
-  const advisor = new ResponseChecker();
+  const checker = new ResponseChecker();
   const page = { render: [{ type: 'page', body }] };
-  expect(await advisor.findMistakes(page)).toEqual(advice);
-  expect(await advisor.findMistakes(page)).toEqual(advice);
+  expect(await checker.findMistakes(page)).toEqual(advice);
+  expect(await checker.findMistakes(page)).toEqual(advice);
 });
 
 test('warns about an update whose node is missing or not unique', async () => {
-  const advisor = new ResponseChecker();
+  const checker = new ResponseChecker();
   const total = (key: string, more: object = { nodeId: 'total' }) => ({
     type: 'text',
     key,
     parameters: { text: '', ...more },
   });
-  const page = (...body: object[]) => advisor.findMistakes({ render: [{ type: 'page', body }] });
+  const page = (...body: object[]) => checker.findMistakes({ render: [{ type: 'page', body }] });
   const update = (widget: object, target: object = { nodeId: 'total' }) =>
-    advisor.findMistakes({ action: { partialUpdates: [{ ...target, widget }] } });
+    checker.findMistakes({ action: { partialUpdates: [{ ...target, widget }] } });
   const twins = 'text "top" and text "bottom" have the same "nodeId" "total". Only the last one is replaced.';
   const none = 'No node has the "nodeId" "total", so the update replaces nothing.';
 
@@ -419,7 +419,7 @@ test('warns about an update whose node is missing or not unique', async () => {
   expect(await update(total('new'))).toEqual([none]);
   expect(await page(total('top'))).toEqual([]);
   const others = ['total', 'cart'].map((nodeId) => ({ targetNodeId: nodeId, widget: total('new', { nodeId }) }));
-  expect(await advisor.findMistakes({ action: { partialUpdates: others } })).toEqual([]);
+  expect(await checker.findMistakes({ action: { partialUpdates: others } })).toEqual([]);
   expect(await update(total('new'), {})).toEqual([
     'text "new": The update has no "targetNodeId". Add the "nodeId" of the node to replace.',
   ]);
@@ -451,18 +451,18 @@ test.each<[type: string, parameters: object, advice: string[]]>([
 });
 
 test('warns about unknown routes as soon as it knows the configuration', async () => {
-  const advisor = new ResponseChecker();
+  const checker = new ResponseChecker();
   const row = (url: string) => ({ type: 'listItem', parameters: { text: '', onPressed: { url } } });
   const terms = { type: 'webView', parameters: { url: '/terms.html' } };
   const page = {
     render: [{ type: 'page', body: [row('/menu?id=1'), row('/'), row('/licenses'), terms, row('/api/secret?id=1')] }],
   };
-  expect(await advisor.findMistakes(page)).toEqual([]);
+  expect(await checker.findMistakes(page)).toEqual([]);
   const route = { path: '/menu', url: '/menu', processedUrl: '/api/menu', private: false, type: 'core' };
-  expect(await advisor.findMistakes({ action: { save: { routes: [route], initialPublic: '/start' } } })).toEqual([
+  expect(await checker.findMistakes({ action: { save: { routes: [route], initialPublic: '/start' } } })).toEqual([
     'There is no route "/start". Add it to the "routes" of the configuration.',
   ]);
-  expect(await advisor.findMistakes(page)).toEqual([
+  expect(await checker.findMistakes(page)).toEqual([
     'There is no route "/api/secret". Add it to the "routes" of the configuration.',
   ]);
   // On later visits, the app knows the routes before it receives the configuration.
@@ -472,38 +472,38 @@ test('warns about unknown routes as soon as it knows the configuration', async (
 });
 
 test('warns when a response sets an entry that the page calculates with to a text', async () => {
-  const advisor = new ResponseChecker();
+  const checker = new ResponseChecker();
   const context = { id: 'order', contextData: ['price', 'label'].map((path) => ({ path, value: '9' })) };
   const sum = { targetId: 'order', path: 'price', operation: 'sum', value: '1', tempVarName: 'sum' };
   const onTap = { type: 'internal', mathematicalReactions: [sum] };
   expect(
-    await advisor.findMistakes({ render: [{ type: 'button', parameters: { text: '', context, onTap } }] }),
+    await checker.findMistakes({ render: [{ type: 'button', parameters: { text: '', context, onTap } }] }),
   ).toEqual([]);
   const to = (path: string, value: unknown) => ({ targetId: 'order', path, expression: { operation: 'set', value } });
   const reactions = [to('price', '12,50'), to('price', '12.50'), to('price', '[path:label]'), to('label', '12,50')];
-  expect(await advisor.findMistakes({ action: { reactions } })).toEqual([
+  expect(await checker.findMistakes({ action: { reactions } })).toEqual([
     'The entry "price" is "12,50", which is not a number. Calculations with it give 0.',
   ]);
 });
 
 test('accepts changes for pages that are not open yet, if a response with a page has changed the same state', async () => {
-  const advisor = new ResponseChecker();
+  const checker = new ResponseChecker();
   const to = (targetId: string) => ({ targetId, path: 'label', expression: { operation: 'set', value: '$12' } });
   const checkout = { type: 'page', body: [{ type: 'text', parameters: { text: 'Checkout' } }] };
-  expect(await advisor.findMistakes({ render: [checkout], action: { reactions: [to('cart')] } })).toEqual([]);
-  expect(await advisor.findMistakes({ action: { reactions: [to('cart'), to('crat')] } })).toEqual([
+  expect(await checker.findMistakes({ render: [checkout], action: { reactions: [to('cart')] } })).toEqual([]);
+  expect(await checker.findMistakes({ action: { reactions: [to('cart'), to('crat')] } })).toEqual([
     'No page has had a state with the id "crat".',
   ]);
 });
 
 test('warns about changes and pages in a response that have no effect', async () => {
-  const advisor = new ResponseChecker();
-  await advisor.findMistakes({ render: [{ type: 'text', parameters: { text: '', context: order } }] });
+  const checker = new ResponseChecker();
+  await checker.findMistakes({ render: [{ type: 'text', parameters: { text: '', context: order } }] });
   const expression = { operation: 'set', value: 'secret' };
   const changes = ['order price', 'order size', 'order unknown', 'ordr size'].map((names) => names.split(' '));
   const reactions = changes.map(([targetId, path]) => ({ targetId, path, expression }));
   const pollings = [{ action: '/later', type: 'post', parameters: { openPageSuccess: 'thanks' } }];
-  expect(await advisor.findMistakes({ action: { goTo: 'cart', reactions, pollings } })).toEqual([
+  expect(await checker.findMistakes({ action: { goTo: 'cart', reactions, pollings } })).toEqual([
     'There is no route "cart". Routes begin with "/".',
     'The entry "price" stays as it is, because "secret" has another type.',
     'The state "order" has no entry "unknown".',

@@ -20,12 +20,15 @@ export async function openEncryptedStore() {
 
   async function encrypt(name: string, text: string): Promise<EncryptedText> {
     const nonce = crypto.getRandomValues(new Uint8Array(12));
-    return { nonce, content: await crypto.subtle.encrypt(cipher(name, nonce), key, new TextEncoder().encode(text)) };
+    return {
+      nonce,
+      content: await crypto.subtle.encrypt(createCipherParameters(name, nonce), key, new TextEncoder().encode(text)),
+    };
   }
   async function decrypt(name: string, encrypted: EncryptedText | undefined): Promise<string | undefined> {
     if (!encrypted) return undefined;
     try {
-      const text = await crypto.subtle.decrypt(cipher(name, encrypted.nonce), key, encrypted.content);
+      const text = await crypto.subtle.decrypt(createCipherParameters(name, encrypted.nonce), key, encrypted.content);
       return new TextDecoder().decode(text) || undefined;
     } catch {
       // The text was changed by somebody else, or encrypted with a key that has been deleted.
@@ -50,7 +53,7 @@ export async function openEncryptedStore() {
 }
 
 /** Binds each text to its name: a text that is copied to another name can't be decrypted. */
-function cipher(name: string, iv: Uint8Array<ArrayBuffer>): AesGcmParams {
+function createCipherParameters(name: string, iv: Uint8Array<ArrayBuffer>): AesGcmParams {
   return { name: algorithm, iv, additionalData: new TextEncoder().encode(name) };
 }
 

@@ -18,20 +18,20 @@ const half: Answer = () =>
     { headers: type },
   );
 
-let asked: string[];
-let answers: Record<string, Answer[]>;
+let requests: string[];
+let responses: Record<string, Answer[]>;
 /** The function that imports the chunk after its files have been fetched. */
 const run = vi.fn(async () => 'part');
 
 beforeEach(() => {
   vi.useFakeTimers();
   vi.stubGlobal('addEventListener', () => {});
-  asked = [];
-  answers = {};
+  requests = [];
+  responses = {};
   run.mockClear();
   vi.stubGlobal('fetch', (path: string, { cache, signal }: RequestInit) => {
-    asked.push(`${path} ${cache}`);
-    const answer = answers[path]?.shift() ?? whole;
+    requests.push(`${path} ${cache}`);
+    const answer = responses[path]?.shift() ?? whole;
     return new Promise((resolve, reject) => {
       signal?.addEventListener('abort', () => reject(signal.reason));
       if (answer !== never) Promise.resolve(answer()).then(resolve, reject);
@@ -56,34 +56,34 @@ test.each<[string, Answer]>([
   ['never comes', never],
   ['is an error', busy],
   ['is a cached login page of another network', page],
-])('a file whose response %s is requested again before the chunk runs', async (_, bad) => {
-  answers[`/${file('shared')}`] = [bad];
+])('a file whose response %s is requested again before the chunk runs', async (_, firstResponse) => {
+  responses[`/${file('shared')}`] = [firstResponse];
   const loading = loadChunk(run, [file('map'), file('shared')]);
   await vi.advanceTimersByTimeAsync(0);
   expect(run).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(15_000);
   expect(await loading).toBe('part');
-  expect(asked).toEqual([`/${file('map')} default`, `/${file('shared')} default`, `/${file('shared')} reload`]);
+  expect(requests).toEqual([`/${file('map')} default`, `/${file('shared')} default`, `/${file('shared')} reload`]);
 });
 
 test('chunks that share a file request it together, and a tap after a failure requests only the missing file', async () => {
   const shared = file('shared');
-  answers[`/${shared}`] = [refused, refused];
+  responses[`/${shared}`] = [refused, refused];
   const taps = [file('a'), file('b'), file('b')].map((own) => loadChunk(run, [own, shared]).catch(String));
   await vi.advanceTimersByTimeAsync(1000);
   expect(await Promise.all(taps)).toEqual(taps.map(() => expect.stringContaining('missing')));
-  expect(asked.filter((file) => file.includes('shared'))).toHaveLength(2);
+  expect(requests.filter((file) => file.includes('shared'))).toHaveLength(2);
   expect(run).not.toHaveBeenCalled();
   expect(await loadChunk(run, [file('b'), shared])).toBe('part');
-  expect(asked).toHaveLength(5);
+  expect(requests).toHaveLength(5);
 });
 
 test('retryUntilLoaded retries until a chunk has loaded, unless a new release has removed its file', async () => {
-  answers[`/${file('words')}`] = [refused, refused, busy, refused];
+  responses[`/${file('words')}`] = [refused, refused, busy, refused];
   const words = retryUntilLoaded(() => loadChunk(run, [file('words')]));
   await vi.advanceTimersByTimeAsync(60_000);
   expect(await words).toBe('part');
-  answers[`/${file('old')}`] = [missing, missing];
+  responses[`/${file('old')}`] = [missing, missing];
   const old = retryUntilLoaded(() => loadChunk(run, [file('old')])).catch((error) => error.again);
   await vi.advanceTimersByTimeAsync(1000);
   expect(await old).toBeUndefined();
@@ -91,18 +91,18 @@ test('retryUntilLoaded retries until a chunk has loaded, unless a new release ha
 });
 
 test('watchChunkLoading reports a slow chunk, but no quick one and none of another caller', async () => {
-  const seen: boolean[] = [];
-  const tell = (isLate: boolean) => void seen.push(isLate);
-  answers[`/${file('other')}`] = [never];
+  const changes: boolean[] = [];
+  const onChange = (isLate: boolean) => void changes.push(isLate);
+  responses[`/${file('other')}`] = [never];
   const other = loadChunk(run, [file('other')]).catch(() => {});
-  watchChunkLoading(() => loadChunk(run, [file('quick')]), tell);
+  watchChunkLoading(() => loadChunk(run, [file('quick')]), onChange);
   await vi.advanceTimersByTimeAsync(1000);
-  expect(seen).toEqual([false]);
-  answers[`/${file('slow')}`] = [refused];
-  watchChunkLoading(() => loadChunk(run, [file('slow')]), tell);
+  expect(changes).toEqual([false]);
+  responses[`/${file('slow')}`] = [refused];
+  watchChunkLoading(() => loadChunk(run, [file('slow')]), onChange);
   await vi.advanceTimersByTimeAsync(900);
-  expect(seen).toEqual([false, true]);
+  expect(changes).toEqual([false, true]);
   await vi.advanceTimersByTimeAsync(20_000);
-  expect(seen.at(-1)).toBe(false);
+  expect(changes.at(-1)).toBe(false);
   await other;
 });

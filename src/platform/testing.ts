@@ -27,9 +27,9 @@ export function testDevice(settings: Readonly<Record<string, string>> = {}) {
     setDocumentLanguage: vi.fn(),
     fetchTranslations: vi.fn(async (_: string) => translations),
     closeWindow: vi.fn(),
-    loadPhone: vi.fn(async () => asked),
+    loadPhone: vi.fn(async () => mockedPhone),
   };
-  const asked = testPhone();
+  const mockedPhone = testPhone();
   // Reports a missing function here, and not in each test that creates a device.
   device satisfies Device;
   return device as typeof device & Device;

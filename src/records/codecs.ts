@@ -101,7 +101,7 @@ export type JsonMap = Readonly<Record<string, unknown>>;
 export const text = fieldCodec<string>({
   read(value) {
     if (typeof value === 'string') return value;
-    return typeof value === 'boolean' || Number.isFinite(value) ? String(value) : fail('a string', value);
+    return typeof value === 'boolean' || Number.isFinite(value) ? String(value) : throwWrongType('a string', value);
   },
   write: identity,
   format: identity,
@@ -109,7 +109,7 @@ export const text = fieldCodec<string>({
 
 /** Strings that contain a number are converted. */
 export const real = fieldCodec<number>({
-  read: (value) => toNumber(value) ?? fail('a number', value),
+  read: (value) => toNumber(value) ?? throwWrongType('a number', value),
   write: identity,
   format: (value) => (Number.isInteger(value) ? value.toFixed(1) : String(value)),
 });
@@ -117,7 +117,7 @@ export const real = fieldCodec<number>({
 export const integer = fieldCodec<number>({
   read(value) {
     const number = toNumber(value);
-    return Number.isInteger(number) ? (number as number) : fail('an integer', value);
+    return Number.isInteger(number) ? (number as number) : throwWrongType('an integer', value);
   },
   write: identity,
   format: String,
@@ -127,20 +127,20 @@ export const integer = fieldCodec<number>({
 export const maxTimerMs = 2 ** 31 - 1;
 
 /** Durations, written in milliseconds or in seconds. */
-export const milliseconds = duration(1);
-export const seconds = duration(1000);
+export const milliseconds = durationIn(1);
+export const seconds = durationIn(1000);
 
 export const boolean = fieldCodec<boolean>({
   read(value) {
     if (value === 'true' || value === 'false') return value === 'true';
-    return typeof value === 'boolean' ? value : fail('a boolean', value);
+    return typeof value === 'boolean' ? value : throwWrongType('a boolean', value);
   },
   write: identity,
   format: String,
 });
 
 export const map = fieldCodec<JsonMap>({
-  read: (value) => (isMap(value) ? value : fail('an object', value)),
+  read: (value) => (isMap(value) ? value : throwWrongType('an object', value)),
   write: identity,
   format: toPlainText,
 });
@@ -253,7 +253,7 @@ export function withLocation(error: unknown, key: string | number): unknown {
   return error instanceof ReadError ? error.withParentKey(key) : error;
 }
 
-function duration(unit: number): FieldCodec<number> {
+function durationIn(unit: number): FieldCodec<number> {
   const longest = Math.floor(maxTimerMs / unit);
   return fieldCodec<number>({ ...integer, read: (value) => Math.min(integer.read(value), longest) });
 }
@@ -268,6 +268,6 @@ function identity<T>(value: T): T {
   return value;
 }
 
-function fail(expected: string, value: unknown): never {
+function throwWrongType(expected: string, value: unknown): never {
   throw wrongTypeError(expected, value);
 }

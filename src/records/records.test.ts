@@ -101,7 +101,7 @@ test.each<[kind: Codec<unknown>, taken: readonly (readonly [unknown, unknown])[]
 
 test('with a report function, wrong values are reported and count as missing', () => {
   const Shop = record('Shop', { name: text('Shop'), buttons: listOf(Button)([]), side: Side('left') });
-  const told: unknown[] = [];
+  const reportedErrors: unknown[] = [];
   const buttons = [
     {
       ...plain,
@@ -115,13 +115,13 @@ test('with a report function, wrong values are reported and count as missing', (
     { ...plain, action: {} },
     plain,
   ];
-  const shop = Shop.read({ name: ['secret'], side: 'secret', buttons }, (error) => told.push(error));
+  const shop = Shop.read({ name: ['secret'], side: 'secret', buttons }, (error) => reportedErrors.push(error));
   expect(shop).toEqual(
     Shop.read({
       buttons: [{ ...plain, styleOverrides: { side: 'right' }, tags: ['a'], extra: { b: 2 } }, plain, plain],
     }),
   );
-  expect(told.map((error) => (error as Error).stack)).toEqual([
+  expect(reportedErrors.map((error) => (error as Error).stack)).toEqual([
     'ReadError: name: Expected a string, found an array.',
     'ReadError: side: It is not one of the supported values: left, right',
     'ReadError: buttons.0.styleOverrides.size: Expected a number, found a string.',
@@ -144,11 +144,11 @@ test('the stack of a ReadError contains its message, also in Firefox', () => {
 test('a wrong value also removes its record if the field is essential', () => {
   const Step = record('Step', { by: essential(real(1)), next: essential(listOf(real)([])), note: text() });
   const Sum = record('Sum', { steps: listOf(Step)([]), places: listWithGapsOf(text)([]), factor: required(real(2)) });
-  const told: unknown[] = [];
+  const reportedErrors: unknown[] = [];
   const steps = [{ by: 'x' }, { next: [1, 'x'] }, { note: {} }, {}];
-  const sum = Sum.read({ steps, places: ['a', {}, 'c'] }, (error) => told.push((error as ReadError).path));
+  const sum = Sum.read({ steps, places: ['a', {}, 'c'] }, (error) => reportedErrors.push((error as ReadError).path));
   expect(sum).toEqual(Sum.read({ steps: [{}, {}], places: ['a', null, 'c'], factor: 2 }, () => {}));
-  expect(told).toEqual(['', 'steps.0.by', 'steps.1.next.1', 'steps.2.note', 'places.1']);
+  expect(reportedErrors).toEqual(['', 'steps.0.by', 'steps.1.next.1', 'steps.2.note', 'places.1']);
 });
 
 test('writes the fields in the order of the record', () => {
