@@ -66,6 +66,7 @@ export class BrowserHistory {
   startSyncing(): void {
     const { history } = this.browser;
     history.scrollRestoration = 'manual';
+    // After a reload, the earlier entries can still be used if the browser has all of them, back to the first page.
     const isFirstEntryReachable = this.findEarlierEntryOfDocument(this.readStepsOrEmpty().length - 1) !== undefined;
     if (isFirstEntryReachable) this.historyId = history.state?.way ?? this.historyId;
     this.browser.addEventListener('popstate', () => {

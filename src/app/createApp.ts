@@ -42,14 +42,12 @@ export interface App extends AppServices {
   readonly queues: CallQueue;
 }
 
-/** On a developer's own machine, the console explains why an order isn't sent. */
-const explainObstacle: ExplainObstacle | undefined = isLocalhost(location)
-  ? (...order) =>
-      import('../developer/adviceOnOrders').then(
-        ({ adviceOnOrder }) => console.warn(adviceOnOrder(...order)),
-        () => {},
-      )
-  : undefined;
+/** Explains in the console why an order isn't sent. Only for a developer's own machine. */
+const explainInConsole: ExplainObstacle = async (url, obstacle) => {
+  // Without the code for the explanation, the console says nothing. The order isn't affected.
+  const advice = await import('../developer/adviceOnOrders').catch(() => undefined);
+  if (advice) console.warn(advice.adviceOnOrder(url, obstacle));
+};
 
 /** Creates the app's services and connects them with each other. This doesn't load or show a page yet. */
 export function createApp(connection: Connection): App {
@@ -88,6 +86,7 @@ export function createApp(connection: Connection): App {
   };
 
   const dispatcher = new ActionDispatcher(app, tools && developerActions(tools), tools?.events.record);
+  const explainObstacle = isLocalhost(location) ? explainInConsole : undefined;
   const queue = new CallQueue(dispatcher.dispatch, report, () => sessionIdentity(store), explainObstacle);
   const pages = new OpenPages(navigation, (page) =>
     createPageController(page, {
@@ -102,14 +101,7 @@ export function createApp(connection: Connection): App {
   );
   const retryTimer = new RetryTimer(() => pages.sendUnsentAndRetryLoads());
   syncSessionAndLocaleAcrossTabs(app, queue);
-  for (const type of ['touchend', 'click', 'keydown'])
-    addEventListener(type, CauseChain.startAtUserInput, { capture: true });
-  document.addEventListener('keydown', ({ key, defaultPrevented }) => {
-    if (key === 'Escape' && !defaultPrevented) navigation.closeOverlayIfAllowed();
-  });
-  // For some errors of the browser itself, the event has only a message.
-  addEventListener('error', ({ error, message }) => incidents.recordError(error ?? message));
-  addEventListener('unhandledrejection', ({ reason }) => incidents.recordError(reason));
+  listenToInputAndErrors(connection);
   handleAppLifecycleAndLinks(app, pages, queue);
   if (import.meta.env.VITE_DEVELOPER_TOOLS === 'true' && tools) {
     import('../developer/overlay').then(
@@ -118,6 +110,17 @@ export function createApp(connection: Connection): App {
     );
   }
   return { ...app, pages, components, queues: queue };
+}
+
+function listenToInputAndErrors({ navigation, incidents }: Connection): void {
+  for (const type of ['touchend', 'click', 'keydown'])
+    addEventListener(type, CauseChain.startAtUserInput, { capture: true });
+  document.addEventListener('keydown', ({ key, defaultPrevented }) => {
+    if (key === 'Escape' && !defaultPrevented) navigation.closeOverlayIfAllowed();
+  });
+  // For some errors of the browser itself, the event has only a message.
+  addEventListener('error', ({ error, message }) => incidents.recordError(error ?? message));
+  addEventListener('unhandledrejection', ({ reason }) => incidents.recordError(reason));
 }
 
 interface PageDependencies {

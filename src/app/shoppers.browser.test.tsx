@@ -8,8 +8,8 @@ import { advanceTimeAndRender, openTestShop, type Screen, seeds } from './testSh
 /*
  * Plays random shoppers who count products, like them, type, move to another city and reload the page, faster than a
  * poor network can follow. Responses arrive late and in any order, and some requests are refused or get lost. After
- * each round, the page must show what the backend has. Every tap must have reached the app's queue, and each one that
- * was sent must have been counted once.
+ * each round, the page must show what the backend has. Each tap must have got a result, and the backend must have
+ * counted each accepted tap exactly once.
  */
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] }));
 afterEach(() => void vi.useRealTimers());

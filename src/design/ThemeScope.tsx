@@ -38,11 +38,11 @@ export function ThemeOverride({ tokens, styles, element, children }: ThemeOverri
   const mode = wantedOrFirstMode(scopeTokens, theme.mode);
   const tokensClass = useMemo(() => themeClass(scopeTokens, mode), [scopeTokens, mode]);
   const scopeClass = `${tokensClass} ${cssClass({ display: 'contents' })}`;
-  const lastingStyles = useStableValue(styles ?? theme.styles);
+  const stableStyles = useStableValue(styles ?? theme.styles);
   return (
     <ThemeModeContext value={mode}>
       <ThemeClassContext value={scopeClass}>
-        <StylesContext value={useMemo(() => lastingStyles && stylesByName(lastingStyles), [lastingStyles])}>
+        <StylesContext value={useMemo(() => stableStyles && stylesByName(stableStyles), [stableStyles])}>
           <div {...element} className={element ? `${tokensClass} ${element.className}` : scopeClass}>
             {children}
           </div>
@@ -110,8 +110,8 @@ function stylesByName(styles: ThemeStyles): ReadonlyMap<string | undefined, unkn
 
 /** Returns the same object as long as newer ones are equal to it, so that React doesn't render again for them. */
 function useStableValue<T>(value: T): T {
-  const [stableValue, setLasting] = useState(value);
+  const [stableValue, setStableValue] = useState(value);
   if (deepEqual(stableValue, value)) return stableValue;
-  setLasting(value);
+  setStableValue(value);
   return value;
 }

@@ -39,12 +39,12 @@ interface RuleNode extends Map<string | number, RuleNode> {
 const ruleTree: RuleNode = new Map();
 
 function findOrCreateChild(parent: RuleNode, key: string | number): RuleNode {
-  let found = parent.get(key);
-  if (!found) {
-    found = new Map();
-    parent.set(key, found);
+  let child = parent.get(key);
+  if (!child) {
+    child = new Map();
+    parent.set(key, child);
   }
-  return found;
+  return child;
 }
 
 let sheet: CSSStyleSheet | undefined;
@@ -65,14 +65,17 @@ function addRule(declarations: CssDeclarations): string {
 }
 
 function cssValue(property: string, value: string | number): string {
-  if (typeof value === 'string') {
-    return value
-      .replace(/(?<!\S)qx-\S+/g, (token) => tokenToCssVariable(token as Token))
-      .replace(/(?<![^\s(,])[\d.]+(e[+-]?\d+)?px/gi, (length) =>
-        Number.parseFloat(length) > maxLengthPx ? `${maxLengthPx}px` : length,
-      );
-  }
-  return !property.startsWith('--') && CSS.supports(property, String(value))
-    ? String(value)
-    : `${Math.min(value, maxLengthPx)}px`;
+  if (typeof value === 'string') return limitLengths(replaceTokens(value));
+  const isPlainNumber = !property.startsWith('--') && CSS.supports(property, String(value));
+  return isPlainNumber ? String(value) : `${Math.min(value, maxLengthPx)}px`;
+}
+
+function replaceTokens(value: string): string {
+  return value.replace(/(?<!\S)qx-\S+/g, (token) => tokenToCssVariable(token as Token));
+}
+
+function limitLengths(value: string): string {
+  return value.replace(/(?<![^\s(,])[\d.]+(e[+-]?\d+)?px/gi, (length) =>
+    Number.parseFloat(length) > maxLengthPx ? `${maxLengthPx}px` : length,
+  );
 }

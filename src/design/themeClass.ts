@@ -9,13 +9,13 @@ import { argbToCssColor, shadowToCss } from './values';
  * of the mode. Colours that the mode doesn't define get their default values, which are light.
  */
 export function themeClass(tokens: PTokens, mode: ThemeMode): string {
-  const rule = themeDeclarations(tokens, mode);
-  let name = classNames.get(rule);
+  const declarations = themeDeclarations(tokens, mode);
+  let name = classNames.get(declarations);
   if (name === undefined) {
     name = `theme-${classNames.size}`;
-    classNames.set(rule, name);
+    classNames.set(declarations, name);
     sheet ??= addStyleSheet();
-    sheet.insertRule(`.${name} {${rule}}`);
+    sheet.insertRule(`.${name} {${declarations}}`);
   }
   return name;
 }
@@ -34,14 +34,14 @@ function themeDeclarations(tokens: PTokens, mode: ThemeMode): string {
     color: tokens.modes[mode] ?? {},
   };
   // The default colour of everything without a colour of its own, such as an icon.
-  let text = `color:var(--qx-color-interface-label-primary);color-scheme:${mode === 'dark' ? 'dark' : 'light'};`;
+  let css = `color:var(--qx-color-interface-label-primary);color-scheme:${mode === 'dark' ? 'dark' : 'light'};`;
   for (const family of Object.keys(tokenValues) as TokenFamily[]) {
-    const css = cssFormatters[family] as (value: unknown) => string;
+    const format = cssFormatters[family] as (value: unknown) => string;
     for (const [token, value] of Object.entries(tokenValues[family])) {
-      text += `--${token}:${css(changes[family][token] ?? value)};`;
+      css += `--${token}:${format(changes[family][token] ?? value)};`;
     }
   }
-  return text;
+  return css;
 }
 
 const cssFormatters = {

@@ -9,22 +9,22 @@ import { iconFontFamily, scrollPhysics } from './enumerations';
  */
 export function lazyStyleRecord<F extends Fields>(name: string, createFields: () => F): RecordType<F> {
   let createdRecord: RecordType<F> | undefined;
-  const type = () => {
+  const findOrCreate = () => {
     createdRecord ??= record(name, createFields(), { writeNull: true });
     return createdRecord;
   };
   return {
     name,
     get fields() {
-      return type().fields;
+      return findOrCreate().fields;
     },
     get defaults() {
-      return type().defaults;
+      return findOrCreate().defaults;
     },
-    read: (document, report) => type().read(document, report),
-    readGiven: (document, pass, report) => type().readGiven(document, pass, report),
-    write: (values) => type().write(values),
-    format: (values) => type().format(values),
+    read: (document, report) => findOrCreate().read(document, report),
+    readGiven: (document, pass, report) => findOrCreate().readGiven(document, pass, report),
+    write: (values) => findOrCreate().write(values),
+    format: (values) => findOrCreate().format(values),
   };
 }
 
@@ -41,8 +41,9 @@ export const argb = fieldCodec<string>({
   read(value) {
     const given = text.read(value);
     const [, red, green, blue, opacity = 'f'] = /^#(\w)(\w)(\w)(\w)?$/.exec(given) ?? [];
-    const whole = red ? [opacity, red, green, blue].map((digit) => `${digit}${digit}`).join('') : given;
-    const [, alpha = 'ff', color] = /^#?([\da-f]{2})?([\da-f]{6})$/i.exec(whole) ?? [];
+    const isShort = red !== undefined;
+    const digits = isShort ? [opacity, red, green, blue].map((digit) => `${digit}${digit}`).join('') : given;
+    const [, alpha = 'ff', color] = /^#?([\da-f]{2})?([\da-f]{6})$/i.exec(digits) ?? [];
     if (!color) throw new ReadError('Expected a colour such as "#ff0000".');
     return `#${alpha}${color}`.toLowerCase();
   },
@@ -73,9 +74,12 @@ export const durationMs = fieldCodec<number>({
   write: (value) => Math.round(value * 1000),
   format(value) {
     const seconds = Math.floor(value / 1000);
-    const clock = [Math.floor(seconds / 60) % 60, seconds % 60].map((part) => String(part).padStart(2, '0'));
-    const rest = String(Math.round((value % 1000) * 1000)).padStart(6, '0');
-    return `${Math.floor(seconds / 3600)}:${clock.join(':')}.${rest}`;
+    const hours = Math.floor(seconds / 3600);
+    const minutesAndSeconds = [Math.floor(seconds / 60) % 60, seconds % 60].map((part) =>
+      String(part).padStart(2, '0'),
+    );
+    const microseconds = String(Math.round((value % 1000) * 1000)).padStart(6, '0');
+    return `${hours}:${minutesAndSeconds.join(':')}.${microseconds}`;
   },
 });
 
@@ -134,8 +138,8 @@ type ScrollMode = keyof typeof scrollModeTexts;
 export const scrollMode = fieldCodec<ScrollMode>({
   read(value) {
     const given = text.read(value);
-    const known = Object.entries(scrollModeTexts).find(([, name]) => name === given);
-    return (known?.[0] ?? 'scrollPhysics') as ScrollMode;
+    const [mode = 'scrollPhysics'] = Object.entries(scrollModeTexts).find(([, name]) => name === given) ?? [];
+    return mode as ScrollMode;
   },
   write: (value) => scrollModeTexts[value],
   format: scrollPhysics.format,

@@ -287,7 +287,7 @@ export class ResponseChecker {
     name: string,
   ): readonly string[] {
     const read = definition.readGiven(parameters, () => {});
-    /** A parameter that the current format can't read may still have a meaning in an older one. */
+    // A parameter that the current format can't read may still have a meaning in an older one.
     const isOlder = (key: string) =>
       older !== undefined &&
       key in older.record.fields &&

@@ -22,24 +22,24 @@ export async function findActionMistakes({ type, url, parameters = {} }: JsonMap
   if (typeof url !== 'string' || !isMap(parameters)) return [];
   if (type === 'internal')
     return ['An action of the type "internal" ignores its "url". To send a request, use "post" or "get".'];
-  const table = isAppActionUrl(url) ? (await findAction(url))?.parameterRecord : undefined;
-  const odd = Object.entries(parameters).flatMap(([key, value]) =>
-    [...commonParameterRecords, ...(table ? [table] : [])].flatMap(
+  const parameterRecord = isAppActionUrl(url) ? (await findAction(url))?.parameterRecord : undefined;
+  const invalidBooleans = Object.entries(parameters).flatMap(([key, value]) =>
+    [...commonParameterRecords, ...(parameterRecord ? [parameterRecord] : [])].flatMap(
       (record) => warnAboutInvalidBoolean(record as never, key, value) ?? [],
     ),
   );
   return [
-    ...odd.map((fault) => `${url}: ${fault}`),
-    ...(isAppActionUrl(url) ? findMissingOrUnknownParameters(url, parameters, table) : []),
+    ...invalidBooleans.map((fault) => `${url}: ${fault}`),
+    ...(isAppActionUrl(url) ? findMissingOrUnknownParameters(url, parameters, parameterRecord) : []),
   ];
 }
 
 function findMissingOrUnknownParameters(
   url: string,
   parameters: JsonMap,
-  table?: RecordType<Fields>,
+  parameterRecord?: RecordType<Fields>,
 ): readonly string[] {
-  const { fields } = table ?? {};
+  const { fields } = parameterRecord ?? {};
   if (!fields) return [`There is no action "${url}".`];
   const isKnown = (key: string) =>
     '*' in fields || key in fields || key in CallParameters.fields || isParameterForApp(key);

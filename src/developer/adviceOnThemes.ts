@@ -13,10 +13,12 @@ export function findThemeMistakes(theme: JsonMap): readonly string[] {
 
 /** Finds unknown tokens. In themes, the names of tokens look like "qxSpace4". */
 function findUnknownTokens(theme: JsonMap): readonly string[] {
-  const names = (value: unknown): string[] =>
-    isMap(value) ? Object.entries(value).flatMap(([key, inner]) => (isMap(inner) ? [key, ...names(inner)] : key)) : [];
-  const lost = names(theme.tokens).filter((name) => /^qx/.test(name) && !tokenNames.has(name));
-  return lost.map((name) => `theme "${theme.name}": There is no token "${name}".`);
+  const namesIn = (value: unknown): string[] =>
+    isMap(value)
+      ? Object.entries(value).flatMap(([key, inner]) => (isMap(inner) ? [key, ...namesIn(inner)] : key))
+      : [];
+  const unknownNames = namesIn(theme.tokens).filter((name) => /^qx/.test(name) && !tokenNames.has(name));
+  return unknownNames.map((name) => `theme "${theme.name}": There is no token "${name}".`);
 }
 
 /**
@@ -30,7 +32,7 @@ function explainInvalidTheme(theme: JsonMap): readonly string[] {
   } catch (error) {
     if (!(error instanceof ReadError)) throw error;
     const value = error.path.split('.').reduce<unknown>((part, key) => Object(part)[key], theme);
-    const place = value === undefined ? '' : `${error.path} is ${quoteShortened(value)}. `;
-    return [`theme "${theme.name}" can't be used: ${place}${error.message}`];
+    const invalidValue = value === undefined ? '' : `${error.path} is ${quoteShortened(value)}. `;
+    return [`theme "${theme.name}" can't be used: ${invalidValue}${error.message}`];
   }
 }

@@ -28,8 +28,8 @@ interface OverlayDependencies extends AppServices, DeveloperTools {
 
 /** Shows the card of the developer tools over every page. */
 export function showDeveloperOverlay(dependencies: OverlayDependencies): void {
-  const place = document.body.appendChild(document.createElement('div'));
-  createRoot(place).render(<Overlay parts={dependencies} />);
+  const container = document.body.appendChild(document.createElement('div'));
+  createRoot(container).render(<Overlay parts={dependencies} />);
 }
 
 function Overlay({ parts }: { parts: OverlayDependencies }): ReactNode {
@@ -50,10 +50,10 @@ function Overlay({ parts }: { parts: OverlayDependencies }): ReactNode {
     Events: () => createEventsPage(events.entries),
     Requests: () => createRequestsPage(requests.entries, parts.configurationUrl()),
     async Config() {
-      const known = await Promise.all(
+      const sectionEntries = await Promise.all(
         sectionNames.map(async (name) => [name, await sections.readFresh(name)] as const),
       );
-      return createConfigurationPage(maskSecrets(Object.fromEntries(known)));
+      return createConfigurationPage(maskSecrets(Object.fromEntries(sectionEntries)));
     },
   };
   const show = async (make: () => JsonMap | Promise<JsonMap>) => openDeveloperPage(await make(), scope);
