@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ExpressionBinding } from '../engine/actions/records';
 import { failedResult } from '../engine/actions/response';
 import { delay } from '../platform/timeLimits';
 import { type days, openOnePageShop, post, radios, set, state } from './onePageShop';
@@ -150,6 +151,53 @@ test('an order isn’t sent when the choice before it is refused, and the next p
   await cart.press('[data-testid=order_button]');
   expect(cart.ordered).toEqual(['Friday']);
   cart.close();
+});
+
+interface Tap {
+  readonly textAfterTap?: string;
+  readonly leavesPage?: boolean;
+}
+
+test.each<[button: string, orders: number, textAfterReload: string, tap: Tap]>([
+  ['still has the same text', 1, 'Order for $8', {}],
+  ['has another text', 0, 'Order for $9', {}],
+  ['would still have the same text without the tap', 1, 'Order for $8', { textAfterTap: 'One moment' }],
+  ['would have another text without the tap', 0, 'Order for $9', { textAfterTap: 'One moment' }],
+  ['is gone, because the shopper has left the page', 1, 'Order for $8', { leavesPage: true }],
+])('when the order button %s after a reload, the shop gets %i orders from before', async (...row) => {
+  const [, expectedOrders, textAfterReload, { textAfterTap, leavesPage }] = row;
+  let text = 'Order for $0';
+  let orders = 0;
+  const setText = (value: string) => set('order', 'text', value);
+  const shop = await openOnePageShop(
+    () => {
+      const context = state('order', { text });
+      const onTap = post('/order', { reactions: textAfterTap ? [setText(textAfterTap)] : [] });
+      const parameters = { text: { value: '', reactivePath: 'text' }, context, onTap };
+      return [{ type: 'button', key: 'order', parameters }, buttonNode('plus', post('/plus'))];
+    },
+    {
+      '/plus'() {
+        text = 'Order for $8';
+        return { reactions: [ExpressionBinding.read(setText(text))] };
+      },
+      '/order'() {
+        orders++;
+        return {};
+      },
+    },
+  );
+  shop.go('/cart');
+  await advanceTimeAndRender(1000);
+  await shop.press('[data-testid=plus_button]');
+  expect(shop.find('[data-testid=order]')?.textContent).toBe('Order for $8');
+  text = textAfterReload;
+  shop.pages.topPage?.reloadNowOrLater();
+  await shop.press('[data-testid=order_button]', 10);
+  if (leavesPage) shop.back();
+  await advanceTimeAndRender(5000);
+  expect(orders).toBe(expectedOrders);
+  shop.close();
 });
 
 test('a number that buttons have set is reset once an order has sent it', async () => {

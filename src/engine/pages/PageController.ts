@@ -412,7 +412,7 @@ export class PageController implements Caller {
     const entry = queue.add(call, this, insertBefore);
     this.loads.noteRequest(entry, insertBefore !== undefined);
     if (call.role === 'order' && !this.isUpToDate)
-      this.staleOrderGuards.set(entry, new StaleOrderGuard(this, call.control?.document));
+      this.staleOrderGuards.set(entry, new StaleOrderGuard(this, call.control?.document, call.edit));
     const placeholderTimer = setTimeout(() => this.placeholder.showUnlessAnswered(entry), placeholderDelayMs);
     entry.onWaitEnd = () => {
       clearTimeout(placeholderTimer);

@@ -2,14 +2,16 @@ import { isMap, type JsonMap } from '../../records/codecs';
 import { deepEqual } from '../../records/values';
 import type { Obstacle, QueueEntry } from '../actions/queueEntry';
 import { outdatedResult, unansweredResult } from '../actions/response';
-import type { Timeline } from '../state/timeline';
+import type { ContextDataStore } from '../state/contextDataStore';
+import type { ContextState } from '../state/contextState';
+import type { Edit, Timeline } from '../state/timeline';
 
 /** The page on which the button was pressed. */
 interface Page {
   readonly isUpToDate: boolean;
   readonly isLoading: boolean;
   readonly content: { readonly latestPage?: unknown };
-  readonly scope: { readonly timeline: Timeline };
+  readonly scope: { readonly timeline: Timeline; readonly states: ContextDataStore };
 }
 
 /**
@@ -19,10 +21,12 @@ interface Page {
 export class StaleOrderGuard {
   private readonly pressedAt: number;
   /**
-   * The parameters of the pressed button, as they were in the page's document. Undefined if the button isn't in the
-   * document, because it is part of a template.
+   * The parameters of the pressed button, with the texts that the shopper read. Undefined if the button isn't in the
+   * page's document, because it is part of a template.
    */
-  private readonly button: JsonMap | undefined;
+  private readonly button: unknown;
+  /** The page's states by their ids. When a page closes, its store loses them. */
+  private readonly knownStates = new Map<string | undefined, ContextState | undefined>();
   private latestReload: QueueEntry | undefined;
   /** How often the page is still reloaded if the reload fails. */
   private reloadsLeft = 3;
@@ -30,9 +34,11 @@ export class StaleOrderGuard {
   constructor(
     private readonly page: Page,
     button: JsonMap | undefined,
+    private readonly tap: Edit | undefined,
   ) {
     this.pressedAt = page.scope.timeline.currentLogicalTime;
-    if (this.isStillOnPage(button)) this.button = button;
+    const shownButton = this.readAsShown(button);
+    if (this.isOnPage(shownButton)) this.button = shownButton;
   }
 
   /**
@@ -55,13 +61,33 @@ export class StaleOrderGuard {
    */
   get obstacleIfChanged(): Obstacle | undefined {
     const { page, pressedAt, button } = this;
-    const isUnchanged =
-      !page.scope.timeline.hasChangedUnexpectedly(pressedAt) && (!button || this.isStillOnPage(button));
+    const isUnchanged = !page.scope.timeline.hasChangedUnexpectedly(pressedAt) && (!button || this.isOnPage(button));
     return isUnchanged ? undefined : { rule: 'otherValues', result: outdatedResult };
   }
 
-  private isStillOnPage(button: JsonMap | undefined): boolean {
-    return contains(withoutKeys(this.page.content.latestPage), withoutKeys(button));
+  private isOnPage(shownButton: unknown): boolean {
+    return contains(this.readAsShown(this.page.content.latestPage), shownButton);
+  }
+
+  /**
+   * Returns a part of the page's document as the shopper reads it: bound properties have the values of the page's
+   * state. What the tap itself has changed, such as "Order for $10" to "One moment", doesn't count.
+   */
+  private readAsShown(part: unknown, state?: ContextState): unknown {
+    if (Array.isArray(part)) return part.map((item) => this.readAsShown(item, state));
+    if (!isMap(part)) return part;
+    const { context, reactivePath, value, values } = part;
+    if (typeof reactivePath === 'string') return state?.getWithout(this.tap, reactivePath) ?? value ?? values;
+    const ownState = isMap(context) ? this.findState(context.id) : state;
+    const shown = Object.entries(part).filter(([name]) => !ignoredNames.has(name));
+    return Object.fromEntries(shown.map(([name, inner]) => [name, this.readAsShown(inner, ownState)]));
+  }
+
+  private findState(idInDocument: unknown): ContextState | undefined {
+    const id = idInDocument === null ? undefined : String(idInDocument);
+    const state = this.page.scope.states.findOwnOrLatestState(id) ?? this.knownStates.get(id);
+    this.knownStates.set(id, state);
+    return state;
   }
 }
 
@@ -70,12 +96,8 @@ function contains(part: unknown, wanted: unknown): boolean {
   return deepEqual(part, wanted) || Object.values(part).some((inner) => contains(inner, wanted));
 }
 
-/** Removes the keys, which differ in each version of the page but aren't visible to the shopper. */
-function withoutKeys(part: unknown): unknown {
-  if (Array.isArray(part)) return part.map(withoutKeys);
-  if (!isMap(part)) return part;
-  const read = Object.entries(part).filter(([name]) => !ignoredKeys.has(name));
-  return Object.fromEntries(read.map(([name, value]) => [name, withoutKeys(value)]));
-}
-
-const ignoredKeys: ReadonlySet<string> = new Set(['key', 'scrollKey', 'nodeId']);
+/**
+ * Names of properties that can differ in each version of a page although the shopper reads the same: keys, and the start
+ * values of states.
+ */
+const ignoredNames: ReadonlySet<string> = new Set(['key', 'scrollKey', 'nodeId', 'contextData']);

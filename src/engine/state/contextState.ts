@@ -167,6 +167,13 @@ export class ContextState implements ValueHolder {
     return this.shared.entries.get(path)?.value;
   }
 
+  /** Returns the value that an entry would have without an edit and the observers that reacted to it. */
+  getWithout(edit: Edit | undefined, path: string): unknown {
+    let entry = this.shared.entries.get(path);
+    while (entry?.source instanceof Edit && entry.source.rootEdit === edit) entry = entry.rollBackTo;
+    return entry?.value;
+  }
+
   /** Returns a copy of all entries. */
   values(): ReadonlyMap<string, unknown> {
     return new Map([...this.shared.entries].map(([path, { value }]) => [path, value]));
