@@ -11,7 +11,7 @@ import { serviceWorkerFileListPlugin } from './scripts/builtFiles.ts';
 import { securityAndPreloadPlugin } from './scripts/builtPage.ts';
 import { stylesForOldBrowsersPlugin } from './scripts/olderStyles.ts';
 import { tableCommentsPlugin } from './scripts/tableComments.ts';
-import { translationFiles } from './scripts/translationFiles.ts';
+import { translationFilesPlugin } from './scripts/translationFiles.ts';
 import { exportedKeysPlugin } from './scripts/typeNames.ts';
 
 /** Component tests have no backend, but their examples show its pictures, its web pages and its map. */
@@ -64,7 +64,7 @@ export default defineConfig({
     react(),
     securityAndPreloadPlugin(),
     serviceWorkerFileListPlugin(),
-    translationFiles(),
+    translationFilesPlugin(),
     exportedKeysPlugin(),
     tableCommentsPlugin(),
     iconsPlugin(),

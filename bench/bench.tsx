@@ -1,17 +1,17 @@
 import { flushSync } from 'react-dom';
 import { StandalonePage } from '../src/engine/pages/testing';
 import { openAppWithPages } from './app';
-import { createBoundPrice, createTextNodes, loadExampleNodes, productRows } from './documents';
+import { createBoundPriceParameters, createTextNodes, loadExampleNodes, productRows } from './documents';
 import { measureScrollToEnd, showList } from './lists';
 import {
   createPageJson,
   createScope,
   forceLayout,
   loadAllComponents,
+  measureDurationMs,
   measureHtmlLayout,
+  measureMedianTimeRatio,
   measurePageDrawing,
-  measureTime,
-  medianTimeRatio,
   render,
   waitForElement,
 } from './measure';
@@ -24,7 +24,7 @@ import { measureTrayOpening } from './tray';
  */
 const benchmarks: Readonly<Record<string, () => Promise<number>>> = {
   rows: () => measureDrawing(productRows(300)),
-  prices: () => measureDrawing(productRows(300, createBoundPrice)),
+  prices: () => measureDrawing(productRows(300, createBoundPriceParameters)),
   texts: () => measureDrawing(createTextNodes(2000)),
   change: () => measureStateChanges(2000),
   'change-20000': () => measureStateChanges(20000),
@@ -62,7 +62,7 @@ Object.assign(globalThis, { bench });
 function measureDrawing(body: readonly unknown[]): Promise<number> {
   const text = createPageJson(body);
   const { html } = measurePageDrawing(text);
-  return medianTimeRatio(
+  return measureMedianTimeRatio(
     () => measurePageDrawing(text).durationMs,
     () => measureHtmlLayout(html),
   );
@@ -86,16 +86,16 @@ async function measureStateChanges(count: number): Promise<number> {
   const lines = Array.from({ length: 5 }, (_, index) => ({ path: `line-${index}`, element: find(index) as Element }));
   const state = scope.states.findOwnOrLatestState('bench');
   let round = 0;
-  const result = await medianTimeRatio(
+  const result = await measureMedianTimeRatio(
     () =>
-      measureTime(() => {
+      measureDurationMs(() => {
         for (const line of lines) {
           flushSync(() => state?.set(line.path, `Changed ${round++}`));
           forceLayout(line.element);
         }
       }),
     () =>
-      measureTime(() => {
+      measureDurationMs(() => {
         for (const line of lines) {
           line.element.textContent = `By hand ${round++}`;
           forceLayout(line.element);
@@ -129,9 +129,9 @@ async function measureTyping(count: number): Promise<number> {
   const byHand = document.body.appendChild(element.cloneNode(true)) as HTMLElement;
   const other = [...byHand.querySelectorAll('input')].at(-1) as HTMLInputElement;
   const texts = Array.from({ length: 200 }, (_, index) => String(10 ** 6 + index));
-  const result = await medianTimeRatio(
+  const result = await measureMedianTimeRatio(
     () =>
-      measureTime(() => {
+      measureDurationMs(() => {
         for (const text of texts) {
           input.value = text;
           input.dispatchEvent(new InputEvent('input', { bubbles: true, inputType: 'insertText' }));
@@ -139,7 +139,7 @@ async function measureTyping(count: number): Promise<number> {
         }
       }),
     () =>
-      measureTime(() => {
+      measureDurationMs(() => {
         for (const text of texts) {
           other.value = text;
           forceLayout(other);
@@ -180,16 +180,16 @@ async function measurePlusTaps(count: number): Promise<number> {
   flushSync(() => products[0]?.plus.click());
   if (sum.textContent !== '1') throw new Error(`A tap on plus has led to a total of ${sum.textContent}.`);
   let round = 0;
-  const result = await medianTimeRatio(
+  const result = await measureMedianTimeRatio(
     () =>
-      measureTime(() => {
+      measureDurationMs(() => {
         for (const { plus } of products) {
           flushSync(() => plus.click());
           forceLayout(sum);
         }
       }),
     () =>
-      measureTime(() => {
+      measureDurationMs(() => {
         for (const { field } of products) {
           field.value = String(round++ % 1000);
           sum.textContent = String(round);
@@ -214,7 +214,7 @@ async function measurePageOpening(): Promise<number> {
   };
   const { app, element, close } = await openAppWithPages({ '/start': [button], '/list': list }, '/start');
   const { html } = measurePageDrawing(createPageJson(list));
-  const result = await medianTimeRatio(
+  const result = await measureMedianTimeRatio(
     async () => {
       const tap = await waitForElement(element, '[data-testid="open"] button, button[data-testid="open"]');
       const start = performance.now();
@@ -256,17 +256,17 @@ async function measureNodeReplacement(): Promise<number> {
   const nameIn = (root: Element) => root.querySelector('[data-testid="row 150"] span') as Element;
   const json = JSON.stringify(cards[150]);
   let round = 1000;
-  const result = await medianTimeRatio(
+  const result = await measureMedianTimeRatio(
     () => {
       const answer = json.replace(/water \d+/, `water ${round++}`);
-      return measureTime(() => {
+      return measureDurationMs(() => {
         const widget = JSON.parse(answer);
         flushSync(() => app.pages.topPage?.content.replaceNodes([{ targetNodeId: 'row 150', widget }]));
         forceLayout(nameIn(element));
       });
     },
     () =>
-      measureTime(() => {
+      measureDurationMs(() => {
         nameIn(byHand).textContent = `Sparkling water ${round++}`;
         forceLayout(nameIn(byHand));
       }),

@@ -42,7 +42,7 @@ export function productRows(
 /**
  * The parameters of a text that is bound to the page's state, so that a price can change without reloading the page.
  */
-export function createBoundPrice(index: number): JsonMap {
+export function createBoundPriceParameters(index: number): JsonMap {
   return { text: { value: `$${index}.50`, reactivePath: `price-${index}` }, context: { id: 'prices' } };
 }
 

@@ -46,7 +46,7 @@ export function measurePageDrawing(text: string): { readonly durationMs: number;
 /** Returns how many milliseconds the browser needs to lay out this HTML. */
 export function measureHtmlLayout(html: string): number {
   const element = document.body.appendChild(document.createElement('div'));
-  const durationMs = measureTime(() => {
+  const durationMs = measureDurationMs(() => {
     element.innerHTML = html;
     forceLayout(element);
   });
@@ -74,7 +74,7 @@ export function forceLayout(element: Element): void {
   element.getBoundingClientRect();
 }
 
-export function measureTime(run: () => void): number {
+export function measureDurationMs(run: () => void): number {
   const start = performance.now();
   run();
   return performance.now() - start;
@@ -88,7 +88,7 @@ const minPairs = 9;
  * Returns how many times as long `measureApp` takes as `measureBrowser`. Both run alternately, so that a busy machine
  * slows both, and the result is the median of all pairs.
  */
-export async function medianTimeRatio(
+export async function measureMedianTimeRatio(
   measureApp: () => number | Promise<number>,
   measureBrowser: () => number | Promise<number>,
 ): Promise<number> {

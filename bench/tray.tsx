@@ -1,5 +1,5 @@
 import { openAppWithPages } from './app';
-import { forceLayout, measureTime, medianTimeRatio, waitForElement } from './measure';
+import { forceLayout, measureDurationMs, measureMedianTimeRatio, waitForElement } from './measure';
 
 /** Measures the time from a tap to the first frame of an opening tray, compared with opening an empty dialog. */
 export async function measureTrayOpening(): Promise<number> {
@@ -13,7 +13,7 @@ export async function measureTrayOpening(): Promise<number> {
   const { app, element, close } = await openAppWithPages({ '/start': [tray] }, '/start');
   const opener = await waitForElement(element, '[data-testid="sort"]');
   const dialog = document.body.appendChild(document.createElement('dialog'));
-  const result = await medianTimeRatio(
+  const result = await measureMedianTimeRatio(
     async () => {
       const start = performance.now();
       opener.click();
@@ -24,7 +24,7 @@ export async function measureTrayOpening(): Promise<number> {
       return durationMs;
     },
     () => {
-      const durationMs = measureTime(() => {
+      const durationMs = measureDurationMs(() => {
         dialog.showModal();
         forceLayout(dialog);
       });

@@ -3,7 +3,7 @@ import { createRegistryWithFirstPageLoaded } from '../src/components/registry';
 import { loadComponents } from '../src/engine/pages/loadComponents';
 import { documentedActionNames as actionNames, findActionDescription } from './actions';
 import { chapterNames, findChapter, type Piece } from './chapters';
-import { createPagesWithExamplesInUse } from './family';
+import { createPageForEachSurrounding } from './family';
 import { describeRecordTables, type Table } from './tables';
 
 /** The content of a gallery page. */
@@ -84,7 +84,7 @@ async function createTopic(name: string): Promise<Topic | undefined> {
 async function loadFamily(family: string): Promise<Topic> {
   const members = components.filter((component) => component.family === family);
   const descriptions = await Promise.all(members.map(({ load }) => load()));
-  const examples = createPagesWithExamplesInUse(descriptions.map(({ examples }) => examples));
+  const examples = createPageForEachSurrounding(descriptions.map(({ examples }) => examples));
   await loadComponents({ components: registry }, examples);
   return { examples, tables: [], isFamily: true };
 }

@@ -10,13 +10,16 @@ import { AppConfiguration } from '../src/network/configuration';
 import smallestShop from './smallestShop.mjs?raw';
 import { describeRecordTables, type Table } from './tables';
 
-/** A piece of a chapter: words, something to copy, or a document. One with a caption is also drawn. */
+/** A part of a chapter: text, code to copy, or a document. Documents are also shown as examples. */
 export type Piece =
   | { readonly html: string }
   | { readonly code: string }
   | { readonly document: Examples[string]; readonly caption: string };
 
-/** The written part of the manual in the order in which it is read, and the tables that belong to its chapters. */
+/**
+ * The chapters of the manual in their reading order. Each function returns the tables of the records that the chapter
+ * describes.
+ */
 const tables: Readonly<Record<string, () => readonly Table[]>> = {
   'smallest-shop': () => [],
   'product-page': () => [],
@@ -53,34 +56,35 @@ interface Chapter {
   readonly tables: readonly Table[];
 }
 
-/** The chapter of this name; "start" is what the manual begins with. */
+/** Returns a chapter by its name. "start" is the introduction of the manual. */
 export function findChapter(name: string): Chapter | undefined {
   const text = files[`./chapters/${name}.md`];
   if (text === undefined) return undefined;
   const pieces = parsePieces(text.replace('{smallestShop.mjs}', () => smallestShop.trim()));
-  const drawn = pieces.flatMap((piece) => ('caption' in piece ? [[piece.caption, piece.document]] : []));
-  return { pieces, examples: Object.fromEntries(drawn), tables: tables[name]?.() ?? [] };
+  const examples = pieces.flatMap((piece) => ('caption' in piece ? [[piece.caption, piece.document]] : []));
+  return { pieces, examples: Object.fromEntries(examples), tables: tables[name]?.() ?? [] };
 }
 
 function parsePieces(text: string): Piece[] {
-  let count = 0;
-  /** Gives each line an id, so that search results can link to it. */
-  const withIds = (html: string) => html.replace(/<(h\d|p|li|tr)>/g, (_, tag) => `<${tag} id="line-${++count}">`);
   const tokens = marked.lexer(text);
   const headings = tokens.filter(isSectionHeading);
+  const isLong = headings.length >= 4;
   const introduction = tokens.find(({ type }) => type === 'paragraph');
-  return tokens.flatMap((token): Piece[] => {
-    if (isSectionHeading(token))
-      return [{ html: `<h2 id="${headingId(token)}">${marked.parseInline(token.text)}</h2>` }];
-    if (token.type !== 'code') {
-      const html = withIds(marked.parser([token]));
-      const isLong = headings.length >= 4;
-      return [{ html: token === introduction && isLong ? html + createTableOfContents(headings) : html }];
-    }
-    // "json A text that follows the state"
-    const [, caption] = /^json (.+)/.exec(token.lang ?? '') ?? [];
-    return [caption ? { document: JSON.parse(token.text), caption } : { code: token.text }];
+  let lineCount = 0;
+  /** Gives each line an id, so that search results can link to it. */
+  const addIds = (html: string) => html.replace(/<(h\d|p|li|tr)>/g, (_, tag) => `<${tag} id="line-${++lineCount}">`);
+  return tokens.map((token): Piece => {
+    if (isSectionHeading(token)) return { html: `<h2 id="${headingId(token)}">${marked.parseInline(token.text)}</h2>` };
+    if (token.type === 'code') return parseCodeBlock(token as Tokens.Code);
+    const html = addIds(marked.parser([token]));
+    return { html: token === introduction && isLong ? html + createTableOfContents(headings) : html };
   });
+}
+
+/** Code blocks with a caption are documents. They begin like this: "json A text that follows the state". */
+function parseCodeBlock({ lang = '', text }: Tokens.Code): Piece {
+  const [, caption] = /^json (.+)/.exec(lang) ?? [];
+  return caption ? { document: JSON.parse(text), caption } : { code: text };
 }
 
 function isSectionHeading(token: Token): token is Tokens.Heading {
@@ -103,16 +107,22 @@ function createTableOfContents(headings: readonly Tokens.Heading[]): string {
   return `<nav aria-label="On this page"><ul>${links.join('')}</ul></nav>`;
 }
 
-/** Some of what every node has stands among its parameters. */
+/**
+ * Returns the tables of a node. Some properties that every node has are written among its parameters, so they have a
+ * separate table.
+ */
 function nodeTables(): readonly Table[] {
-  const isAmong = (name = '') => /^(context|nodeId|stateObservers)\b/.test(name);
+  const isParameter = (name: string) => /^(context|nodeId|stateObservers)\b/.test(name);
   return describeRecordTables(NodeDefinition).flatMap((table) => {
-    if (table.path) return { ...table, path: isAmong(table.path) ? `parameters.${table.path}` : table.path };
-    const [among, beside] = [true, false].map((is) => table.properties.filter(({ name }) => isAmong(name) === is));
-    const about = 'Any component takes these besides its own.';
+    if (table.path) return { ...table, path: isParameter(table.path) ? `parameters.${table.path}` : table.path };
     return [
-      { ...table, properties: beside ?? [] },
-      { name: 'parameters', path: 'parameters', about, properties: among ?? [] },
+      { ...table, properties: table.properties.filter(({ name }) => !isParameter(name)) },
+      {
+        name: 'parameters',
+        path: 'parameters',
+        about: 'Any component takes these besides its own.',
+        properties: table.properties.filter(({ name }) => isParameter(name)),
+      },
     ];
   });
 }

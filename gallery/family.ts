@@ -32,7 +32,7 @@ export const rootSettings: Readonly<Record<string, (root: HTMLElement) => void>>
 };
 
 /** Creates a page for each surrounding, with all examples of a family. Examples that are whole pages are left out. */
-export function createPagesWithExamplesInUse(files: readonly Examples[]): Readonly<Record<string, PageDocument>> {
+export function createPageForEachSurrounding(files: readonly Examples[]): Readonly<Record<string, PageDocument>> {
   const examples = files
     .flatMap((file) => Object.values(file))
     .flatMap((example) => ('body' in example ? [] : example));

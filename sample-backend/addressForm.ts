@@ -14,7 +14,7 @@ import { exactMatchPattern } from './words';
  * The page for the delivery address. It opens when the shopper taps on the street on the home page or in the cart. The
  * checkout has the same field, and others for name and phone number.
  */
-export function streetPage(request: ShopRequest) {
+export function deliveryAddressPage(request: ShopRequest) {
   return {
     type: 'page',
     appBar: topBar('Where shall we deliver?', []),

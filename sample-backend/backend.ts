@@ -6,7 +6,7 @@ import { handleCartRequest } from './cartPage';
 import { configuration } from './configuration';
 import { handleConsentRequest } from './consentService';
 import { echoFields } from './examples';
-import { findFaultFor, setFaults, simulateFault } from './faults';
+import { findFaultToSimulate, setFaults, simulateFault } from './faults';
 import { decideFlags } from './flags';
 import { sendFont } from './fonts';
 import { setGiftCountsWithinPoints } from './gifts';
@@ -65,7 +65,7 @@ export async function handleRequest({ url, request, pages }: BackendRequest, res
   const [, languageInUrl, path = ''] = backendPathPattern.exec(url.pathname) ?? [];
   const language = languageInUrl ?? 'en-US';
   if (await sendFileOrMapTile(path, language, response)) return;
-  if (await simulateFault(findFaultFor(path), response)) return;
+  if (await simulateFault(findFaultToSimulate(path), response)) return;
   if (await handleServiceRequest(path, { url, request }, response)) return;
 
   const fields = { ...Object.fromEntries(url.searchParams), ...(await readSentFields(request)) };

@@ -125,7 +125,7 @@ export function cartCostRows(cart: Cart): PageNode[] {
   return [...between(verticalSpace(8), rows), verticalSpace(16), totalRow(products + deliveryFeeCents)];
 }
 
-export function thanksPage(request: ShopRequest) {
+export function placedOrderPage(request: ShopRequest) {
   const order = findOrder(request);
   if (!order)
     return { type: 'page', appBar: topBar('', []), body: [column([orderNotFound], { padding: 'qx-space-4' })] };

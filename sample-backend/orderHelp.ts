@@ -32,7 +32,7 @@ export function orderServices({ origin }: ShopRequest, order: Order): PageNode {
 }
 
 /** The page on which the shopper can complain about an order, with a text or a photo. */
-export function helpPage(request: ShopRequest) {
+export function complaintPage(request: ShopRequest) {
   const order = findOrder(request);
   if (!order) return undefined;
   const { number } = order;

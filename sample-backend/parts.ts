@@ -78,7 +78,7 @@ export function sharedStateReactions(request: ShopRequest) {
     set('cart', 'label', label),
     set('cart', 'spoken', spoken),
     set('delivery', 'label', streetOrHint(request)),
-    set('hours', 'label', waitOrOpeningTime()),
+    set('hours', 'label', deliveryOrOpeningTime()),
   ];
 }
 
@@ -208,7 +208,7 @@ export function deliveryCard(request: ShopRequest): PageNode {
     bottomPadding: 0,
     styleOverrides: { padding: 0 },
     child: node('listItem', {
-      ...streetTextFromState(request),
+      ...streetTextProperties(request),
       subText:
         time === asSoonAsPossible
           ? 'Arrives in about 25 minutes'
@@ -222,13 +222,13 @@ export function deliveryCard(request: ShopRequest): PageNode {
 }
 
 /** The properties of a text node that shows the delivery address. */
-export function streetTextFromState(request: ShopRequest) {
+export function streetTextProperties(request: ShopRequest) {
   return textFromSharedState('delivery', streetOrHint(request));
 }
 
 /** The properties of a text node that shows how long the delivery takes, or when the shop opens. */
-export function waitOrOpeningTimeFromState() {
-  return textFromSharedState('hours', waitOrOpeningTime());
+export function deliveryOrOpeningTimeProperties() {
+  return textFromSharedState('hours', deliveryOrOpeningTime());
 }
 
 /** Binds a text to a state that all pages share. Each response updates that state. */
@@ -254,7 +254,7 @@ export function streetOrHint(request: ShopRequest): string {
   return loadDeliveryDetails(request).street.trim() || 'Add your address';
 }
 
-function waitOrOpeningTime(): string {
+function deliveryOrOpeningTime(): string {
   return isShopOpen() ? '25 minutes' : 'Opens at 8:00';
 }
 

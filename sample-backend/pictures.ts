@@ -12,7 +12,7 @@ const servedFilePattern = /^\/(pictures|web)\/[\w.-]+$/;
 export async function sendPictureOrWebPage(
   address: string,
   response: ServerResponse,
-  translate?: (html: string) => string,
+  translateHtml?: (html: string) => string,
 ): Promise<void> {
   const [path = ''] = address.split('?');
   const file = await readServedFile(path);
@@ -22,7 +22,7 @@ export async function sendPictureOrWebPage(
     'cache-control': 'public, max-age=86400',
     'accept-ranges': 'bytes',
   };
-  if (translate && path.endsWith('.html')) response.writeHead(200, headers).end(translate(String(file)));
+  if (translateHtml && path.endsWith('.html')) response.writeHead(200, headers).end(translateHtml(String(file)));
   else sendWholeOrRange(file, headers, response);
 }
 

@@ -1,8 +1,8 @@
 import { accountPage } from './accountPage';
-import { streetPage } from './addressForm';
+import { deliveryAddressPage } from './addressForm';
 import { cartPage } from './cartPage';
 import { categories, findProduct, type Product, products } from './catalogue';
-import { checkoutPage, thanksPage } from './checkout';
+import { checkoutPage, placedOrderPage } from './checkout';
 import { reloadEveryMinuteUntilArrival } from './delivery';
 import { examplePage } from './examples';
 import { giftsPage } from './gifts';
@@ -22,25 +22,25 @@ import {
   text,
   verticalSpace,
 } from './nodes';
-import { helpPage } from './orderHelp';
+import { complaintPage } from './orderHelp';
 import { findOrder } from './orders';
 import { ordersPage } from './ordersPage';
 import {
   addButtonOrAmountPicker,
   bottomBar,
   cartButton,
+  deliveryOrOpeningTimeProperties,
   picture,
   price,
   productGrid,
   productList,
   section,
   sharedStateReactions,
-  streetTextFromState,
+  streetTextProperties,
   topBar,
   topBarButton,
   twoColumnGrid,
   updateWhenShopOpensOrCloses,
-  waitOrOpeningTimeFromState,
   wholeWords,
 } from './parts';
 import { fileUrl, pictureUrl, removeLanguage } from './pictures';
@@ -61,11 +61,11 @@ const pages: Readonly<Record<string, (request: ShopRequest) => unknown>> = {
   gifts: giftsPage,
   cart: cartPage,
   checkout: checkoutPage,
-  thanks: thanksPage,
-  street: streetPage,
+  thanks: placedOrderPage,
+  street: deliveryAddressPage,
   terms: termsPage,
   orders: ordersPage,
-  help: helpPage,
+  help: complaintPage,
   privacy: privacyPage,
   others: sharedDataPage,
   languages: languagesPage,
@@ -119,7 +119,7 @@ function homePage(request: ShopRequest) {
   const isOffer = ({ oldPrice }: Product) => oldPrice !== undefined;
   const address = column([
     note('', {
-      ...waitOrOpeningTimeFromState(),
+      ...deliveryOrOpeningTimeProperties(),
       fontSize: 'qx-font-size-1',
       lineHeight: 'qx-font-line-height-3',
       maxLines: 1,
@@ -127,7 +127,7 @@ function homePage(request: ShopRequest) {
       styleOverrides: { minFontSize: 8 },
     }),
     node('text', {
-      ...streetTextFromState(request),
+      ...streetTextProperties(request),
       fontSize: 'qx-font-size-2',
       fontWeight: 'qx-font-weight-semibold',
       maxLines: 2,

@@ -1,7 +1,9 @@
 import { between, column, expanded, horizontalSpace, node, type PageNode, row, verticalSpace } from './nodes';
 import { bottomBar, listCard, topBar, twoColumnGrid } from './parts';
 
-/** What stands for a page while it is on its way, by its route: its parts, without what is in them. */
+/**
+ * Placeholders that the app shows while a page loads, by the page's route. They have the page's layout, but no content.
+ */
 const pages: Readonly<Record<string, object>> = {
   '/home': page([
     fullWidthBlock(96),
@@ -27,7 +29,7 @@ const pages: Readonly<Record<string, object>> = {
 
 export const skeletons = Object.entries(pages).map(([name, page]) => ({ name, render: [page] }));
 
-/** None for pages that have a spinner. */
+/** Returns null for pages without a placeholder. The app shows a spinner instead. */
 export function findSkeletonName(path: string): string | null {
   return Object.hasOwn(pages, path) ? path : null;
 }
@@ -41,7 +43,7 @@ function page(parts: readonly PageNode[], more: object = {}) {
   };
 }
 
-/** With the way back. */
+/** A placeholder with a back button. */
 function innerPage(parts: readonly PageNode[], bar?: PageNode) {
   return page(parts, { appBar: topBar('', []), ...(bar && { bottomBar: bottomBar(bar) }) });
 }
@@ -69,7 +71,7 @@ function lines(blocks: readonly PageNode[], more: object = {}): PageNode {
   return column(between(verticalSpace(8), blocks), { crossAxisAlignment: 'start', ...more });
 }
 
-/** As wide as its place. */
+/** A grey block that fills the available width. */
 function fullWidthBlock(height: number): PageNode {
   return block(1000, height);
 }

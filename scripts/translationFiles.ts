@@ -7,7 +7,7 @@ import { translations } from '../src/platform/texts/translations.ts';
  * texts of "pt", "pt_BR" and "pt_PT". The name of the folder contains a hash of all translations, so that browsers can
  * cache the files for a long time.
  */
-export function translationFiles(): Plugin {
+export function translationFilesPlugin(): Plugin {
   const hash = createHash('sha256').update(JSON.stringify(translations)).digest('hex').slice(0, 8);
   const folder = `assets/translations-${hash}`;
   const contents = new Map<string, string>();

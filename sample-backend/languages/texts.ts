@@ -1,4 +1,4 @@
-/** What the shop says, by the English text: in Spanish and in Arabic. "{}" stands for a part that is looked up by itself. */
+/** The Spanish and Arabic translations of the shop's texts. "{}" stands for a part that is translated separately. */
 export const texts: Readonly<Record<string, readonly [spanish: string, arabic: string]>> = {
   '{} minutes': ['{} minutos', '{} دقيقة'],
   'Opens at 8:00': ['Abre a las 8:00', 'يفتح الساعة 8:00'],
@@ -226,7 +226,7 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
   'Biscuits, sweets': ['Dulces', 'حلويات'],
   Fruit: ['Fruta', 'فواكه'],
   '{} · {}': ['{} · {}', '{} · {}'],
-  // The mark lets "10:00 – 10:30" begin at the right.
+  // The direction mark makes a time such as "10:00 – 10:30" start on the right.
   '{} – {}': ['{} – {}', '\u200f{} – {}'],
   'about {}': ['aprox. {}', 'نحو {}'],
   Pack: ['Paquete', 'عبوة'],
