@@ -36,6 +36,7 @@ const interceptors: readonly ((interception: Interception) => unknown)[] = [
   cacheResponse,
   saveRoutes,
   saveOfflinePage,
+  savePlaceholderPages,
   saveSupportedLocales,
   trackEvents,
   savePreferences,
@@ -99,14 +100,7 @@ async function cacheResponse({
 }
 
 async function saveRoutes({ configuration, response, device, report }: Interception): Promise<void> {
-  const missingKeys = requiredRouteKeys.filter((key) => configuration[key] === undefined);
-  // Most responses contain no configuration at all. This is no mistake, so nothing is reported.
-  if (missingKeys.length === requiredRouteKeys.length) return;
-  if (missingKeys.length > 0) {
-    const names = missingKeys.join(', ');
-    report(new Error(`The "routes" are ignored, because these properties next to them are missing: ${names}.`));
-    return;
-  }
+  if (!hasRequiredRouteKeys(configuration, report)) return;
   const routes = configuration.routes.map(({ processedUrl, private: isPrivate, path, skeleton, introAnimation }) =>
     Route.read({ url: processedUrl, isPrivate, path, skeleton, introAnimation }),
   );
@@ -119,23 +113,36 @@ async function saveRoutes({ configuration, response, device, report }: Intercept
   await storeSpecialRoutes(device, configuration, report);
 }
 
-async function saveOfflinePage({ configuration, device }: Interception): Promise<void> {
-  const { documents, store } = device;
-  const { pageOffline } = configuration;
-  if (pageOffline) {
-    const [page] = pageOffline.render;
-    store.write('no_network_page', page && JSON.stringify(page));
-    store.write('no_network_theme_mode', undefined);
-    store.write('no_network_theme_type', undefined);
+/**
+ * Whether the configuration contains all properties that new routes need. If only some are missing, they are reported.
+ * Most responses contain none of them, because they have no configuration at all.
+ */
+function hasRequiredRouteKeys(configuration: AppConfiguration, report: NetworkDependencies['report']): boolean {
+  const missingKeys = requiredRouteKeys.filter((key) => configuration[key] === undefined);
+  if (missingKeys.length > 0 && missingKeys.length < requiredRouteKeys.length) {
+    const names = missingKeys.join(', ');
+    report(new Error(`The "routes" are ignored, because these properties next to them are missing: ${names}.`));
   }
-  await documents.skeletons.put(
-    byName(configuration.skeletons, ({ name, render }) => ({
-      name,
-      content: JSON.stringify(render[0] ?? {}),
-      themeMode: null,
-      themeType: null,
-    })),
-  );
+  return missingKeys.length === 0;
+}
+
+function saveOfflinePage({ configuration: { pageOffline }, device: { store } }: Interception): void {
+  if (!pageOffline) return;
+  const [page] = pageOffline.render;
+  store.write('no_network_page', page && JSON.stringify(page));
+  // The new page doesn't keep the theme of the previous one.
+  store.write('no_network_theme_mode', undefined);
+  store.write('no_network_theme_type', undefined);
+}
+
+async function savePlaceholderPages({ configuration, device }: Interception): Promise<void> {
+  const toDocument = ({ name, render }: AppConfiguration['skeletons'][number]) => ({
+    name,
+    content: JSON.stringify(render[0] ?? {}),
+    themeMode: null,
+    themeType: null,
+  });
+  await device.documents.skeletons.put(byName(configuration.skeletons, toDocument));
 }
 
 function saveSupportedLocales({ configuration, device: { store } }: Interception): void {

@@ -240,19 +240,20 @@ function resultWithoutDocument(
 }
 
 /**
- * Returns what a shopper may still see of a response that has arrived after they have signed out: the page, or the
- * message about an order. If an order only leads to another page, which belongs to the old session, a dialog confirms
- * the order.
+ * Returns what a shopper may still see of a response that has arrived after they have signed out: the requested page,
+ * or the message about a change, such as an order. Without a message, a successful order would open a page that belongs
+ * to the old session. Instead of this page, a dialog confirms the order.
  */
 function resultAfterSignOut(result: ActionResult, { method }: BackendCall): ActionResult {
   const { outcome, message, overlayMessage, goTo, render } = result;
   const resultWithoutEffects = outcome === 'done' ? emptyResult : failedResult;
-  if (!methodHasBody(method)) return { ...resultWithoutEffects, render };
-  const needsConfirmation = outcome === 'done' && !message && !overlayMessage && (goTo ?? render);
-  const confirmation = needsConfirmation
-    ? OverlayMessage.read({ type: 'dialog', message: appText('arrivedMessage') })
-    : undefined;
-  return { ...resultWithoutEffects, message, overlayMessage: overlayMessage ?? confirmation };
+  const isChange = methodHasBody(method);
+  if (!isChange) return { ...resultWithoutEffects, render };
+  const hasMessage = Boolean(message || overlayMessage);
+  const showsPage = Boolean(goTo ?? render);
+  if (outcome !== 'done' || hasMessage || !showsPage) return { ...resultWithoutEffects, message, overlayMessage };
+  const confirmation = OverlayMessage.read({ type: 'dialog', message: appText('arrivedMessage') });
+  return { ...resultWithoutEffects, overlayMessage: confirmation };
 }
 
 /**
@@ -324,18 +325,13 @@ export function methodHasBody(method: string): boolean {
  * the form of any other request.
  */
 async function createOutgoingRequest(call: BackendCall, dependencies: NetworkDependencies): Promise<OutgoingRequest> {
-  const template = fillLocaleInUrl(call.url, dependencies.device.store);
   const parameters = await fillParameters(call.parameters, dependencies);
   // URLs appear in the logs of proxies and servers, so they must not contain secrets.
   const publicParameters = omitSecrets({ ...call, parameters });
+  const template = fillLocaleInUrl(call.url, dependencies.device.store);
   const { url: filledUrl, unusedValues } = fillUrlTemplate(template, publicParameters);
-  const { protocol, host, pathname, searchParams } = new URL(filledUrl);
-  if (!/^https?:$/.test(protocol)) throw new Error(`A URL of the backend can't begin with "${protocol}".`);
-
   const method = bodyMethods.find((name) => name === call.method.toUpperCase());
-  const query = { ...Object.fromEntries(searchParams), ...(method ? {} : unusedValues) };
-  const url = new URL(`${protocol}//${host}${pathname}`);
-  url.search = String(new URLSearchParams(await fillParameters(query, dependencies, unusedValues)));
+  const url = await fillQuery(filledUrl, method ? {} : unusedValues, unusedValues, dependencies);
   const { file, fromPath, secretKeys, timeoutMs } = call;
   if (!method) return { method: 'GET', url, fromPath, timeoutMs };
 
@@ -345,4 +341,22 @@ async function createOutgoingRequest(call: BackendCall, dependencies: NetworkDep
   // `agregated` contains several sets of parameters as JSON. The backend expects no other field next to it.
   const { agregated } = form;
   return { method, url, form: agregated === undefined ? form : { agregated }, fromPath, file, secretKeys, timeoutMs };
+}
+
+/**
+ * Adds parameters to the query of a URL, and fills in those whose values only the phone knows, such as "?user:city=".
+ * `defaults` are used for settings that aren't stored.
+ */
+async function fillQuery(
+  filledUrl: string,
+  additionalParameters: Texts,
+  defaults: Texts,
+  dependencies: NetworkDependencies,
+): Promise<URL> {
+  const { protocol, host, pathname, searchParams } = new URL(filledUrl);
+  if (!/^https?:$/.test(protocol)) throw new Error(`A URL of the backend can't begin with "${protocol}".`);
+  const query = { ...Object.fromEntries(searchParams), ...additionalParameters };
+  const url = new URL(`${protocol}//${host}${pathname}`);
+  url.search = String(new URLSearchParams(await fillParameters(query, dependencies, defaults)));
+  return url;
 }

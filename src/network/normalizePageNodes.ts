@@ -35,7 +35,7 @@ export function normalizePageNodes(response: JsonMap): JsonMap {
  */
 function normalizeNode(node: Draft, mayHaveChildren: boolean): readonly Draft[] {
   const children: Draft[] = [];
-  const copyChild = (child: unknown) => {
+  const copyAndCollect = (child: unknown) => {
     if (!isMap(child)) return child;
     if (!mayHaveChildren) return tooDeepNode;
     const copy = { ...child };
@@ -43,9 +43,9 @@ function normalizeNode(node: Draft, mayHaveChildren: boolean): readonly Draft[] 
     return copy;
   };
   // The parameters of a page can also be properties of the node itself, instead of being inside `parameters`.
-  if (node.type === 'page') Object.assign(node, replaceNodes(node, copyChild));
+  if (node.type === 'page') Object.assign(node, replaceNodes(node, copyAndCollect));
   if (isMap(node.parameters)) {
-    const parameters = replaceNodes(node.parameters, copyChild);
+    const parameters = replaceNodes(node.parameters, copyAndCollect);
     node.parameters = node.type === 'maps' ? moveProviderSettings({ ...parameters }) : parameters;
   }
   return children;
@@ -104,18 +104,20 @@ class UniqueKeys {
     node[Object.hasOwn(node, 'uniqueKey') ? 'uniqueKey' : 'key'] = this.takeFreeKey(toPlainText(wanted));
   }
 
+  /** Returns the wanted key if it is free, or else the next free one. */
   private takeFreeKey(wanted: string): string {
+    const usedKeys: string[] = [];
     let key = wanted;
     let next = this.nextKeys.get(key);
     while (next !== undefined) {
-      const afterNext = this.nextKeys.get(next);
-      // Remembers the next key that may be free, so that the next request for the same key skips all keys in between.
-      // Otherwise a page with thousands of equal keys would load very slowly.
-      if (afterNext !== undefined) this.nextKeys.set(key, afterNext);
+      usedKeys.push(key);
       key = next;
-      next = afterNext;
+      next = this.nextKeys.get(key);
     }
-    this.nextKeys.set(key, nextKeyAfter(key));
+    // All these keys now lead directly to the next key that may be free. Otherwise a page with thousands of equal keys
+    // would load very slowly.
+    const nextKey = nextKeyAfter(key);
+    for (const used of [...usedKeys, key]) this.nextKeys.set(used, nextKey);
     return key;
   }
 }

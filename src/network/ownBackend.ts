@@ -44,12 +44,15 @@ function removeControlValues(document: JsonMap): JsonMap {
   });
 }
 
+/** Returns the text without anything that would control the app. Ordinary texts stay as they are. */
 function removeControlText(text: string): string {
   // The names of inputs and states become parameters of the next request, so names that would control the app are
   // removed. A text with white space is no such name, but a sentence that shoppers read.
-  if (isAppActionUrl(text) || (isParameterForApp(text) && !/\s/.test(text))) return '';
+  const isControlName = isParameterForApp(text) && !/\s/.test(text);
+  if (isAppActionUrl(text) || isControlName) return '';
   // Documents can contain a node as a JSON string.
-  if (!/^\s*[{[]/.test(text)) return removeControlParameters(text);
+  const isJson = /^\s*[{[]/.test(text);
+  if (!isJson) return removeControlParameters(text);
   try {
     return JSON.stringify(removeControlValues(JSON.parse(text)));
   } catch {

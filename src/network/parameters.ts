@@ -54,42 +54,45 @@ export function convertValuesToTexts(values: JsonMap): Texts {
 }
 
 async function fillParameterSet(parameters: Texts, sources: Sources, defaults: Texts): Promise<Texts> {
-  const filled = new Map(Object.entries(parameters));
-  fillSettings(filled, parameters, sources, defaults);
-  await fillCoordinates(filled, parameters, sources);
-  return Object.fromEntries(filled);
+  const others = Object.entries(parameters).filter(([key]) => !/^(user|url_user|geo):/.test(key));
+  const settings = readSettings(parameters, sources, defaults);
+  return { ...Object.fromEntries(others), ...settings, ...(await readCoordinates(parameters, sources)) };
 }
 
 /**
- * Replaces "user:NAME" and "url_user:NAME" by the stored setting, or else by the value of the parameter or the default.
+ * Returns the settings for the parameters "user:NAME" and "url_user:NAME". If a setting is missing or empty, the
+ * parameter's own value is used, and then the default. For "user:city" in the query of a URL, the default is the
+ * parameter "city" of the same request.
  */
-function fillSettings(filled: Map<string, string>, parameters: Texts, { device }: Sources, defaults: Texts): void {
+function readSettings(parameters: Texts, { device }: Sources, defaults: Texts): Texts {
+  const settings = new Map<string, string>();
   for (const [key, value] of Object.entries(parameters)) {
     const prefix = ['url_user:', 'user:'].find((start) => key.startsWith(start));
     if (!prefix) continue;
     const name = key.replaceAll(prefix, '');
     const stored = isSecretSetting(name) ? undefined : device.store.read(name);
-    filled.delete(key);
-    filled.set(name, stored || value || defaults[key] || defaults[name] || '');
+    settings.set(name, stored || value || defaults[key] || defaults[name] || '');
   }
+  return Object.fromEntries(settings);
 }
 
-/** Replaces "geo:NAME" by a coordinate of the phone. The parameter is removed if the position is unknown. */
-async function fillCoordinates(filled: Map<string, string>, parameters: Texts, sources: Sources): Promise<void> {
+/** Returns the coordinates of the phone for the parameters "geo:NAME". It is empty if the position is unknown. */
+async function readCoordinates(parameters: Texts, sources: Sources): Promise<Texts> {
   const keys = Object.keys(parameters).filter((key) => key.startsWith('geo:'));
-  if (keys.length === 0) return;
+  if (keys.length === 0) return {};
   const { findPosition } = await sources.device.loadPhone();
   // Parameters such as "geo:silent_lat" never ask for permission. They are only filled in if the shopper has already
   // allowed the app to use the position.
   const isSilent = keys.every((key) => key.startsWith('geo:silent_'));
   const position = await findPosition(isSilent).catch(sources.report);
+  const values = new Map<string, string>();
   for (const key of keys) {
     const name = key.replaceAll('geo:', '');
     const coordinate = coordinates.get(name);
     const value = coordinate && position?.[coordinate];
-    filled.delete(key);
-    if (value !== undefined) filled.set(name, real.format(value));
+    if (value !== undefined) values.set(name, real.format(value));
   }
+  return Object.fromEntries(values);
 }
 
 const coordinates: ReadonlyMap<string, keyof Position> = new Map([
