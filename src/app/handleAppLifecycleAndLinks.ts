@@ -31,7 +31,7 @@ export function handleAppLifecycleAndLinks(app: AppServices, pages: OpenPages, q
     updateApp().catch(() => {});
     trackReturn(app);
     sendUnsentChoicesIfAny(app).catch(report);
-    if (await replaceFirstPageIfWrong(app)) pages.runLifecycleActions('onAppResumed');
+    if (!(await replaceFirstPageIfWrong(app))) pages.runLifecycleActions('onAppResumed');
   }
 
   function handleLeaving(): void {

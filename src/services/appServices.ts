@@ -41,7 +41,7 @@ export interface AppServices {
   /** Returns the scope that all components of the current page share. */
   readonly currentPageScope: () => NodeScope | undefined;
   /** Reports an event to all outside services that may receive it. */
-  readonly track: (event: string, properties: JsonMap, isForced?: boolean) => void;
+  readonly track: (event: string, properties: JsonMap, ignoresTrackSetting?: boolean) => void;
   /** Loads the outside services. Resolves to undefined while no outside service may receive any data. */
   readonly outsideServices: () => Promise<OutsideServices | undefined>;
   readonly report: (error: unknown) => void;

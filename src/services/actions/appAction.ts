@@ -26,7 +26,7 @@ type Run<F extends Fields> = (
  * if a required parameter is missing.
  */
 export function appAction<F extends Fields>(fields: F, run: Run<F>): AppAction {
-  return createAction(fields, false, run);
+  return createAction(fields, run, { receivesForm: false });
 }
 
 /**
@@ -34,13 +34,18 @@ export function appAction<F extends Fields>(fields: F, run: Run<F>): AppAction {
  * to the backend.
  */
 export function appFormAction<F extends Fields>(fields: F, run: Run<F>): AppAction {
-  return createAction(fields, true, run);
+  return createAction(fields, run, { receivesForm: true });
 }
 
-function createAction<F extends Fields>(fields: F, receivesForm: boolean, run: Run<F>): AppAction {
+function createAction<F extends Fields>(
+  fields: F,
+  run: Run<F>,
+  { receivesForm }: { readonly receivesForm: boolean },
+): AppAction {
   const parameterRecord = record('', fields);
-  const runOnce: ActionHandler = async ({ filledIn, parameters: ownParameters, ...call }, app) => {
-    const request = { ...call, parameters: receivesForm ? { ...filledIn, ...ownParameters } : ownParameters };
+  const runOnce: ActionHandler = async ({ filledIn, parameters: actionParameters, ...call }, app) => {
+    const allParameters = receivesForm ? { ...filledIn, ...actionParameters } : actionParameters;
+    const request = { ...call, parameters: allParameters };
     const given = collectOtherParameters(request, fields);
     const parameters = readNested(parameterRecord, given, request.url ?? '', app.report);
     return parameters ? run(parameters, app, request) : emptyResult;
@@ -49,6 +54,7 @@ function createAction<F extends Fields>(fields: F, receivesForm: boolean, run: R
     parameterRecord,
     receivesForm,
     async run(request, app) {
+      // If there are several sets of parameters, only the last run reloads the page, so only its result counts.
       let result: ActionResult | undefined;
       for (const singleRequest of splitByParameterSets(request)) result = await runOnce(singleRequest, app);
       return result;

@@ -215,22 +215,25 @@ async function reload({ result, page }: CallResult, app: AppServices): Promise<v
  * By then the new page covers it, so nobody sees it close.
  */
 async function openNextPages(callResult: CallResult, app: AppServices): Promise<void> {
-  await openNamedPages(callResult, app);
-  if (callResult.call.layer) closeLayerOrReloadBelow(callResult, app);
+  const { call, page } = callResult;
+  const mustStayOnPage = roles[call.role].staysOnPage && hasShopperMovedOn(call, page, app.navigation);
+  if (mustStayOnPage) postponeRedirect(callResult, app);
+  else await openNamedPages(callResult, app);
+  if (call.layer) closeLayerOrReloadBelow(callResult, app);
   else closePageOrReloadPrevious(callResult, app);
 }
 
+/** If a page wants to redirect, marks it as outdated. It loads and redirects when the shopper returns to it. */
+function postponeRedirect({ result, call, page }: CallResult, { navigation }: AppServices): void {
+  if (loadsPage(call) && result.goTo) navigation.updatePage(page, { valid: false });
+}
+
 async function openNamedPages({ result, call, page }: CallResult, app: AppServices): Promise<void> {
-  const { navigation } = app;
   const { goTo = '' } = result;
-  if (roles[call.role].staysOnPage && hasShopperMovedOn(call, page, navigation)) {
-    // The redirect has to wait. The page loads again, and redirects, when the shopper returns to it.
-    if (loadsPage(call) && goTo) navigation.updatePage(page, { valid: false });
-    return;
-  }
+  const { openPageFinish = '' } = call.parameters;
   // If the response of a page leads to this same page, the page must not open a second time.
-  const loadingAddress = loadsPage(call) ? navigation.findPage(page)?.address : undefined;
-  for (const url of [goTo, pageAfterOutcome(result, call), call.parameters.openPageFinish ?? '']) {
+  const loadingAddress = loadsPage(call) ? app.navigation.findPage(page)?.address : undefined;
+  for (const url of [goTo, pageAfterOutcome(result, call), openPageFinish]) {
     if (url.trim() !== '' && url !== loadingAddress) await openPageOrSite({ url }, app);
   }
 }
@@ -257,13 +260,17 @@ function closePageOrReloadPrevious({ result, call, page }: CallResult, app: AppS
   const { refreshPreviousPage, closePage, render } = result;
   // A page that only redirects would redirect again when the shopper goes back, so it is closed.
   const wasRedirect = call.url === 'action:load_page' && !render && navigation.current?.id !== page;
-  if (refreshPreviousPage) {
-    const { pages } = navigation;
-    const previous = pages[pages.findIndex(({ id }) => id === page) - 1];
-    if (previous) navigation.updatePage(previous.id, { valid: false });
-    else if (!loadsPage(call)) reloadCurrentPage(app);
-  }
+  if (refreshPreviousPage) reloadPreviousPage(call, page, app);
   if (refreshPreviousPage || closePage || wasRedirect) navigation.closePageOrOverlay(page);
+}
+
+/** Reloads the page below this one when it is next on top. The first page has none below it, and reloads itself. */
+function reloadPreviousPage(call: ActionCall, page: string, app: AppServices): void {
+  const { pages } = app.navigation;
+  const previous = pages[pages.findIndex(({ id }) => id === page) - 1];
+  if (previous) app.navigation.updatePage(previous.id, { valid: false });
+  // If the response has just loaded the first page, another reload would never end.
+  else if (!loadsPage(call)) reloadCurrentPage(app);
 }
 
 /**

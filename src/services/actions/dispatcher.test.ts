@@ -272,7 +272,7 @@ test('replaces a first page that no longer exists by the new one, without an err
   app.navigation.push({ path: '/home', address: '/home', parameters: {} });
   const { render } = await app.run('action:load_page', { path: '/home' });
   // The start of the app checks this, too.
-  expect(await replaceFirstPageIfWrong(app, '/home')).toBe(false);
+  expect(await replaceFirstPageIfWrong(app, '/home')).toBe(true);
   expect(render).toBeUndefined();
   expect(app.runOnPage.mock.calls.map(([{ action }]) => action)).toEqual(['/offer']);
 });

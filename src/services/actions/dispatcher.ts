@@ -48,20 +48,24 @@ export class ActionDispatcher {
     return results;
   };
 
+  /** Runs calls that are sent together. They have the same URL, so the same handler is responsible for all of them. */
   private async runBatch(calls: readonly ActionCall[]): Promise<readonly ActionResult[]> {
     const last = calls.at(-1);
     if (!last || last.url === '') return calls.map(() => emptyResult);
     const handler = this.findHandler(last);
-    if (handler === callBackend && last.queue !== undefined) {
-      const result = await this.runCall(mergeIntoOneCall(calls), handler);
-      // Only the last call gets the whole result, so that effects such as opening a page happen once.
-      const { outcome, offline } = result;
-      const resultWithoutEffects = { ...emptyResult, outcome, offline };
-      return calls.map((call) => (call === last ? result : resultWithoutEffects));
-    }
+    const isRequestFromQueue = handler === callBackend && last.queue !== undefined;
+    if (isRequestFromQueue) return this.sendAsOneRequest(calls);
     const results: ActionResult[] = [];
-    for (const call of calls) results.push(await this.runCall(call, handler, call !== last));
+    for (const call of calls) results.push(await this.runHandler(handler, call, { isFollowed: call !== last }));
     return results;
+  }
+
+  /** Only the last call gets the whole result, so that effects such as opening a page happen once. */
+  private async sendAsOneRequest(calls: readonly ActionCall[]): Promise<readonly ActionResult[]> {
+    const result = await this.runHandler(callBackend, mergeIntoOneCall(calls));
+    const { outcome, offline } = result;
+    const resultWithoutEffects = { ...emptyResult, outcome, offline };
+    return calls.map((call) => (call === calls.at(-1) ? result : resultWithoutEffects));
   }
 
   /** Finds the handler for a call. An app action is found by its name, whatever its type is. */
@@ -72,10 +76,10 @@ export class ActionDispatcher {
     return isAppActionUrl(url) ? undefined : callBackend;
   }
 
-  private async runCall(
-    call: ActionCall,
+  private async runHandler(
     handler: ActionHandler | undefined,
-    isFollowed = false,
+    call: ActionCall,
+    { isFollowed = false } = {},
   ): Promise<ActionResult> {
     if (!handler) {
       this.app.report(new Error(`There is no action "${call.url}".`));

@@ -17,6 +17,7 @@ import { findRoute, licensesPath, type Route } from '../../network/routes';
 import { isStartPage, readSpecialRoutes } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
 import { keepPostponedLinkDuring } from '../links/links';
+import type { OpenPage } from '../navigation/navigation';
 import { createErrorPage, createNotFoundPage, createOfflinePage } from '../pages/builtInPages';
 import { addTabBar } from '../pages/tabBar';
 import { clearSession, signOut } from '../session/signOut';
@@ -25,7 +26,7 @@ import type { ActionRequest } from './actionHandler';
 import { ensureRecentRoutes, waitForLatestRoutesResult } from './resources';
 import { runTasksAfterPageLoad } from './tasksAfterPageLoad';
 
-/** Sends a request to the URL of the action. */
+/** Sends a request to the URL of the action. With the parameter `silentLogout`, it also signs the shopper out. */
 export async function callBackend(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const { url = '', type: method = 'get', preferFresh, opensPage, role } = request;
   // URLs appear in the logs of proxies and servers, so secrets are only sent in a body.
@@ -67,27 +68,31 @@ export async function loadPageOrErrorPage(path: string, parameters: Texts, app: 
  * is reloaded instead.
  */
 export async function reloadPageOrRestartApp(id: string | undefined, app: AppServices): Promise<ActionResult> {
-  const { navigation, device } = app;
+  const { navigation } = app;
   const page = navigation.findPage(id) ?? navigation.current;
-  if (id && page && page.id !== id) {
+  const wasClosed = id && page && page.id !== id;
+  if (wasClosed) {
     reloadCurrentPage(app);
     return emptyResult;
   }
-  const routes = await device.documents.routes.getAll();
+  const routes = await app.device.documents.routes.getAll();
   const hasLostRoutes = routes.length < 2;
   // The offline page is always stored. If it has the only route, the other routes were lost, and the app starts again.
   // If the shopper has followed a link, the linked page still opens afterwards.
   if (hasLostRoutes) return keepPostponedLinkDuring(app, () => signOut(app));
 
   if (page) navigation.updatePage(page.id, { valid: true });
-  const route = await findRouteOrRefresh(page?.path ?? '/', app);
-  const parameters = { ...page?.parameters, forceUpdate: 'true', reload: 'true' };
-  const result = route?.url
-    ? await callBackend({ url: route.url, parameters, from: page?.path }, app)
-    : await resultForMissingRoute(route, app);
+  const result = await requestPageAgain(page, app);
   // An outdated page is reloaded when the network is back.
   if (page && isUnansweredOrUnreadable(result)) navigation.updatePage(page.id, { valid: false });
   return withNotFoundPage(result, app);
+}
+
+async function requestPageAgain(page: OpenPage | undefined, app: AppServices): Promise<ActionResult> {
+  const route = await findRouteOrRefresh(page?.path ?? '/', app);
+  if (!route?.url) return resultForMissingRoute(route, app);
+  const parameters = { ...page?.parameters, forceUpdate: 'true', reload: 'true' };
+  return callBackend({ url: route.url, parameters, from: page?.path }, app);
 }
 
 /** Reloads the page that the shopper sees. */
@@ -113,9 +118,11 @@ export async function changeParametersAndReloadPage(request: ActionRequest, app:
   const page = ownPage ?? navigation.current;
   if (!page || isLateFilter || request.isFollowed) return emptyResult;
 
+  // The first three only belong to this request. All others become parameters of the page.
   const { url, type, contextId, ...parameters } = omitSecrets(request);
   navigation.updatePage(page.id, { parameters });
   const result = await fetchUrlOrReloadPage({ ...request, page: request.page ?? page.id }, app);
+  // If the backend has refused the new parameters, the page gets back those that match its content.
   const showsOldContent = isRefused(result) && !result.render;
   const wasChangedAgain = navigation.findPage(page.id)?.parameters !== parameters;
   if (showsOldContent && !wasChangedAgain) navigation.updatePage(page.id, { parameters: page.parameters });
@@ -123,8 +130,10 @@ export async function changeParametersAndReloadPage(request: ActionRequest, app:
 }
 
 async function requestPage(path: string, parameters: Texts, app: AppServices): Promise<ActionResult> {
-  if (path === licensesPath)
-    return (await import('../pages/licencesPage')).createLicencesPage(app.navigation.current?.theme);
+  if (path === licensesPath) {
+    const { createLicencesPage } = await import('../pages/licencesPage');
+    return createLicencesPage(app.navigation.current?.theme);
+  }
   await app.lifecycle.configurationReady;
   const route = await findRouteOrRefresh(path, app);
   if (!route) return resultForMissingRoute(route, app);
@@ -133,11 +142,9 @@ async function requestPage(path: string, parameters: Texts, app: AppServices): P
   const request: ActionRequest = { url: route.url, parameters, from: path, preferFresh: isFirstPage, opensPage: true };
   const result = route.url ? await callBackend(request, app) : await resultForMissingRoute(route, app);
   const isMissing = result.outcome === 'missing' && hasNothingToShow(result);
-  if (isFirstPage && isMissing) {
-    const replacement = await requestMovedFirstPage(path, route, parameters, app);
-    if (replacement) return replacement;
-  }
-  runTasksAfterPageLoad(path, app, result.outcome !== 'done');
+  const replacement = isFirstPage && isMissing && (await requestMovedFirstPage(path, route, parameters, app));
+  if (replacement) return replacement;
+  runTasksAfterPageLoad(path, app, { hasFailed: result.outcome !== 'done' });
   return result;
 }
 
@@ -155,7 +162,7 @@ async function requestMovedFirstPage(
   if (!(await ensureRecentRoutes(app))) return undefined;
   const route = await findRoute(app.device.documents.routes, path);
   if (route && route.url !== oldRoute.url) return requestPage(path, parameters, app);
-  const isReplaced = wasStartPage && !(await replaceFirstPageIfWrong(app, path));
+  const isReplaced = wasStartPage && (await replaceFirstPageIfWrong(app, path));
   return isReplaced ? emptyResult : undefined;
 }
 

@@ -21,16 +21,16 @@ export async function loadPagePartOrErrorPage(request: ActionRequest, app: AppSe
 async function requestPartOrOpenPage(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const { url = '', type } = request;
   const { navigation, messages, device } = app;
-  if (url === '') return emptyResult;
   messages.hideIfRead();
   if (!url.startsWith('/')) return callBackend(request, app);
 
   const { path } = parseAppAddress(url);
   const isOtherTab = navigation.pages.length > 1 && navigation.bottomBarRoutes.includes(path);
   if (isOtherTab) return openPageOrSite(request, app);
-  const isPage = type === 'navigation';
-  const route = await (isPage ? findRouteOrRefresh(path, app) : findRoute(device.documents.routes, path));
-  if (!route) return isPage ? emptyResult : callBackend(request, app);
+  // With the type "navigation", the path must be a route. Otherwise it can also be a relative URL of the backend.
+  const isRoute = type === 'navigation';
+  const route = await (isRoute ? findRouteOrRefresh(path, app) : findRoute(device.documents.routes, path));
+  if (!route) return isRoute ? emptyResult : callBackend(request, app);
   const parameters = { ...request.parameters, replaceRoute: 'true', introAnimation: 'fade' };
   return openPageOrSite({ ...request, parameters }, app);
 }

@@ -1,6 +1,7 @@
 import { OpeningParameters } from '../../engine/actions/callParameters';
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
 import { isAppActionUrl } from '../../engine/actions/roles';
+import type { Texts } from '../../network/dependencies';
 import { omitSecrets } from '../../network/parameters';
 import { findRoute } from '../../network/routes';
 import { canLinkOpen, readSpecialRoutes } from '../../network/specialRoutes';
@@ -37,8 +38,9 @@ async function openPage(url: string, request: ActionRequest, app: AppServices): 
   const route = await findRoute(device.documents.routes, path);
   const allParameters = { ...ownParameters, ...query };
   const opening = OpeningParameters.read(allParameters, app.report);
-  const parameters = Object.fromEntries(Object.entries(allParameters).filter(([key]) => !appParameterNames.has(key)));
+  const parameters = omitParametersForApp(allParameters);
   const { current } = navigation;
+  // A link to the page that is already open changes its parameters, and opens no second page.
   if (isLink && current?.path === path) {
     navigation.updatePage(current.id, { address, parameters });
     return reloadPageOrRestartApp(current.id, app);
@@ -52,6 +54,10 @@ async function openPage(url: string, request: ActionRequest, app: AppServices): 
   const introAnimation = opening.introAnimation ?? route?.introAnimation;
   addToNavigation({ path, address, parameters, introAnimation }, opening, app);
   return emptyResult;
+}
+
+function omitParametersForApp(parameters: Texts): Texts {
+  return Object.fromEntries(Object.entries(parameters).filter(([key]) => !appParameterNames.has(key)));
 }
 
 /** Opens a page in the right place of the navigation stack. */

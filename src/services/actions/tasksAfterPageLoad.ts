@@ -9,7 +9,7 @@ import { loadRoutesAndTexts } from './resources';
 
 type Task = (path: string, app: AppServices) => Promise<void>;
 
-/** Checks that run after a page has loaded. They start in this order, and the page doesn't wait for them. */
+/** Tasks that run after a page has loaded. They start in this order, and the page doesn't wait for them. */
 const tasks: readonly Task[] = [identifyShopper, clearSessionOfDeletedUser, openPostponedLinkOnStartPage];
 /** Questions to the shopper. They are not asked on an error page. */
 const questions: readonly Task[] = [
@@ -20,9 +20,9 @@ const questions: readonly Task[] = [
   offerPushMessages,
 ];
 
-export function runTasksAfterPageLoad(path: string, app: AppServices, hasFailed = false): void {
-  for (const check of hasFailed ? tasks : [...tasks, ...questions])
-    retryUntilLoaded(() => check(path, app)).catch(app.report);
+export function runTasksAfterPageLoad(path: string, app: AppServices, { hasFailed = false } = {}): void {
+  for (const task of hasFailed ? tasks : [...tasks, ...questions])
+    retryUntilLoaded(() => task(path, app)).catch(app.report);
 }
 
 /**
@@ -61,22 +61,25 @@ async function showConsentBanner(path: string, app: AppServices): Promise<void> 
 
 /** Asks shoppers once, after they have signed in, how the shop may contact them. */
 async function showPreferences(path: string, app: AppServices): Promise<void> {
+  const { session, runOnPage } = app;
   const { store } = app.device;
   const { home, offline, notificationPreference } = readSpecialRoutes(store);
-  const wasAsked = () => isTrue(store.read(preferencesKey));
-  if (path !== home || path === offline || wasAsked() || !(await app.session.isSignedIn())) return;
+  // Until the configuration is loaded, the offline page stands in for the home page.
+  const isHomePage = path === home && path !== offline;
+  const isDue = async () => !isTrue(store.read(preferencesKey)) && session.isSignedIn();
+  if (!isHomePage || !(await isDue())) return;
   const consent = await import('../consent/consent');
   if (!(await consent.isConsentRequiredInCountry(app))) return;
+  // A shop without a page for this question can name the offline page. The app then shows its own sheet.
   if (notificationPreference && notificationPreference !== offline) {
     const { askOnStartPageAfterOthers } = await import('../consent/askOnStartPageAfterOthers');
-    const show = () => app.runOnPage({ action: notificationPreference, type: 'navigation', parameters: {} });
-    const isDue = async () => !wasAsked() && app.session.isSignedIn();
+    const show = () => runOnPage({ action: notificationPreference, type: 'navigation', parameters: {} });
     await askOnStartPageAfterOthers({ id: 'preferences', isDue, show }, app);
   } else {
     await consent.showContactPreferences(app, false);
   }
   // If the shopper has signed out in the meantime, the question wasn't answered.
-  if (await app.session.isSignedIn()) store.write(preferencesKey, 'true');
+  if (await session.isSignedIn()) store.write(preferencesKey, 'true');
 }
 
 async function openPostponedLinkOnStartPage(path: string, app: AppServices): Promise<void> {

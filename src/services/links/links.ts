@@ -39,9 +39,10 @@ export async function findPageOrPostpone(link: string, app: AppServices): Promis
   const { navigation, device } = app;
   const page = parseAppLink(link, app);
   if (!page || !canLinkOpen(page.path, device.store)) return undefined;
+  // Analytics events name where the shopper comes from, even if the page can't open yet.
   navigation.mediaSource = page.query.mediaSource;
-  const route = await findRoute(device.documents.routes, page.path);
-  if (!route || !(await mayOpenNow(page, app))) {
+  const hasRoute = (await findRoute(device.documents.routes, page.path)) !== undefined;
+  if (!hasRoute || !(await canShopperOpenNow(page, app))) {
     device.tabStore.write(postponedLinkKey, link);
     return undefined;
   }
@@ -59,7 +60,7 @@ export async function openPostponedLinkIfAllowed(app: AppServices): Promise<void
   const { tabStore } = app.device;
   const link = tabStore.read(postponedLinkKey);
   const page = link && parseAppLink(link, app);
-  if (!page || !(await mayOpenNow(page, app))) return;
+  if (!page || !(await canShopperOpenNow(page, app))) return;
   tabStore.remove(postponedLinkKey);
   openAddress(page, app);
 }
@@ -89,7 +90,7 @@ function openAddress({ address, query }: AppAddress, { runOnPage }: AppServices)
  * Whether a page can be opened now. Private pages only open for shoppers who are signed in and have an address, and for
  * signed-in shoppers who have already reached the home page without an address.
  */
-async function mayOpenNow({ path }: AppAddress, app: AppServices): Promise<boolean> {
+async function canShopperOpenNow({ path }: AppAddress, app: AppServices): Promise<boolean> {
   const { device, navigation, session } = app;
   const route = await findRoute(device.documents.routes, path);
   // A page is also private if its URL contains a setting of the shopper, such as "user:city".

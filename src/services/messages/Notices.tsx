@@ -46,6 +46,7 @@ function NoticeView({ notice, messages, overPanel }: ShownProps): ReactNode {
     [messages, notice, readingTimeMs],
   );
   useEffect(() => runWhenVisible(() => messages.hide(notice), lifetimeMs), [messages, notice, lifetimeMs]);
+  // The notice moves an open dialog when it appears and when it disappears.
   useLayoutEffect(() => {
     rememberLayoutForLateTaps();
     return rememberLayoutForLateTaps;

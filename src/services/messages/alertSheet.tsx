@@ -36,19 +36,20 @@ export async function showAlertSheet(alertJson: string, scope: NodeScope): Promi
   const { modal, onOpen, onClose, ...sheet } = SheetAlert.read(document.data, (error) =>
     scope.report({ type: 'bottomSheet', error }),
   );
-  let end = () => {};
+  // Replaced when the sheet opens. If the same sheet is already open, no nodes are added.
+  let removeNodes = () => {};
   scope.showOverlay({
     // The id depends on the content, so that the same alert doesn't open twice at the same time.
     id: `alert ${hashValue(alertJson)}`,
     modal,
     onOpen: () => onOpen && scope.run(onOpen, {}),
     onClose() {
-      end();
+      removeNodes();
       if (onClose) scope.run(onClose, {});
     },
     view(layer) {
       const nodes = scope.adoptNodes([content, headerWidget].flat());
-      end = nodes.end;
+      removeNodes = nodes.end;
       return (
         <NodeScopeContext value={createScopeForLayer(scope, layer)}>
           <AlertSheet {...sheet} modal={modal} nodes={nodes.content} />
@@ -62,7 +63,8 @@ interface Props extends Omit<RecordOf<typeof SheetAlert>, 'onOpen' | 'onClose'> 
   readonly nodes: ShownPage['content'];
 }
 
-function AlertSheet({ nodes, type, height, contentPadding = -1, headerPadding = -1, ...sheet }: Props): ReactNode {
+function AlertSheet({ nodes, type, height, contentPadding, headerPadding, ...sheet }: Props): ReactNode {
+  // `showAlertSheet` has added the nodes in this order.
   const [content, header] = useSyncExternalStore(nodes.subscribe, nodes.current).page?.body ?? [];
   return (
     <TrayPanel
@@ -71,8 +73,8 @@ function AlertSheet({ nodes, type, height, contentPadding = -1, headerPadding = 
       header={header && <NodeView node={header} />}
       styleOverrides={{
         height,
-        contentPadding: findSpaceTokenForPixels(contentPadding),
-        headerPadding: findSpaceTokenForPixels(headerPadding),
+        contentPadding: contentPadding === undefined ? undefined : findSpaceTokenForPixels(contentPadding),
+        headerPadding: headerPadding === undefined ? undefined : findSpaceTokenForPixels(headerPadding),
       }}
     >
       {content && <NodeView node={content} />}

@@ -62,7 +62,7 @@ test('shows the messages of one response one after the other, and replaces them 
   };
   const read = () => {
     const notice = messages.current();
-    messages.hide(notice);
+    if (notice) messages.hide(notice);
     return notice?.message;
   };
   showAll('Added', 'Free delivery');

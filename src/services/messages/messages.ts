@@ -1,6 +1,7 @@
 import { createElement } from 'react';
 import type { ActionCall } from '../../engine/actions/actionCall';
 import type { ActionItem, ButtonItem, OverlayMessage } from '../../engine/actions/response';
+import type { Layer } from '../../engine/overlays/layer';
 import { type Listener, Listeners } from '../../engine/state/listeners';
 import { currentLogicalTime } from '../../engine/state/timeline';
 import { randomId } from '../../platform/randomId';
@@ -99,44 +100,40 @@ export class Messages {
       const showBanner = () => this.show({ ...content, type: 'banner' }, options);
       this.showDialog(content, options.run ?? this.dependencies.run).catch(showBanner);
     } else {
-      this.addNotice(this.createNotice(content, options));
+      this.addNoticeAndRemoveOld(this.createNotice(content, options));
     }
   }
 
   private createNotice(content: MessageContent, { run = this.dependencies.run, call }: ShowOptions): Notice {
-    const { type, style, message, maxLines = 4, actions = [] } = content;
+    const { type, style, message, actions = [] } = content;
     const isBanner = type === 'banner';
-    const status = statuses.find((name) => name === style) ?? 'info';
     // If two controls fail with the same message, the message belongs to neither of them. Otherwise it would disappear
     // when only one of them is corrected.
     const hasOtherCause = this.notices.some(
       (other) => other.message === message && other.call?.control !== call?.control,
     );
-    const readingTimeMs = estimateReadingTimeMs(message);
     const notice: Notice = {
+      ...(isBanner ? bannerFormat(content) : snackbarFormat(content)),
       id: randomId(),
-      status: isBanner ? status : 'userTriggeredStatus',
       message,
-      maxLines: isBanner ? maxLines : 4,
       buttons: createButtons(actions, isBanner, run, () => this.hide(notice)),
       content,
       call: hasOtherCause ? undefined : call,
-      isImportant: status === 'error' || status === 'warning',
-      readingTimeMs,
-      lifetimeMs: isBanner
-        ? lifetimeOrDefaultMs(content.durationInSeconds, Math.max(8000, readingTimeMs))
-        : lifetimeOrDefaultMs(content.waitForSeconds, readingTimeMs),
+      isImportant: style === 'error' || style === 'warning',
+      readingTimeMs: estimateReadingTimeMs(message),
     };
     return notice;
   }
 
-  private addNotice(notice: Notice): void {
-    const staying = this.isSameResponse ? this.notices : this.unreadImportant;
-    const others = staying.filter(({ message }) => message !== notice.message);
+  /** Adds a notice. Older notices disappear, except for unread errors and those that come from the same response. */
+  private addNoticeAndRemoveOld(notice: Notice): void {
+    const remaining = this.isSameResponse ? this.notices : this.unreadImportant;
+    const others = remaining.filter(({ message }) => message !== notice.message);
     // A success message is shown before older errors. A shopper who doesn't see that the order has arrived may place it
     // again.
     const isFirst = !notice.isImportant && !this.isSameResponse;
     this.setNotices(isFirst ? [notice, ...others] : [...others, notice]);
+    // The app shows all messages of a response one after the other, without waiting in between.
     this.isSameResponse = true;
     queueMicrotask(() => {
       this.isSameResponse = false;
@@ -155,9 +152,12 @@ export class Messages {
     }
   }
 
-  /** Removes this notice, or all notices. */
-  hide(notice?: Notice): void {
-    this.setNotices(notice ? this.notices.filter((other) => other !== notice) : []);
+  hide(notice: Notice): void {
+    this.setNotices(this.notices.filter((other) => other !== notice));
+  }
+
+  hideAll(): void {
+    this.setNotices([]);
   }
 
   /** Called when a notice was shown long enough to be read. The next notice follows, if there is one. */
@@ -172,7 +172,8 @@ export class Messages {
    * else.
    */
   hideIfRead(): void {
-    if (this.isFirstRead) this.hide(this.current());
+    const notice = this.current();
+    if (notice && this.isFirstRead) this.hide(notice);
   }
 
   /**
@@ -202,38 +203,20 @@ export class Messages {
   }
 
   /**
-   * Opens a dialog that always has a button to close it. If there are two actions, the second one is highlighted. If
-   * another dialog is open, this one waits until it closes. If both have the same content, only one is shown.
+   * Opens a dialog. If another dialog is open, this one waits until it closes. If both have the same content, only one is
+   * shown.
    */
   private async showDialog(question: MessageContent, run: MessageDependencies['run']): Promise<void> {
-    const { title = '', message, actions = [] } = question;
     const { navigation } = this.dependencies;
-    const [first, second] = actions.filter(({ label }) => label !== '');
     const { MessageDialog } = await import('./MessageDialog');
     while (navigation.entries.at(-1)?.id === this.dialog.id) {
       if (deepEqual(question, this.dialog.question)) return;
       await waitForChange(navigation);
     }
-    this.dialog = { id: randomId(), question };
-    navigation.openOverlay({
-      id: this.dialog.id,
-      modal: true,
-      view(layer) {
-        const press = (action: ButtonItem) => () => {
-          layer.close();
-          run(action);
-        };
-        return createElement(MessageDialog, {
-          title,
-          description: message,
-          primaryButtonLabel: second?.label ?? appText('dismiss').toUpperCase(),
-          primaryButtonOnPressed: second ? press(second) : layer.close,
-          secondaryButtonLabel: first?.label,
-          secondaryButtonOnPressed: first && press(first),
-          layer,
-        });
-      },
-    });
+    const id = randomId();
+    this.dialog = { id, question };
+    const view = (layer: Layer) => createElement(MessageDialog, createDialogProps(question, run, layer));
+    navigation.openOverlay({ id, modal: true, view });
   }
 
   private setNotices(notices: readonly Notice[]): void {
@@ -246,6 +229,31 @@ export class Messages {
 }
 
 /**
+ * Returns the properties of a dialog, which always has a button to close it. With two actions, the second one is the
+ * highlighted primary button. With only one, the primary button closes the dialog without an action.
+ */
+function createDialogProps(
+  { title = '', message, actions = [] }: MessageContent,
+  run: MessageDependencies['run'],
+  layer: Layer,
+) {
+  const [first, second] = actions.filter(({ label }) => label !== '');
+  const press = (action: ButtonItem) => () => {
+    layer.close();
+    run(action);
+  };
+  return {
+    title,
+    description: message,
+    primaryButtonLabel: second?.label ?? appText('dismiss').toUpperCase(),
+    primaryButtonOnPressed: second ? press(second) : layer.close,
+    secondaryButtonLabel: first?.label,
+    secondaryButtonOnPressed: first && press(first),
+    layer,
+  };
+}
+
+/**
  * Whether the shopper has seen this error and then used the same control again with success, so that the error is
  * obsolete.
  */
@@ -253,6 +261,19 @@ function isCorrected({ content, call, seenAt }: Notice, { control, role, edit }:
   const isSameControl = control !== undefined && control === call?.control && role === call.role;
   const isSeen = edit !== undefined && seenAt !== undefined && edit.createdAt > seenAt;
   return content.style === 'error' && isSameControl && isSeen;
+}
+
+type NoticeFormat = Pick<Notice, 'status' | 'maxLines' | 'lifetimeMs'>;
+
+function bannerFormat({ style, message, maxLines = 4, durationInSeconds }: MessageContent): NoticeFormat {
+  const status = statuses.find((name) => name === style) ?? 'info';
+  const defaultMs = Math.max(8000, estimateReadingTimeMs(message));
+  return { status, maxLines, lifetimeMs: lifetimeOrDefaultMs(durationInSeconds, defaultMs) };
+}
+
+function snackbarFormat({ message, waitForSeconds }: MessageContent): NoticeFormat {
+  const lifetimeMs = lifetimeOrDefaultMs(waitForSeconds, estimateReadingTimeMs(message));
+  return { status: 'userTriggeredStatus', maxLines: 4, lifetimeMs };
 }
 
 function estimateReadingTimeMs(message: string): number {

@@ -138,13 +138,13 @@ export class Navigation {
     const { page, time } = this.lastOpening;
     const hasJustOpened = page && this.current?.id === page.id && isRecent(time, sameTapMs);
     if (hasJustOpened && request.path === page.path && deepEqual(request.parameters, page.parameters)) return;
-    this.open(request, this.stack);
+    this.openAbove(this.stack, request);
   }
 
   /** Opens a page and closes all others. */
   replaceAll(request: PageRequest): void {
     this.tabsInBackground = [];
-    this.open(request, []);
+    this.openAbove([], request);
   }
 
   /** Opens the page of a tab, with no page below it. A tab that was open before appears as the shopper left it. */
@@ -152,13 +152,14 @@ export class Navigation {
     const [first] = this.pages;
     const isTab = first !== undefined && this.bottomBarRoutes.includes(first.path);
     const openTabs = isTab ? [...this.tabsInBackground, first] : this.tabsInBackground;
+    // With another query, the tab shows other content, so its page is loaded anew and replaces the old one.
     const samePage = openTabs.find(({ address }) => address === request.address);
     this.tabsInBackground = openTabs.filter(({ path }) => path !== request.path);
     if (samePage) {
       this.referrerPath = this.current?.path;
       this.setEntries([{ ...samePage, ...request }]);
     } else {
-      this.open(request, []);
+      this.openAbove([], request);
     }
   }
 
@@ -181,7 +182,7 @@ export class Navigation {
    */
   replacePagesFrom(path: string, request: PageRequest): void {
     const index = this.stack.findLastIndex((entry) => isPage(entry) && entry.path === path);
-    this.open(request, index < 0 ? this.stack : this.stack.slice(0, Math.max(index, 1)));
+    this.openAbove(index < 0 ? this.stack : this.stack.slice(0, Math.max(index, 1)), request);
   }
 
   /** Opens a dialog or tray over a page, even if that page is covered. If the page is already closed, nothing opens. */
@@ -310,21 +311,22 @@ export class Navigation {
     return next < 0 ? this.stack.length : next;
   }
 
-  private open(request: PageRequest, below: readonly Entry[]): void {
+  /** Opens a page above these entries, and closes all others. Tooltips and menus close, too. */
+  private openAbove(below: readonly Entry[], request: PageRequest): void {
     // Until the response names a theme, the new page has the theme of the previous one.
     const opened = { ...request, id: randomId(), valid: true, theme: this.current?.theme };
     this.lastOpening = { page: opened, time: Date.now() };
     this.referrerPath = this.current?.path ?? this.referrerPath;
-    const staying = below.filter(
-      (entry) => isPage(entry) || !(entry.isIgnoredByBackButton || entry.closesOnNavigation),
-    );
-    this.setEntries([...staying, opened]);
+    const closesNow = (entry: Entry) =>
+      !isPage(entry) && (entry.isIgnoredByBackButton || entry.closesOnNavigation === true);
+    this.setEntries([...below.filter((entry) => !closesNow(entry)), opened]);
   }
 
   private setEntries(entries: readonly Entry[]): void {
     const closed = this.stack.filter((entry) => !entries.some(({ id }) => id === entry.id));
     const top = this.current?.id;
     this.stack = entries;
+    // Without a tap in between, the chain of causes gets longer. This reveals pages that redirect to each other.
     if (this.current?.id !== top) this.latestNavigation = new CauseChain(this.latestNavigation, seenAfterMs);
     // The browser's back button may have reopened the page of a background tab. That page is then no longer in the
     // background.

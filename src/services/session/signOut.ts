@@ -10,7 +10,7 @@ import { prepareFirstPage } from '../start/prepareFirstPage';
 
 /** Deletes everything that belongs to the shopper, and returns to the first page. */
 export async function signOut(app: AppServices): Promise<ActionResult> {
-  app.messages.hide();
+  app.messages.hideAll();
   closePages(app);
   await flushOutsideServices(app, true);
   const isCleared = clearSession(app).then(() => true);

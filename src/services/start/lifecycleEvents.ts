@@ -13,39 +13,40 @@ const versionKey = 'persistent:app_version';
  * reported later, even in another visit.
  */
 export async function trackInstallationAndStart(app: AppServices): Promise<void> {
-  const { lifecycle, track } = app;
+  const { lifecycle } = app;
   if (!(await mayAnyServiceTrack(app))) return;
   await trackInstallationOrUpdate(app);
   if (!lifecycle.hasJustOpened || !lifecycle.claimLifecycleEventUnlessRecent()) return;
   lifecycle.hasJustOpened = false;
-  track('App Opened', eventData(app), true);
+  trackLifecycleEvent('App Opened', app);
 }
 
 async function trackInstallationOrUpdate(app: AppServices): Promise<void> {
-  const { navigation, sections, track } = app;
+  const { navigation, sections } = app;
   const { store } = app.device;
   const reportedVersion = store.read(versionKey);
   store.write(versionKey, appInfo.version);
   if (reportedVersion === undefined) {
-    const referrer = readSettingForApp(await sections.readFresh('marketing_analytics'), 'referrerMediaSource');
-    const isReferral = normalizeName(referrer) === normalizeName(navigation.mediaSource ?? organic);
-    track('App Installed', { ...eventData(app), is_referral: isReferral }, true);
+    // The shop's settings name the media source that counts as a referral.
+    const referralSource = readSettingForApp(await sections.readFresh('marketing_analytics'), 'referrerMediaSource');
+    const isReferral = normalizeName(referralSource) === normalizeName(navigation.mediaSource ?? organic);
+    trackLifecycleEvent('App Installed', app, { is_referral: isReferral });
   } else if (reportedVersion !== appInfo.version) {
-    track('App Updated', eventData(app), true);
+    trackLifecycleEvent('App Updated', app);
   }
 }
 
 /** Reports that the shopper has returned to the app. Without a network, the return is never reported. */
 export function trackReturn(app: AppServices): void {
-  const { lifecycle, device, track } = app;
+  const { lifecycle, device } = app;
   if (!device.isOnline() || lifecycle.isSigningIn || lifecycle.isAskingPermission) return;
-  if (lifecycle.claimLifecycleEventUnlessRecent()) track('App Opened', eventData(app), true);
+  if (lifecycle.claimLifecycleEventUnlessRecent()) trackLifecycleEvent('App Opened', app);
 }
 
 export function trackLeaving(app: AppServices): void {
-  const { lifecycle, device, track } = app;
+  const { lifecycle, device } = app;
   if (!device.isOnline() || lifecycle.isSigningIn) return;
-  if (lifecycle.claimLifecycleEventUnlessRecent()) track('App Backgrounded', eventData(app), true);
+  if (lifecycle.claimLifecycleEventUnlessRecent()) trackLifecycleEvent('App Backgrounded', app);
 }
 
 /**
@@ -69,13 +70,16 @@ async function mayAnyServiceTrack(app: AppServices): Promise<boolean> {
 
 const organic = 'organic';
 
-function eventData({ navigation }: AppServices): JsonMap {
-  return {
+/** Reports an event of the app itself, even if the shop's settings turn product analytics off. */
+function trackLifecycleEvent(name: string, { navigation, track }: AppServices, details: JsonMap = {}): void {
+  const properties = {
     os: appInfo.os,
     media_source: navigation.mediaSource ?? organic,
     referrer: navigation.latestReferrerPath ?? '/',
     app_version: appInfo.version,
+    ...details,
   };
+  track(name, properties, true);
 }
 
 function normalizeName(name: unknown): string | undefined {

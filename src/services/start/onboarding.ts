@@ -49,6 +49,7 @@ function shareCheck(check: Promise<boolean>, { device }: AppServices): Promise<b
   return check;
 }
 
+/** Returns whether the response has stored the address, so that nothing else has to open first. */
 async function requestAddress(app: AppServices): Promise<boolean> {
   const { store, documents } = app.device;
   const route = await findRoute(documents.routes, readSpecialRoutes(store).onboardingValidation ?? '');
@@ -62,7 +63,6 @@ async function requestAddress(app: AppServices): Promise<boolean> {
   });
   if (offline || outcome !== 'done') return false;
   store.write('addressSynced', 'true');
-  if (!goTo) return true;
-  app.runOnPage({ action: goTo, type: 'navigation', parameters: {} });
-  return false;
+  if (goTo) app.runOnPage({ action: goTo, type: 'navigation', parameters: {} });
+  return !goTo;
 }

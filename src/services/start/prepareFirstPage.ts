@@ -14,9 +14,13 @@ export async function prepareFirstPage(app: AppServices, resources?: Promise<unk
   const loading = resources ?? (hasRoutes ? refreshRoutesAfterFirstPage(app) : loadRoutesAndTexts(app));
   const settings = sections.waitBrieflyForSections();
   loadTemplates(app).catch(report);
-  // Without routes, the app could only show an error page. So it waits until the routes are loaded.
-  lifecycle.configurationReady = hasRoutes ? settings : Promise.all([loading, settings]);
-  if (!hasRoutes) await lifecycle.configurationReady;
+  if (hasRoutes) {
+    lifecycle.configurationReady = settings;
+  } else {
+    // Without routes, the app could only show an error page. So it waits until the routes are loaded.
+    lifecycle.configurationReady = Promise.all([loading, settings]);
+    await lifecycle.configurationReady;
+  }
   const path = await findStartRoute(app);
   loading.then(() => replaceFirstPageIfWrong(app, path)).catch(report);
   return path;

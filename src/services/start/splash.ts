@@ -21,6 +21,7 @@ export async function storeSplash({ name = '', mode }: ThemeReference, { store, 
   store.write(splashKey, splash && JSON.stringify(splash));
 }
 
+/** Returns the values of the custom properties for the splash screen in `index.html`: `color` is "--splash-color". */
 function splashOf({ styles, tokens, mode }: Theme) {
   const usedMode = wantedOrFirstMode(tokens, mode);
   const style = styles?.splashscreen ?? (usedMode === 'dark' ? darkSplash() : undefined);
@@ -29,17 +30,22 @@ function splashOf({ styles, tokens, mode }: Theme) {
   const color = argbToCssColor(tokens.modes[usedMode]?.[backgroundColor] ?? tokenValues.color[backgroundColor]);
   // The code that plays animations is loaded too late for the splash screen.
   const isAnimation = imagePath.endsWith('.json');
-  const picture = isAnimation ? undefined : resolvePictureSource(imagePath, packageName);
-  if (!picture) return { color };
-  // Loads the picture, so that it is in the browser's cache at the next start.
-  new Image().src = picture.url;
+  const pictureUrl = isAnimation ? undefined : resolvePictureSource(imagePath, packageName)?.url;
+  if (!pictureUrl) return { color };
+  preloadPicture(pictureUrl);
   return {
     color,
+    // The picture replaces the app's own logo, which gets this opacity.
     logo: '0',
-    picture: `url(${JSON.stringify(picture.url)})`,
+    picture: `url(${JSON.stringify(pictureUrl)})`,
     ...(assetWidth && { width: `${assetWidth}px` }),
     ...(assetHeight && { height: `${assetHeight}px` }),
   };
+}
+
+/** Loads a picture, so that it is in the browser's cache at the next start. */
+function preloadPicture(url: string): void {
+  new Image().src = url;
 }
 
 /** The app's own splash screen is light or dark like the phone. This one is for a dark theme on a light phone. */

@@ -80,14 +80,14 @@ test.each<[where: string, pages: string[], isSignedIn: boolean, replacement: str
 ])('replaces only a wrong first page for a shopper who is %s', async (_, pages, isSignedIn, replacement) => {
   const app = await appWith({ 'x-address-id': '7' }, isSignedIn);
   for (const path of pages) app.navigation.push({ path, address: path, parameters: {} });
-  expect(await replaceFirstPageIfWrong(app)).toBe(replacement === undefined);
+  expect(await replaceFirstPageIfWrong(app)).toBe(replacement !== undefined);
   expect(app.runOnPage.mock.lastCall?.[0].action).toBe(replacement);
 });
 
 test('replaces a first page that has no route any more, even in a shop without onboarding', async () => {
   const app = await appWith({ onboarding_route: '/welcome' });
   app.navigation.push({ path: '/former', address: '/former', parameters: {} });
-  expect(await replaceFirstPageIfWrong(app, '/former')).toBe(false);
+  expect(await replaceFirstPageIfWrong(app, '/former')).toBe(true);
   expect(app.runOnPage.mock.lastCall?.[0].action).toBe('/welcome');
 });
 
