@@ -45,7 +45,7 @@ const allowEmoji = true;
 
 /**
  * Saves one field of the checkout. Each request contains all fields of the page, and the others may be older than what
- * the shop has stored. So `parameters` names the field that has changed.
+ * the shop has stored. So the field `about` names the one that has changed.
  */
 export const saveFieldAction = (request: ShopRequest, fieldName: string) => ({
   ...postAction(`${request.origin}/api/cart/delivery`, { about: fieldName }),

@@ -26,7 +26,8 @@ export function deliveryMap(order: Order): PageNode {
   const route = routeFromShopTo(order.street);
   const minutes = minutesUntilArrival(order);
   const isComing = minutes > 0 && minutes <= packingMinutes + ridingMinutes;
-  const remainingRoute = route.slice(Math.round(Math.max(0, 1 - minutes / ridingMinutes) * (route.length - 1)));
+  const completedPart = Math.max(0, 1 - minutes / ridingMinutes);
+  const remainingRoute = route.slice(Math.round(completedPart * (route.length - 1)));
   const courier = { point: remainingRoute[0], semanticLabel: 'The courier', styleOverrides: { iconName: 'bike' } };
   const house = { point: route.at(-1), semanticLabel: order.street, styleOverrides: { iconName: 'home' } };
   return node(

@@ -101,15 +101,11 @@ export function section(title: string, content: PageNode): PageNode {
 
 /** A grid with two columns. Both nodes of a row have the same height. */
 export function twoColumnGrid(nodes: readonly PageNode[]): PageNode {
-  const rows = nodes.flatMap((item, index) =>
-    index % 2 === 0
-      ? [
-          row([expanded(item), horizontalSpace(12), expanded(nodes[index + 1] ?? verticalSpace(0))], {
-            crossAxisAlignment: 'stretch',
-          }),
-        ]
-      : [],
-  );
+  const leftNodes = nodes.filter((_, index) => index % 2 === 0);
+  const rows = leftNodes.map((left, rowIndex) => {
+    const right = nodes[rowIndex * 2 + 1] ?? verticalSpace(0);
+    return row([expanded(left), horizontalSpace(12), expanded(right)], { crossAxisAlignment: 'stretch' });
+  });
   return column(between(verticalSpace(12), rows));
 }
 

@@ -31,9 +31,9 @@ export function serve({ port, pages, app, server = createServer() }: Options): P
     } catch (error) {
       // A URL such as "/%" or invalid JSON is the client's fault. The error isn't logged, because its message quotes
       // the request, which may contain names and keys.
-      const isCallersFault = error instanceof URIError || error instanceof SyntaxError;
-      if (!isCallersFault) console.error(error);
-      if (!response.headersSent) response.writeHead(isCallersFault ? 400 : 500);
+      const isClientError = error instanceof URIError || error instanceof SyntaxError;
+      if (!isClientError) console.error(error);
+      if (!response.headersSent) response.writeHead(isClientError ? 400 : 500);
       response.end();
     }
   });

@@ -36,10 +36,11 @@ export function sharedDataPage({ phone }: ShopRequest) {
 
 /** A row with an event, such as "Order Placed", and its details. */
 function reportRow({ operation, details }: ServiceReport) {
+  // Each service has a different field for the details of an event.
   const { eventName = operation, properties, eventValues, traits, customData, ...rest } = details;
   const values = { ...rest, ...Object(properties), ...Object(eventValues), ...Object(traits), ...Object(customData) };
-  const words = Object.entries(values).map(
+  const texts = Object.entries(values).map(
     ([key, value]) => `${key}: ${typeof value === 'object' ? JSON.stringify(value) : value}`,
   );
-  return column([text(String(eventName)), note(words.join(' · ')), verticalSpace(12)]);
+  return column([text(String(eventName)), note(texts.join(' · ')), verticalSpace(12)]);
 }

@@ -117,13 +117,38 @@ export function shopPage(request: ShopRequest): ShopResponse | undefined {
 
 function homePage(request: ShopRequest) {
   const isOffer = ({ oldPrice }: Product) => oldPrice !== undefined;
-  const address = column([
+  const otherProducts = products.filter((product) => !isOffer(product));
+  const categoryLinks = categories.map(({ id, name, picture }) => expanded(categoryLink(request, id, name, picture)));
+  return mainPage(request, '/home', {
+    title: deliverySummary(request),
+    actions: [topBarButton('search', 'Search', open('/search'))],
+    body: [
+      offerCarousel(request),
+      ...bodyWithSpacing([
+        row(between(horizontalSpace(12), categoryLinks), { crossAxisAlignment: 'start' }),
+        section('Today’s offers', productGrid(request, products.filter(isOffer))),
+        section('Popular now', productList(request, otherProducts.slice(0, 4))),
+        node('button', {
+          text: 'All products',
+          variant: 'secondary',
+          size: 'large',
+          shrinkWrapText: false,
+          onTap: open('/products'),
+        }),
+      ]),
+    ],
+  });
+}
+
+/** The title of the home page: how long a delivery takes, and where it goes. A tap opens the page for the address. */
+function deliverySummary(request: ShopRequest): PageNode {
+  const summary = column([
     note('', {
       ...deliveryOrOpeningTimeProperties(),
       fontSize: 'qx-font-size-1',
       lineHeight: 'qx-font-line-height-3',
       maxLines: 1,
-      // A smaller font avoids a cut opening time.
+      // On narrow phones, the font gets smaller before the text is cut: half an opening time would be a wrong one.
       styleOverrides: { minFontSize: 8 },
     }),
     node('text', {
@@ -135,34 +160,10 @@ function homePage(request: ShopRequest) {
       styleOverrides: { minFontSize: 8 },
     }),
   ]);
-  return mainPage(request, '/home', {
+  return node('gestureDetector', {
+    action: open('/street'),
     // The top bar has no space for very large fonts, so the font size is limited.
-    title: node('gestureDetector', {
-      action: open('/street'),
-      child: node('mediaQuery', { minTextScaleFactor: 0.8, maxTextScaleFactor: 1.3, child: address }),
-    }),
-    actions: [topBarButton('search', 'Search', open('/search'))],
-    body: [
-      offerCarousel(request),
-      ...bodyWithSpacing([
-        row(
-          between(
-            horizontalSpace(12),
-            categories.map(({ id, name, picture }) => expanded(categoryLink(request, id, name, picture))),
-          ),
-          { crossAxisAlignment: 'start' },
-        ),
-        section('Today’s offers', productGrid(request, products.filter(isOffer))),
-        section('Popular now', productList(request, products.filter((product) => !isOffer(product)).slice(0, 4))),
-        node('button', {
-          text: 'All products',
-          variant: 'secondary',
-          size: 'large',
-          shrinkWrapText: false,
-          onTap: open('/products'),
-        }),
-      ]),
-    ],
+    child: node('mediaQuery', { minTextScaleFactor: 0.8, maxTextScaleFactor: 1.3, child: summary }),
   });
 }
 
