@@ -89,3 +89,12 @@ test('a search field is notified when a refused search is repeated with success,
   edit.noteSearchResult(false);
   expect([edit.hasFailed, rollBack.mock.calls.length]).toEqual([false, 2]);
 });
+
+test('a page that was requested right after a change reflects what observers calculate from the change a frame later', () => {
+  const timeline = new Timeline();
+  const change = new Edit();
+  const page = timeline.startRoundTrip(false, []);
+  const sum = new Edit(1, undefined, change);
+  expect(page.reflects(sum)).toBe(true);
+  expect(page.reflects(new Edit())).toBe(false);
+});
