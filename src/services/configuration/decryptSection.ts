@@ -13,20 +13,25 @@ export async function decryptSection(section: JsonMap, passphrase: string): Prom
   return Object.fromEntries(await Promise.all(entries));
 }
 
-/** Derives the key and the counter from the passphrase, in the same way as the backend. */
 async function createDecrypter(passphrase: string): Promise<(value: unknown) => Promise<string>> {
-  const encode = (text: string) => new TextEncoder().encode(text);
-  const reverse = (text: string) => [...text].reverse().join('');
-  const base64 = btoa(String.fromCharCode(...encode(passphrase + reverse(passphrase))));
-  if (base64.length < 32) throw new Error('VITE_SECTION_PASSPHRASE is too short. It needs at least 16 characters.');
-  const counter = encode(reverse(base64).slice(0, 16));
-  // On pages without https, browsers have no `crypto.subtle`.
-  const key = await crypto.subtle?.importKey('raw', encode(base64.slice(0, 32)), 'AES-CTR', false, ['decrypt']);
+  const { keyBytes, counter } = deriveKeyAndCounter(passphrase);
+  // On pages without https, browsers have no `crypto.subtle`. There, no value can be decrypted, but the section's other
+  // settings can still be used.
+  const key = await crypto.subtle?.importKey('raw', keyBytes, 'AES-CTR', false, ['decrypt']);
   return async (value) => {
     const encrypted = Uint8Array.from(atob(String(value)), (character) => character.charCodeAt(0));
     const padded = await crypto.subtle.decrypt({ name: 'AES-CTR', counter, length: 128 }, key, encrypted);
     return new TextDecoder('utf-8', { fatal: true }).decode(removePadding(new Uint8Array(padded)));
   };
+}
+
+/** Derives the AES key and the initial counter from the passphrase, in the same way as the backend. */
+function deriveKeyAndCounter(passphrase: string) {
+  const encode = (text: string) => new TextEncoder().encode(text);
+  const reverse = (text: string) => [...text].reverse().join('');
+  const base64 = btoa(String.fromCharCode(...encode(passphrase + reverse(passphrase))));
+  if (base64.length < 32) throw new Error('VITE_SECTION_PASSPHRASE is too short. It needs at least 16 characters.');
+  return { keyBytes: encode(base64.slice(0, 32)), counter: encode(reverse(base64).slice(0, 16)) };
 }
 
 /** Removes the padding (PKCS #7): each of the added bytes contains the number of added bytes. */

@@ -19,20 +19,11 @@ interface Dependencies {
  * The settings from the backend (`sections`) decide which headers are needed.
  */
 export function createDeviceAndAnalyticsHeaders(dependencies: Dependencies): () => Promise<Texts> {
-  const { sections, device, developerChoice, report } = dependencies;
-  const deviceToken = new DeviceToken(device, report);
-  const getDeviceToken = async () => {
-    const section = sections.readNow('security');
-    return section.enable === true ? deviceToken.getToken(section) : undefined;
-  };
+  const { sections, device, developerChoice } = dependencies;
+  const getDeviceToken = createDeviceTokenGetter(dependencies);
   const getAnalyticsContext = createContextGetter(dependencies);
-  let isFirstRequest = true;
   return async () => {
-    // The first request, for the configuration, doesn't wait for a device token. The token for the next request is
-    // created meanwhile.
-    if (isFirstRequest) sections.readFresh('security').then(getDeviceToken).catch(report);
-    isFirstRequest = false;
-    const token = await getDeviceToken().catch(report);
+    const token = await getDeviceToken();
     const context = sections.readNow('analytics').sendContext === true && (await getAnalyticsContext());
     const anonymousId = anonymousIdIfAllowed(dependencies);
     const riskId = device.tabStore.read(deviceRiskKey);
@@ -45,6 +36,23 @@ export function createDeviceAndAnalyticsHeaders(dependencies: Dependencies): () 
       ...(isPurposeAllowedNow('performance', dependencies) && { traceparent: createTraceparent() }),
       ...consentHeaders(dependencies),
     };
+  };
+}
+
+/** Creates a getter for the device token. The token is undefined until the settings for it have arrived. */
+function createDeviceTokenGetter({ sections, device, report }: Dependencies) {
+  const deviceToken = new DeviceToken(device, report);
+  const getToken = async () => {
+    const section = sections.readNow('security');
+    return section.enable === true ? deviceToken.getToken(section) : undefined;
+  };
+  let isPrepared = false;
+  return async () => {
+    // The first request is for the configuration and doesn't wait for the settings. When they arrive, a token is created
+    // in advance for the next request.
+    if (!isPrepared) sections.readFresh('security').then(getToken).catch(report);
+    isPrepared = true;
+    return getToken().catch(report);
   };
 }
 

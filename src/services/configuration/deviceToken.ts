@@ -22,7 +22,7 @@ interface SignedToken {
   readonly subjectClaim: unknown;
 }
 
-/** How long a token is still sent after it has expired. */
+/** How long a token is still sent after it has expired. Backends must accept it for this long. */
 const graceSeconds = 120;
 
 /**
@@ -37,7 +37,10 @@ export class DeviceToken {
     private readonly report: (error: unknown) => void,
   ) {}
 
-  /** Returns undefined if the section requires no token, or if no token can be created. */
+  /**
+   * Returns the latest token as long as it can be used, or else a new one. Returns undefined if the section requires no
+   * token, or if no token can be created.
+   */
   async getToken(section: JsonMap): Promise<string | undefined> {
     const settings = TokenSettings.read(section);
     const { expiration_time_in_seconds: lifetimeSeconds } = settings;
@@ -46,8 +49,11 @@ export class DeviceToken {
 
     const subjectClaim = readSettingForApp(section, 'sub_override');
     const { latest } = this;
-    const isStillUsed = latest && isRecent(latest.signedAt, (lifetimeSeconds + graceSeconds) * 1000);
-    if (isStillUsed && latest.subjectClaim === subjectClaim) return latest.token;
+    const canReuseLatest =
+      latest &&
+      latest.subjectClaim === subjectClaim &&
+      isRecent(latest.signedAt, (lifetimeSeconds + graceSeconds) * 1000);
+    if (canReuseLatest) return latest.token;
 
     const signedAt = Date.now();
     const exp = Math.floor(signedAt / 1000 + lifetimeSeconds);
@@ -60,6 +66,10 @@ export class DeviceToken {
     return token;
   }
 
+  /**
+   * Returns the claims of the token. `subjectClaim` can name another claim whose value the backend wants as the subject
+   * ("sub"), instead of the installation's id.
+   */
   private async createClaims(subjectClaim: unknown): Promise<Record<string, string>> {
     const claims: Record<string, string> = {
       sub: installationId(this.device.store),

@@ -152,27 +152,31 @@ export class Sections {
 
   private async fetchSections(): Promise<void> {
     const { settings, device, report } = this.dependencies;
-    const country = this.country;
+    const { country } = this;
     this.restoring = this.loadStoredSections(country).catch(report);
-    const response = await fetchFlags({ settings, device, flags: sectionNames, report }).catch(report);
+    const received = await fetchFlags({ settings, device, flags: sectionNames, report })
+      .then((encrypted) => this.decryptSections(encrypted))
+      .catch(report);
     await this.restoring;
     // The shopper has changed the country in the meantime.
     if (country !== this.country) return this.fetchSections();
 
-    const askedAt = Date.now();
-    const known = this.knownSectionsForCountry()?.sections;
-    const received = response && (await this.decryptSections(response).catch(report));
-    if (!received) {
-      const retryTimes = { validForMs: retryDelayMs, signInValidForMs: signInRetryDelayMs };
-      this.latest = { country, sections: known ?? {}, askedAt, ...retryTimes };
-      return;
-    }
-    // A section that is missing in the response stays as it was. An empty section replaces the old one, and turns its
-    // service off.
-    const sections = { ...known, ...received };
-    const validForMs = Number.POSITIVE_INFINITY;
-    this.latest = { country, sections, askedAt, validForMs, signInValidForMs: retryDelayMs };
-    if (this.isStoring) this.startStoring().catch(report);
+    this.latest = this.mergeWithKnownSections(received || undefined, country);
+    if (received && this.isStoring) this.startStoring().catch(report);
+  }
+
+  /** Returns all sections after a request. `received` is undefined if the request has failed. */
+  private mergeWithKnownSections(received: SectionMap | undefined, country: string | undefined): KnownSections {
+    const known = this.latest?.country === country ? this.latest?.sections : undefined;
+    return {
+      country,
+      // A section that is missing in the response stays as it was. An empty section replaces the old one, and turns its
+      // service off.
+      sections: { ...known, ...received },
+      askedAt: Date.now(),
+      validForMs: received ? Number.POSITIVE_INFINITY : retryDelayMs,
+      signInValidForMs: received ? retryDelayMs : signInRetryDelayMs,
+    };
   }
 
   private async decryptSections(encrypted: SectionMap): Promise<SectionMap> {
