@@ -76,7 +76,7 @@ async function showPreferences(path: string, app: AppServices): Promise<void> {
     const show = () => runOnPage({ action: notificationPreference, type: 'navigation', parameters: {} });
     await askOnStartPageAfterOthers({ id: 'preferences', isDue, show }, app);
   } else {
-    await consent.showContactPreferences(app, false);
+    await consent.showContactPreferences(app);
   }
   // If the shopper has signed out in the meantime, the question wasn't answered.
   if (await session.isSignedIn()) store.write(preferencesKey, 'true');

@@ -40,9 +40,9 @@ export const actions = {
       consentChanges.notify();
       // If the shopper has just answered the tracking question for the first time, the consent banner waits until they
       // open another page. If they have changed an earlier answer, the banner is shown immediately.
-      const isRequestedByShopper = previousAnswer !== 'notSet';
-      const mayShowBanner = isRequestedByShopper ? Promise.resolve() : waitForNextPage(navigation);
-      mayShowBanner.then(() => showConsentBannerIfDue(app, isRequestedByShopper)).catch(report);
+      const isCausedByShopper = previousAnswer !== 'notSet';
+      const mayShowBanner = isCausedByShopper ? Promise.resolve() : waitForNextPage(navigation);
+      mayShowBanner.then(() => showConsentBannerIfDue(app, { isCausedByShopper })).catch(report);
     },
   ),
 
@@ -57,7 +57,7 @@ export const actions = {
    * have these settings.
    */
   'action:change_notification_channel_permission': appAction({}, (_, app) =>
-    showOrReportFailure(showContactPreferences(app), app),
+    showOrReportFailure(showContactPreferences(app, { isCausedByShopper: true }), app),
   ),
 
   /** Allows or forbids all ways in which the shop can contact the shopper, and returns to the previous page. */

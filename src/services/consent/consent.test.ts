@@ -169,14 +169,14 @@ test('stores choices until the service has received them, and delays the second 
   await expect(sendUnsentReceipts(device, currentShopper, config)).rejects.toThrow();
   expect(hasUnsentMark()).toBe(true);
   service.isDown = false;
-  expect(await sendUnsentReceipts(device, currentShopper, config)).toBe(0);
+  expect(await sendUnsentReceipts(device, currentShopper, config)).toEqual({ retryAfterMs: 0 });
   expect(receipts.splice(0)).toEqual(['ben: CONFIRMED', 'ana: WITHDRAWN']);
   expect((await readSentChoices(device.secrets, 'ana')).choices).toMatchObject([choice('P', 'C', 'a', 0)]);
   expect((await readSentChoices(device.secrets, 'ben')).choices).toEqual([]);
   expect(hasUnsentMark()).toBe(false);
 
   await queueChoices(device, 'ana', [choice('P', 'C', 'a', 1)]);
-  const retryAfterMs = await sendUnsentReceipts(device, currentShopper, config);
+  const { retryAfterMs } = await sendUnsentReceipts(device, currentShopper, config);
   expect([receipts.length, retryAfterMs]).toEqual([0, 180_000]);
   vi.advanceTimersByTime(retryAfterMs);
   service.whileSending = () => queueChoices(device, 'ana', [choice('P', 'C', 'a', 0)]);

@@ -1,7 +1,7 @@
 import { createElement, type ReactNode } from 'react';
 import type { Layer } from '../../engine/overlays/layer';
 import { isTrue, storedLocale } from '../../platform/settings';
-import { delay } from '../../platform/timeLimits';
+import { withTimeout } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/codecs';
 import type { AppServices } from '../appServices';
 import { readClaims } from '../session/claims';
@@ -58,22 +58,32 @@ export async function isConsentRequiredInCountry({ sections, device }: AppServic
 }
 
 /** Shows the consent banner if there is a use of their data that the shopper hasn't been asked about yet. */
-export async function showConsentBannerIfDue(app: AppServices, isRequestedByShopper = false): Promise<void> {
+export async function showConsentBannerIfDue(
+  app: AppServices,
+  { isCausedByShopper = false }: CauseOptions = {},
+): Promise<void> {
+  // Most shoppers have answered, so the banner isn't loaded for them.
   if (!isBannerDue(app)) return;
-  const banner = loadBannerData(app).then((data) => {
-    const uses = data?.categories.map(({ id }) => id);
-    return isBannerDue(app, uses) ? data : undefined;
-  });
   await showSheet(
     app,
-    { id: 'consent', isRequestedByShopper, isDue: async () => isBannerDue(app) },
-    createBannerView(app, banner),
+    { id: 'consent', isCausedByShopper, isDue: async () => isBannerDue(app) },
+    createBannerView(app, loadBannerDataIfDue(app)),
   );
+}
+
+/**
+ * Returns undefined if the shopper has answered for all categories of the consent service. These can be fewer than the
+ * uses in the shop's settings.
+ */
+async function loadBannerDataIfDue(app: AppServices): Promise<BannerData | undefined> {
+  const data = await loadBannerData(app);
+  const categoryIds = data?.categories.map(({ id }) => id);
+  return isBannerDue(app, categoryIds) ? data : undefined;
 }
 
 /** Shows the consent banner to a shopper who wants to change their answers. */
 export async function showConsentBanner(app: AppServices): Promise<void> {
-  await showSheet(app, { id: 'consent', isRequestedByShopper: true }, createBannerView(app, loadBannerData(app)));
+  await showSheet(app, { id: 'consent', isCausedByShopper: true }, createBannerView(app, loadBannerData(app)));
 }
 
 async function loadBannerData(app: AppServices): Promise<BannerData | undefined> {
@@ -98,12 +108,15 @@ async function createBannerView(
 }
 
 /** Shows the contact settings to a shopper who is signed in, if there is something to choose. */
-export async function showContactPreferences(app: AppServices, isRequestedByShopper = true): Promise<void> {
+export async function showContactPreferences(
+  app: AppServices,
+  { isCausedByShopper = false }: CauseOptions = {},
+): Promise<void> {
   const identifier = await shopperIdentifier(app);
   if (identifier === undefined) return;
   const isDue = async () =>
     !isTrue(app.device.store.read(preferencesKey)) && (await shopperIdentifier(app)) === identifier;
-  await showSheet(app, { id: 'preferences', isRequestedByShopper, isDue }, createPreferencesView(app, identifier));
+  await showSheet(app, { id: 'preferences', isCausedByShopper, isDue }, createPreferencesView(app, identifier));
 }
 
 async function createPreferencesView(app: AppServices, identifier: string) {
@@ -140,13 +153,14 @@ export async function sendAllUnsentChoices(app: AppServices): Promise<void> {
   if (!device.isOnline()) return;
   await expandChoicesForAll(device, async () => listAllChoices(await loadTextsAndPurposes(app)));
   const config = readConsentConfig(await sections.readFresh('privacy_config'), device.store);
-  const retryAfterMs = await sendUnsentReceipts(device, () => shopperIdentifier(app), config);
+  const { retryAfterMs } = await sendUnsentReceipts(device, () => shopperIdentifier(app), config);
   if (retryAfterMs > 0) setTimeout(() => sendAllUnsentChoices(app).catch(report), retryAfterMs);
 }
 
 async function loadChoices(identifier: string, culture: JsonMap, app: AppServices): Promise<readonly Choice[]> {
   const { device, sections, report } = app;
   const all = listAllChoices(culture);
+  // The phone may have stored a single choice for everything, but the sheet shows a choice for each option.
   await expandChoicesForAll(device, async () => all);
   const config = readConsentConfig(await sections.readFresh('privacy_config'), device.store);
   return syncChoicesWithService(device, identifier, all, config).catch(async (error) => {
@@ -160,13 +174,16 @@ async function shopperIdentifier({ session }: AppServices): Promise<string | und
   return tokens && (readClaims(tokens.token).sub || undefined);
 }
 
-interface Question {
-  readonly id: string;
+interface CauseOptions {
   /**
-   * Whether the shopper has asked for this sheet. A sheet that the app opens by itself waits until nothing covers the
-   * start page, and only opens if it is still due.
+   * Whether the shopper has just done something that opens the sheet. A sheet that the app opens by itself waits until
+   * nothing covers the start page, and only opens if it is still due.
    */
-  readonly isRequestedByShopper: boolean;
+  readonly isCausedByShopper?: boolean;
+}
+
+interface Question extends CauseOptions {
+  readonly id: string;
   readonly isDue?: () => Promise<boolean>;
 }
 
@@ -181,26 +198,37 @@ type SheetView = (layer: Layer) => ReactNode;
  */
 async function showSheet(
   app: AppServices,
-  { id, isRequestedByShopper, isDue = async () => true }: Question,
+  { id, isCausedByShopper, isDue = async () => true }: Question,
   view: Promise<SheetView | undefined>,
 ): Promise<void> {
-  if (isRequestedByShopper) return showRequestedSheet(app, id, view);
+  if (isCausedByShopper) return showSheetSoon(app, id, view);
   const loadedView = await view;
   if (!loadedView) return;
   // The app's own question about consent needs an answer. All other sheets can be closed without one.
   const isClosable = id === 'preferences';
-  await askOnStartPageAfterOthers({ id, isDue, show: () => openSheet(app, id, loadedView, isClosable) }, app);
+  await askOnStartPageAfterOthers({ id, isDue, show: () => openSheet(app, { id, view: loadedView, isClosable }) }, app);
 }
 
-/**
- * Opens a sheet for which the shopper has asked. If its content isn't there soon, the sheet opens with a loading
- * animation.
- */
-async function showRequestedSheet(app: AppServices, id: string, view: Promise<SheetView | undefined>): Promise<void> {
-  const loadLater: SheetView = (layer) => view.then((loadedView) => loadedView?.(layer)).catch(() => undefined);
-  const firstView = await Promise.race([view, delay(maxWaitMs).then(() => loadLater)]);
-  if (!firstView) return;
-  const layer = openSheet(app, id, firstView, true);
+/** Opens a sheet when its content has loaded. If that takes long, the sheet opens with a loading animation. */
+async function showSheetSoon(app: AppServices, id: string, view: Promise<SheetView | undefined>): Promise<void> {
+  const hasLoaded = await withTimeout(
+    view.then(() => true),
+    maxWaitMs,
+  );
+  if (!hasLoaded) return showSheetWhileLoading(app, id, view);
+  const loadedView = await view;
+  if (loadedView) openSheet(app, { id, view: loadedView, isClosable: true });
+}
+
+/** Opens a sheet with a loading animation, and closes it again if there is nothing to ask or if loading fails. */
+async function showSheetWhileLoading(
+  app: AppServices,
+  id: string,
+  view: Promise<SheetView | undefined>,
+): Promise<void> {
+  // React shows the animation until this promise resolves.
+  const laterView: SheetView = (layer) => view.then((loadedView) => loadedView?.(layer)).catch(() => undefined);
+  const layer = openSheet(app, { id, view: laterView, isClosable: true });
   let hasContent = false;
   try {
     hasContent = (await view) !== undefined;
@@ -209,7 +237,13 @@ async function showRequestedSheet(app: AppServices, id: string, view: Promise<Sh
   }
 }
 
-function openSheet({ navigation }: AppServices, id: string, view: SheetView, isClosable: boolean): Layer {
+interface Sheet {
+  readonly id: string;
+  readonly view: SheetView;
+  readonly isClosable: boolean;
+}
+
+function openSheet({ navigation }: AppServices, { id, view, isClosable }: Sheet): Layer {
   return navigation.openOverlay({
     id,
     modal: true,

@@ -62,14 +62,14 @@ export async function expandChoicesForAll(
 
 /**
  * Sends all unsent choices, also those of shoppers who have signed out since. Rejects if a receipt can't be sent; its
- * choices stay stored. If the current shopper has sent a receipt only recently, the result says after how many
- * milliseconds to try again.
+ * choices stay stored. If the current shopper has sent a receipt only recently, their choices have to wait, and
+ * `retryAfterMs` says for how long. Otherwise it is 0.
  */
 export function sendUnsentReceipts(
   device: Stores,
   currentIdentifier: () => Promise<string | undefined>,
   config: ConsentConfig,
-): Promise<number> {
+): Promise<{ readonly retryAfterMs: number }> {
   // This lock is not the one for the stored choices, so that shoppers can choose while receipts are sent.
   return withLock('consent receipts', async () => {
     let retryAfterMs = 0;
@@ -87,7 +87,7 @@ export function sendUnsentReceipts(
         .catch((error) => errors.push(error));
     }
     if (errors.length > 0) throw errors[0];
-    return retryAfterMs;
+    return { retryAfterMs };
   });
 }
 
