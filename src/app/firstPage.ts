@@ -1,6 +1,6 @@
 import { randomId } from '../platform/randomId';
 import { journeyAnswerKey } from '../platform/settings';
-import { findPageOrPostpone } from '../services/links/links';
+import { findPageOrPostponeLink } from '../services/links/links';
 import { type AppAddress, parseUntrustedLink } from '../services/navigation/appAddress';
 import type { OpenPage } from '../services/navigation/navigation';
 import { returnPath } from '../services/session/dependencies';
@@ -42,7 +42,7 @@ async function openFirstAndLinkedPage(firstPath: string, app: App): Promise<void
   const first = firstPath.startsWith('/')
     ? parseUntrustedLink(isFirstPage ? firstPath + search : firstPath)
     : { path: firstPath, address: '/', query: {} };
-  const linked = isFirstPage ? undefined : await findPageOrPostpone(href, app);
+  const linked = isFirstPage ? undefined : await findPageOrPostponeLink(href, app);
   if (isFirstPage) navigation.mediaSource = first.query.mediaSource;
   const theme = readStoredFirstTheme(device.store);
   const pages = (linked ? [first, linked] : [first]).map((page) => createOpenPage(page, theme));

@@ -3,7 +3,7 @@ import { StoredTemplate } from '../engine/nodes/templates';
 import { isMap, type JsonMap } from '../records/codecs';
 import { AppConfiguration, StoredTheme } from './configuration';
 import type { NetworkDependencies } from './dependencies';
-import { Route, storeRoutes } from './routes';
+import { Route, replaceRoutes, storeRoutes } from './routes';
 import { requiredRouteKeys, storeSpecialRoutes } from './specialRoutes';
 
 /** A response that comes from the backend, not from the cache. */
@@ -105,11 +105,14 @@ async function saveRoutes({ configuration, response, device, report }: Intercept
     Route.read({ url: processedUrl, isPrivate, path, skeleton, introAnimation }),
   );
   const given = response.action?.save?.routes;
-  // `routes` only contains the valid routes. If the backend has also sent invalid ones, the stored routes for their
-  // paths are kept, because they may still be right.
   const areAllValid = Array.isArray(given) && given.length === routes.length;
-  const { initialPrivate = '', initialPublic = '' } = configuration;
-  await storeRoutes(device.documents.routes, routes, areAllValid, [initialPrivate, initialPublic]);
+  if (areAllValid && routes.length > 0) {
+    const { initialPrivate = '', initialPublic = '' } = configuration;
+    await replaceRoutes(device.documents.routes, routes, [initialPrivate, initialPublic]);
+  } else {
+    // `routes` doesn't contain the invalid routes. The stored routes for their paths stay, because they may still work.
+    await storeRoutes(device.documents.routes, routes);
+  }
   await storeSpecialRoutes(device, configuration, report);
 }
 

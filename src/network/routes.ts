@@ -37,22 +37,29 @@ export function findRoutesReplacementTime(store: DocumentStore): number {
 
 const replacementTimes = new WeakMap<DocumentStore, number>();
 
+/** Adds routes to those that are stored. A new route replaces the stored one with the same path. */
+export async function storeRoutes(store: DocumentStore, routes: readonly Route[]): Promise<void> {
+  await store.put(createDocuments(routes));
+}
+
 /**
- * Stores routes. With `replaceAll`, all other routes are deleted, except for the offline page and the pages in
- * `pathsToKeep`. These are the first pages of the shop, without which the app could not open any page.
+ * Stores routes and deletes all others, except for the offline page and the pages in `pathsToKeep`. These are the first
+ * pages of the shop, without which the app could not open any page.
  */
-export async function storeRoutes(
+export async function replaceRoutes(
   store: DocumentStore,
   routes: readonly Route[],
-  replaceAll: boolean,
   pathsToKeep: readonly string[],
 ): Promise<void> {
-  const documents = new Map(routes.map((route) => [route.path, Route.write(route) as JsonMap]));
-  if (!replaceAll || routes.length === 0) return store.put(documents);
+  const documents = createDocuments(routes);
   for (const path of [offlinePath, ...pathsToKeep]) {
     const document = documents.get(path) ?? (await store.get(path));
     if (document) documents.set(path, document);
   }
   await store.replace(documents);
   replacementTimes.set(store, Date.now());
+}
+
+function createDocuments(routes: readonly Route[]): Map<string, JsonMap> {
+  return new Map(routes.map((route) => [route.path, Route.write(route) as JsonMap]));
 }

@@ -87,6 +87,6 @@ export function isStartPage(path: string, store: KeyValueStore): boolean {
  * Whether a link may open this page. The page for deleted accounts ends the session, so only the app itself may open
  * it.
  */
-export function canLinkOpen(path: string, store: KeyValueStore): boolean {
+export function isReachableByLink(path: string, store: KeyValueStore): boolean {
   return path !== readSpecialRoutes(store).userDeleted;
 }

@@ -36,7 +36,7 @@ export interface AppServices {
   readonly configurationUrl: () => string;
   /** The origins of URLs that belong to the app and open inside it. */
   readonly ownOrigins: readonly string[];
-  /** Runs an action as if the shopper had started it on the current page. */
+  /** Runs an action as if the current page had started it. */
   readonly runOnPage: (action: ActionItem) => void;
   /** Returns the scope that all components of the current page share. */
   readonly currentPageScope: () => NodeScope | undefined;

@@ -68,11 +68,11 @@ function createAction<F extends Fields>(
  */
 export const otherParameters = () => mapOf(text)({});
 
-/** Parameters of actions that send a request or reload the page afterwards. */
+/** Parameters of actions that end with a request or with a reload of the page. */
 export const followingRequest = {
-  /** The URL of the request to send afterwards. Without a URL, the page is reloaded instead. */
+  /** The URL to which the action sends a request at the end. Without a URL, the action reloads the page. */
   url: parameter.text(),
-  /** The method of the request to send afterwards: "get", "post", "put", "patch" or "delete". */
+  /** The method of the request to `url`: "get", "post", "put", "patch" or "delete". */
   type: parameter.text('get'),
   /** All other parameters are sent with the request. */
   '*': otherParameters(),

@@ -60,7 +60,10 @@ export class ActionDispatcher {
     return results;
   }
 
-  /** Only the last call gets the whole result, so that effects such as opening a page happen once. */
+  /**
+   * Sends several calls as one request. Only the last call gets the whole result, so that effects such as opening a page
+   * happen once.
+   */
   private async sendAsOneRequest(calls: readonly ActionCall[]): Promise<readonly ActionResult[]> {
     const result = await this.runHandler(callBackend, mergeIntoOneCall(calls));
     const { outcome, offline } = result;

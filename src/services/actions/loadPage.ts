@@ -65,7 +65,7 @@ export async function loadPageOrErrorPage(path: string, parameters: Texts, app: 
 
 /**
  * Reloads the page with this id, without using the cache. If the page has just been closed, the page that is now on top
- * is reloaded instead.
+ * is reloaded instead. If the app has lost its routes, it starts again.
  */
 export async function reloadPageOrRestartApp(id: string | undefined, app: AppServices): Promise<ActionResult> {
   const { navigation } = app;
@@ -118,7 +118,7 @@ export async function changeParametersAndReloadPage(request: ActionRequest, app:
   const page = ownPage ?? navigation.current;
   if (!page || isLateFilter || request.isFollowed) return emptyResult;
 
-  // The first three only belong to this request. All others become parameters of the page.
+  // `url`, `type` and `contextId` only belong to this request. All other parameters become those of the page.
   const { url, type, contextId, ...parameters } = omitSecrets(request);
   navigation.updatePage(page.id, { parameters });
   const result = await fetchUrlOrReloadPage({ ...request, page: request.page ?? page.id }, app);

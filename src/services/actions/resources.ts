@@ -1,5 +1,6 @@
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
 import { addOrReplaceTemplates, StoredTemplate } from '../../engine/nodes/templates';
+import type { BackendCall } from '../../network/network';
 import { findRoute, findRoutesReplacementTime, offlinePath, Route } from '../../network/routes';
 import { readSpecialRoutes } from '../../network/specialRoutes';
 import type { Device } from '../../platform/device';
@@ -16,6 +17,8 @@ const offlinePageDelayMs = 5000;
 /** The services that are needed to load resources. At the start, the other services don't exist yet. */
 type Dependencies = Pick<AppServices, 'network' | 'device' | 'sections' | 'templates' | 'configurationUrl' | 'report'>;
 
+type CacheOptions = Pick<BackendCall, 'skipCache' | 'cacheValidSince'>;
+
 /** The latest request for the resources of each phone, whether or not it has ended. */
 const latestLoads = new WeakMap<Device, Promise<ActionResult>>();
 
@@ -26,19 +29,18 @@ const latestLoads = new WeakMap<Device, Promise<ActionResult>>();
  */
 export function loadRoutesAndTexts(
   app: Dependencies,
-  skipCache = false,
-  cacheValidSince?: number,
+  cache: CacheOptions = { skipCache: false },
 ): Promise<ActionResult> {
-  const loading = loadResources(app, skipCache, cacheValidSince);
+  const loading = loadResources(app, cache);
   latestLoads.set(app.device, loading);
-  loadOfflinePageLater(loading, app, skipCache).catch(app.report);
+  loadOfflinePageLater(loading, app, cache).catch(app.report);
   return loading;
 }
 
 async function loadOfflinePageLater(
   loading: Promise<ActionResult>,
   app: Dependencies,
-  skipCache: boolean,
+  { skipCache }: CacheOptions,
 ): Promise<void> {
   await loading;
   await delay(offlinePageDelayMs);
@@ -55,9 +57,9 @@ export async function waitForLatestRoutesResult({ device }: Pick<Dependencies, '
   return (await latestLoads.get(device)) ?? emptyResult;
 }
 
-async function loadResources(app: Dependencies, skipCache: boolean, cacheValidSince?: number): Promise<ActionResult> {
+async function loadResources(app: Dependencies, cache: CacheOptions): Promise<ActionResult> {
   storePhoneLocale(app.device.store);
-  const result = await loadRoutes(app, skipCache, cacheValidSince).catch(app.report);
+  const result = await loadRoutes(app, cache).catch(app.report);
   storeOnlySupportedLocale(app.device.store);
   await applyLocale(app.device).catch(app.report);
   return result ?? failedResult;
@@ -67,7 +69,11 @@ async function loadResources(app: Dependencies, skipCache: boolean, cacheValidSi
  * Loads the routes again if the stored ones are older than `since` (in milliseconds since 1970). Simultaneous calls
  * share one request, including the request made when the app starts. Returns whether the routes are up to date now.
  */
-export async function ensureRoutesNewerThan(app: Dependencies, since = Date.now(), skipCache = true): Promise<boolean> {
+export async function ensureRoutesNewerThan(
+  app: Dependencies,
+  since = Date.now(),
+  { skipCache = true } = {},
+): Promise<boolean> {
   const { device } = app;
   const runningLoad = latestLoads.get(device);
   await runningLoad;
@@ -76,7 +82,9 @@ export async function ensureRoutesNewerThan(app: Dependencies, since = Date.now(
   if (replacedAt >= since && replacedAt <= Date.now()) return true;
   const latestLoad = latestLoads.get(device);
   const isLoadingAgain = latestLoad !== undefined && latestLoad !== runningLoad;
-  const { outcome } = await (isLoadingAgain ? latestLoad : loadRoutesAndTexts(app, skipCache, since));
+  const { outcome } = await (isLoadingAgain
+    ? latestLoad
+    : loadRoutesAndTexts(app, { skipCache, cacheValidSince: since }));
   return outcome === 'done';
 }
 
@@ -91,17 +99,17 @@ export function ensureRecentRoutes(app: Dependencies): Promise<boolean> {
   return ensureRoutesNewerThan(app, Date.now() - recentMs);
 }
 
-async function loadRoutes(app: Dependencies, skipCache: boolean, cacheValidSince?: number): Promise<ActionResult> {
+async function loadRoutes(app: Dependencies, cache: CacheOptions): Promise<ActionResult> {
   const { network, device, sections } = app;
   await sections.waitForStoredSections();
   const url = app.configurationUrl();
-  const request = network.request({ url, method: 'get', parameters: {}, skipCache, cacheValidSince });
-  // This doesn't wait for the response, because the offline page is needed most when there is none.
+  const request = network.request({ url, method: 'get', parameters: {}, ...cache });
+  // The offline page is stored before the response arrives, because it is needed most when there is no response.
   await storeOfflineRoute(device).catch(app.report);
   const result = await request;
   // On the first visit, the sections arrive during the request, and may name another URL for the configuration.
   await sections.waitBrieflyForSections();
-  return url === app.configurationUrl() ? result : loadRoutes(app, skipCache, cacheValidSince);
+  return url === app.configurationUrl() ? result : loadRoutes(app, cache);
 }
 
 async function storeOfflineRoute({ store, documents }: Device): Promise<void> {

@@ -21,7 +21,7 @@ export const actions = {
       key: required(parameter.text()),
       /** The value to store. */
       value: required(parameter.text()),
-      /** Reloads the page afterwards. */
+      /** Reloads the page after the setting is stored. */
       shouldUpdate: parameter.boolean(false),
     },
     async ({ key, value, shouldUpdate }, app, { page, isFollowed }) => {
@@ -40,9 +40,9 @@ export const actions = {
       '*': otherParameters(),
       /** Stores all values together, as one JSON string, in the setting of this name. */
       zipName: parameter.text(),
-      /** Reloads the page afterwards. */
+      /** Reloads the page after the settings are stored. */
       shouldUpdate: parameter.boolean(false),
-      /** Returns to the previous page afterwards. */
+      /** Returns to the previous page after the settings are stored. */
       closePage: parameter.boolean(false),
       /** Marks all open pages as outdated. Each is reloaded when the shopper returns to it. */
       invalidateStack: parameter.boolean(false),

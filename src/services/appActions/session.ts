@@ -53,7 +53,7 @@ export const actions = {
     {
       /** Renews the token even if that isn't necessary yet. */
       force: parameter.boolean(false),
-      /** The route to open afterwards. */
+      /** The route to open after the token was renewed. */
       redirectPath: parameter.text(),
     },
     ({ force, redirectPath }, app) => renewSessionIfDue(force, redirectPath, app),

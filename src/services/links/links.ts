@@ -1,5 +1,5 @@
 import { findRoute } from '../../network/routes';
-import { canLinkOpen, readSpecialRoutes } from '../../network/specialRoutes';
+import { isReachableByLink, readSpecialRoutes } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
 import { type AppAddress, hasOrigin, parseUntrustedLink } from '../navigation/appAddress';
 import { hasAddressOrMaySkipIt } from '../start/onboarding';
@@ -19,7 +19,7 @@ const postponedLinkKey = 'waiting_link';
  */
 export async function openLink(link: string, app: AppServices): Promise<void> {
   await app.sections.readFresh('deep_link');
-  const page = await findPageOrPostpone(link, app);
+  const page = await findPageOrPostponeLink(link, app);
   const isOtherWebsite = /^https:/.test(link) && !isCampaignLink(link, app) && !leadsToAppPage(link, app);
   if (page) openAddress(page, app);
   else if (isOtherWebsite) app.device.openExternally(link);
@@ -35,10 +35,10 @@ export function leadsToAppPage(link: string, app: AppServices): boolean {
 /**
  * Returns the page of a link if it can be opened now. Otherwise the link is postponed until the first page has loaded.
  */
-export async function findPageOrPostpone(link: string, app: AppServices): Promise<AppAddress | undefined> {
+export async function findPageOrPostponeLink(link: string, app: AppServices): Promise<AppAddress | undefined> {
   const { navigation, device } = app;
   const page = parseAppLink(link, app);
-  if (!page || !canLinkOpen(page.path, device.store)) return undefined;
+  if (!page || !isReachableByLink(page.path, device.store)) return undefined;
   // Analytics events name where the shopper comes from, even if the page can't open yet.
   navigation.mediaSource = page.query.mediaSource;
   const hasRoute = (await findRoute(device.documents.routes, page.path)) !== undefined;

@@ -36,7 +36,7 @@ export async function showAlertSheet(alertJson: string, scope: NodeScope): Promi
   const { modal, onOpen, onClose, ...sheet } = SheetAlert.read(document.data, (error) =>
     scope.report({ type: 'bottomSheet', error }),
   );
-  // Replaced when the sheet opens. If the same sheet is already open, no nodes are added.
+  // Assigned when the sheet opens. If the same sheet is already open, no nodes are added that would have to be removed.
   let removeNodes = () => {};
   scope.showOverlay({
     // The id depends on the content, so that the same alert doesn't open twice at the same time.

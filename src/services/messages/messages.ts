@@ -61,7 +61,7 @@ interface MessageDependencies {
  * replaced by the next message.
  */
 export class Messages {
-  /** The first notice is shown now, the others after it. */
+  /** The first notice is visible now. The others follow one after the other. */
   private notices: readonly Notice[] = [];
   /** Whether the first notice was shown long enough to be read. */
   private isFirstRead = false;

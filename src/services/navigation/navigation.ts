@@ -53,7 +53,7 @@ export function waitForChange(navigation: Navigation): Promise<void> {
 
 /** If the same page is opened again within this time, for example by a double tap, it opens only once. */
 const sameTapMs = 600;
-/** How long a page must be on top to count as seen. A page that opens another one before that is a redirect. */
+/** How long a page must be on top to count as seen. A page that opens another page earlier is a redirect. */
 const seenAfterMs = timeLimits.request;
 
 /**

@@ -12,7 +12,7 @@ import { prepareFirstPage } from '../start/prepareFirstPage';
 export async function signOut(app: AppServices): Promise<ActionResult> {
   app.messages.hideAll();
   closePages(app);
-  await flushOutsideServices(app, true);
+  await flushOutsideServices(app, { isSignOut: true });
   const isCleared = clearSession(app).then(() => true);
   if (!(await withTimeout(isCleared, timeLimits.signOut))) app.report(new Error('Clear repositories timeout'));
   return restart(app);

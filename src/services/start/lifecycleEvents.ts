@@ -53,7 +53,10 @@ export function trackLeaving(app: AppServices): void {
  * Sends all queued events before a sign-out or a change of country, while the consent that they depend on is still
  * valid. Waits until the requests are sent, but not for the responses.
  */
-export async function flushOutsideServices({ outsideServices, report }: AppServices, isSignOut = false): Promise<void> {
+export async function flushOutsideServices(
+  { outsideServices, report }: AppServices,
+  { isSignOut = false } = {},
+): Promise<void> {
   const flushing = outsideServices().then((services) =>
     isSignOut ? services?.clearRiskAccountAndFlush() : services?.flush(),
   );

@@ -31,5 +31,5 @@ function refreshRoutesAfterFirstPage(app: AppServices): Promise<unknown> {
   // When the app has just been opened, routes that were loaded since then are up to date. After a sign-out, the routes
   // are always loaded again.
   const since = lifecycle.isFirstPageShown ? Date.now() : performance.timeOrigin;
-  return lifecycle.firstPageShown.then(() => ensureRoutesNewerThan(app, since, false));
+  return lifecycle.firstPageShown.then(() => ensureRoutesNewerThan(app, since, { skipCache: false }));
 }
