@@ -21,7 +21,7 @@ import { Session } from '../services/session/session';
 import { requestFirstPageEarly } from '../services/start/requestFirstPageEarly';
 import { readFirstAddressOfShopper } from '../services/start/storedFirstPage';
 
-/** The check of a response begins later than the page is drawn, so that it doesn't slow the page down. */
+/** How long to wait before checking a response for mistakes. The page comes first. */
 const adviceDelayMs = 3000;
 
 /** The services that send requests to the backend and store its responses. */
@@ -32,8 +32,8 @@ export interface Connection
   > {
   readonly incidents: Incidents;
   /**
-   * Resolves when the phone has read the data for an early request of the first page. Resolves at once if the app
-   * doesn't know the first page yet.
+   * Resolves when the phone has read the data that an early request of the first page needs. Resolves at once if the
+   * app doesn't know the first page yet.
    */
   readonly storedDataLoaded: Promise<unknown>;
   /** Undefined in builds for shoppers. */
@@ -83,7 +83,7 @@ export function connectToBackend(logError: (error: unknown) => void, track: Netw
       incidents.recordRequest(exchange);
       tools?.requests.record(exchange);
       if (!isLocalhost(location)) return;
-      // Counted now, because the shopper may have opened another page when the check begins.
+      // The pages are counted now, because the shopper may have opened another one when the check begins.
       const hasPageBelow = navigation.pages.length > 1;
       setTimeout(warnDeveloperAboutMistakes, adviceDelayMs, exchange, device, hasPageBelow);
     },

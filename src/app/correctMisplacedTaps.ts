@@ -46,14 +46,14 @@ export function correctMisplacedTaps(): void {
 }
 
 /**
- * Ignores taps that are meant for the cached copy of the first page, which can't be pressed, when the new page replaces
- * the copy at this moment. Returns a function that stops this.
+ * Ignores taps that were aimed at the cached copy of the first page, but hit the new page, which has just replaced the
+ * copy. Returns a function that stops this.
  */
 export function ignoreTapsMeantForCachedPage(content: Pick<PageContent, 'current' | 'subscribe'>): () => void {
   const unsubscribe = content.subscribe(() => {
     if (content.current().remembered) return;
     unsubscribe();
-    // Under the logo, nobody has seen the copy.
+    // The logo still covers the copy, so nobody has aimed at its controls.
     if (document.getElementById('splash')) return;
     // The copy's controls stay in the document until the new page is drawn.
     replacedControls = findControlsOfCachedPage();

@@ -54,7 +54,7 @@ async function openFirstAndLinkedPage(firstPath: string, app: App): Promise<void
 async function storeSignInResponse(app: App): Promise<void> {
   const { storeJourneyResponse } = await import('../services/session/storedJourney');
   const address = new URL(location.href);
-  // The address contains the authorization code, which nobody else may read.
+  // Removes the authorization code from the address, because nobody else may read it.
   history.replaceState(null, '', '/');
   await storeJourneyResponse(address, app);
 }

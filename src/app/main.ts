@@ -9,8 +9,8 @@ import { createErrorPage } from './errorPage';
 import { registerServiceWorker } from './registerServiceWorker';
 
 /**
- * How long the service worker waits after the first page. It downloads the whole app, which would slow down the page's
- * pictures.
+ * How long to wait after the first page before registering the service worker, which then downloads the whole app. Any
+ * earlier, it would slow down the page's pictures.
  */
 const serviceWorkerDelayMs = 3000;
 

@@ -136,7 +136,7 @@ export class OpenPages {
     this.listeners.notify();
   }
 
-  /** A closed page has a controller only as long as it is drawn. */
+  /** A closed page keeps its controller until its animation has ended. */
   private findDrawnController({ id }: OpenPage): PageController | undefined {
     return this.currentDrawnPages.find(({ page }) => page.id === id)?.controller;
   }

@@ -2,6 +2,7 @@ import { type ReactNode, useLayoutEffect } from 'react';
 import { createRoot } from 'react-dom/client';
 import { components } from '../components/firstPage';
 import '../design/fonts.css';
+import type { PageContent } from '../engine/pages/PageContent';
 import { markPageWhileKeyboardIsOpen } from '../platform/browserWindow';
 import { keepScrollPositionOnRotation } from '../platform/keepScrollPositionOnRotation';
 import { delay, withTimeout } from '../platform/timeLimits';
@@ -36,18 +37,7 @@ export async function renderApp(app: App, onError: (error: unknown) => void): Pr
   correctMisplacedTaps();
   markPageWhileKeyboardIsOpen();
   keepScrollPositionOnRotation();
-  // Loads the theme and the code that reads it, while the page is still loading.
-  const preloadTheme = () => void loadStoredThemeOfTopPage(app);
-  preloadTheme();
-  const stopPreloading = app.navigation.subscribe(preloadTheme);
-  await waitForVisibleContent(app, delay(cachedPageDelayMs));
-  const content = app.pages.topPage?.content;
-  if (content?.showsRememberedPage) {
-    // The response may have arrived and only wait for the main thread. Then there is no need to draw the copy.
-    const idle = new Promise((resolve) => requestIdleCallback(resolve, { timeout: idleTimeoutMs }));
-    await Promise.race([content.waitForPage(), idle]);
-  }
-  stopPreloading();
+  const content = await waitForFirstPage(app);
   for (const font of fonts) document.fonts.load(font).catch(() => {});
   const theme = await loadStoredThemeOfTopPage(app);
   await new Promise<void>((resolve) => {
@@ -60,6 +50,23 @@ export async function renderApp(app: App, onError: (error: unknown) => void): Pr
   // The logo stays over the copy for the rest of the time, because the new page often arrives meanwhile.
   const remainingMs = cachedPageDelayMs - performance.now();
   if (content?.showsRememberedPage && remainingMs > 0) await withTimeout(content.waitForPage(), remainingMs);
+}
+
+/** Waits until the first page, a copy of it or a placeholder can be drawn. Returns the content of the page. */
+async function waitForFirstPage(app: App): Promise<PageContent | undefined> {
+  // Loads the theme and the code that reads it, while the page is still loading.
+  const preloadTheme = () => void loadStoredThemeOfTopPage(app);
+  preloadTheme();
+  const stopPreloading = app.navigation.subscribe(preloadTheme);
+  await waitForVisibleContent(app, delay(cachedPageDelayMs));
+  const content = app.pages.topPage?.content;
+  if (content?.showsRememberedPage) {
+    // The response may have arrived and only wait for the main thread. Then there is no need to draw the copy.
+    const idle = new Promise((resolve) => requestIdleCallback(resolve, { timeout: idleTimeoutMs }));
+    await Promise.race([content.waitForPage(), idle]);
+  }
+  stopPreloading();
+  return content;
 }
 
 function AfterFirstRender({ then, children }: { then: () => void; children: ReactNode }): ReactNode {

@@ -30,7 +30,7 @@ interface ThemeOverrideProps {
 
 /**
  * Applies other tokens or styles to a part of a page. Whatever is left out comes from the app's theme, and never from
- * another override around this one. Without both, the children appear in the app's theme.
+ * another override around this one. If both are left out, the children appear in the app's theme.
  */
 export function ThemeOverride({ tokens, styles, element, children }: ThemeOverrideProps) {
   const theme = useContext(AppThemeContext);
