@@ -147,16 +147,20 @@ export class ResponseChecker {
    */
   private rememberNodeIdsAndStates(value: unknown, replacedNodeId?: unknown): void {
     if (typeof value !== 'object' || value === null) return;
-    const update = isMap(value) && value.widget ? targetNodeIdOf(value) : undefined;
-    if (isMap(value) && value.nodeId !== undefined && ![replacedNodeId, update].includes(numberToText(value.nodeId)))
-      this.nodeIds.add(numberToText(value.nodeId));
-    if (isMap(value) && value.type === 'page') this.rememberDuplicateNodeIds(groupNodesShownTogether(value).flat());
-    if (isMap(value) && Array.isArray(value.contextData)) {
-      const entries = this.states.get(numberToText(value.id)) ?? new Map();
-      for (const entry of value.contextData) if (isMap(entry)) entries.set(numberToText(entry.path), entry.value);
-      this.states.set(numberToText(value.id), entries);
-    }
-    for (const inner of Object.values(value)) this.rememberNodeIdsAndStates(inner, update ?? replacedNodeId);
+    const updatedNodeId = isMap(value) && value.widget ? targetNodeIdOf(value) : undefined;
+    if (isMap(value)) this.rememberNodeIdAndState(value, [replacedNodeId, updatedNodeId]);
+    for (const inner of Object.values(value)) this.rememberNodeIdsAndStates(inner, updatedNodeId ?? replacedNodeId);
+  }
+
+  private rememberNodeIdAndState(value: JsonMap, ignoredNodeIds: readonly unknown[]): void {
+    const nodeId = numberToText(value.nodeId);
+    if (nodeId !== undefined && !ignoredNodeIds.includes(nodeId)) this.nodeIds.add(nodeId);
+    if (value.type === 'page') this.rememberDuplicateNodeIds(groupNodesShownTogether(value).flat());
+    if (!Array.isArray(value.contextData)) return;
+    const stateId = numberToText(value.id);
+    const entries = this.states.get(stateId) ?? new Map();
+    for (const entry of value.contextData) if (isMap(entry)) entries.set(numberToText(entry.path), entry.value);
+    this.states.set(stateId, entries);
   }
 
   private checkPages(render: unknown): readonly string[] {
@@ -511,20 +515,22 @@ function findHiddenBackButton(page: JsonMap): readonly string[] {
  * counts as well, because it isn't a mistake.
  */
 function changesOlderForm(definition: RecordType<Fields>, older: OlderForm, parameters: JsonMap, key: string): boolean {
-  const fallback = older.record.defaults[key];
-  const isUsual = fallback !== undefined && deepEqual(older.record.readGiven(parameters, () => {})[key], fallback);
-  if (isUsual && !definition.fields[key]) return true;
-  const read = (given: JsonMap) => {
+  const defaultValue = older.record.defaults[key];
+  const repeatsDefault =
+    defaultValue !== undefined && deepEqual(older.record.readGiven(parameters, () => {})[key], defaultValue);
+  if (repeatsDefault && !definition.fields[key]) return true;
+  const readOrUndefined = (given: JsonMap) => {
     try {
       return readWithOlderForm(definition, older, given, () => {});
     } catch {
       return undefined;
     }
   };
-  const all = read(parameters);
-  const others = Object.entries(parameters).filter(([name]) => name !== key);
+  const result = readOrUndefined(parameters);
   // The app itself reports parameters that it can't read at all.
-  return !all || !deepEqual(all, read(Object.fromEntries(others)));
+  if (!result) return true;
+  const otherParameters = Object.fromEntries(Object.entries(parameters).filter(([name]) => name !== key));
+  return !deepEqual(result, readOrUndefined(otherParameters));
 }
 
 /** Whether a value contains a template variable, which gets its value later. */
