@@ -53,7 +53,7 @@ let openOverlays = 0;
 
 function updateKeyboardMode(): void {
   const viewport = metaTag('viewport');
-  const otherSettings = viewport.content.replace(/,? *interactive-mode=[\w-]*/, '');
+  const otherSettings = viewport.content.replace(/,? *interactive-widget=[\w-]*/, '');
   const mode = pageResizes || openOverlays > 0 ? 'resizes-content' : 'overlays-content';
   setContent(viewport, `${otherSettings}, interactive-widget=${mode}`);
 }
