@@ -110,6 +110,7 @@ export function IconButton(props: IconButtonProps) {
       ) : (
         <Icon
           {...icon}
+          // The button sets the colour, and already has the label of the icon.
           color={undefined}
           label={undefined}
           size={overrides.iconSize ?? style[iconSizes[size]]}

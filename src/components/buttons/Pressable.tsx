@@ -160,15 +160,20 @@ function isOnInnerControl({ target, currentTarget }: MouseEvent): boolean {
 function keepLabeledByContent(button: HTMLElement): () => void {
   const area = button.parentElement as Element;
   /** The parts that this function has hidden. Parts that were already hidden stay hidden at the end. */
-  let hiddenParts: readonly Element[] = [];
+  const hiddenParts = new Set<Element>();
+  const hide = (part: Element) => {
+    part.setAttribute('aria-hidden', 'true');
+    hiddenParts.add(part);
+  };
+  const showAgain = (part: Element) => {
+    part.removeAttribute('aria-hidden');
+    hiddenParts.delete(part);
+  };
   const updateName = () => {
     const parts = findPartsWithoutControls(area);
     button.setAttribute('aria-labelledby', parts.map(getOrCreateId).join(' '));
-    for (const part of hiddenParts) {
-      if (!parts.includes(part)) part.removeAttribute('aria-hidden');
-    }
-    hiddenParts = parts.filter((part) => hiddenParts.includes(part) || !part.hasAttribute('aria-hidden'));
-    for (const part of hiddenParts) part.setAttribute('aria-hidden', 'true');
+    for (const part of hiddenParts) if (!parts.includes(part)) showAgain(part);
+    for (const part of parts) if (!part.hasAttribute('aria-hidden')) hide(part);
   };
   updateName();
   const observer = new MutationObserver(updateName);
@@ -176,7 +181,7 @@ function keepLabeledByContent(button: HTMLElement): () => void {
   return () => {
     observer.disconnect();
     button.removeAttribute('aria-labelledby');
-    for (const part of hiddenParts) part.removeAttribute('aria-hidden');
+    hiddenParts.forEach(showAgain);
   };
 }
 

@@ -235,24 +235,18 @@ function useExclusiveGroup({ identity, document }: Self, formId: string, value: 
   const group = page.memory.getOrCreate(`exclusive group ${formId || (identity ?? name)}`, () =>
     createExclusiveGroup(page, name, document),
   );
+  // The group has no document of its own, so it uses that of the option that was drawn last.
   group.choice.options = {
     ...group.choice.options,
     document,
     hasValueInDocument: () => document?.selectedValue !== undefined,
     isNameless: identity === undefined,
   };
-  useLayoutEffect(() => {
-    const { choice, drawnValues } = group;
-    const markUnmounted = choice.markMounted();
-    drawnValues.push(value);
-    return () => {
-      drawnValues.splice(drawnValues.indexOf(value), 1);
-      markUnmounted();
-    };
-  }, [group, value]);
+  useLayoutEffect(() => group.markOptionMounted(value), [group, value]);
   return group;
 }
 
+/** Creates a group without options. Each option adds itself to `options` when it is drawn. */
 function createExclusiveGroup(page: NodeScope, name: string, document: JsonMap | undefined) {
   const options: Options = new Map();
   /** The values of the options that are on the screen. */
@@ -268,7 +262,20 @@ function createExclusiveGroup(page: NodeScope, name: string, document: JsonMap |
       }
     },
   });
-  return { name, options, drawnValues, choice };
+  return {
+    name,
+    options,
+    choice,
+    /** Called when an option is on the screen. Returns a function to call when it no longer is. */
+    markOptionMounted(value: string) {
+      const markUnmounted = choice.markMounted();
+      drawnValues.push(value);
+      return () => {
+        drawnValues.splice(drawnValues.indexOf(value), 1);
+        markUnmounted();
+      };
+    },
+  };
 }
 
 /**

@@ -93,16 +93,16 @@ function useDismissibleError(self: Pick<Self, 'document' | 'context' | 'statePat
   const { states } = useNodeScope();
   const statePath = self.statePathOf('errorText');
   const [dismissedDocument, setDismissedDocument] = useState<object>();
-  const isShown = errorText !== '' && (statePath !== undefined || self.document !== dismissedDocument);
+  const isInPageState = statePath !== undefined;
+  const isDismissed = !isInPageState && self.document === dismissedDocument;
+  const message = errorText === '' || isDismissed ? undefined : errorText;
   return {
-    message: isShown ? errorText : undefined,
+    message,
     dismiss() {
-      setDismissedDocument(self.document);
+      if (!isInPageState) return setDismissedDocument(self.document);
       // If the message stayed in the page's state, the state wouldn't change when the backend sends the same message
       // again, and nothing would be shown.
-      if (isShown && statePath !== undefined) {
-        states.findOwnOrLatestState(self.context?.id)?.setAll([[statePath, '']]);
-      }
+      if (message !== undefined) states.findOwnOrLatestState(self.context?.id)?.setAll([[statePath, '']]);
     },
   };
 }

@@ -103,6 +103,7 @@ const rowsPerStep = 200;
  * added, too, because each row can change the width of the columns.
  */
 function useRowsAddedWhenIdle(rows: readonly Row[]): readonly Row[] {
+  // A "form" needs all its fields, and a page that opens scrolled down needs its full height.
   const drawsAllRows = use(ScreensAhead) === Number.POSITIVE_INFINITY;
   const [maxCount, setMaxCount] = useState(nodesPerScreen);
   const count = drawsAllRows ? rows.length : Math.min(maxCount, rows.length);
@@ -115,6 +116,7 @@ function useRowsAddedWhenIdle(rows: readonly Row[]): readonly Row[] {
     () => rows.slice(count).flatMap(({ cells }) => cells.map(({ node }) => node)),
     [rows, count],
   );
+  // Actions can already change the state of a cell that isn't drawn yet.
   useStatesOfUndrawnNodes(undrawnNodes);
   return rows.slice(0, count);
 }

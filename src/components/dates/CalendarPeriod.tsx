@@ -50,12 +50,11 @@ export const CalendarPeriod = memo(function CalendarPeriod(props: CalendarPeriod
 const gridRole = { role: 'grid' };
 
 function DayCell({ day, period }: { readonly day: Day; readonly period: CalendarPeriodProps }): ReactNode {
-  const { first, last, chosen, language, classes, name } = period;
-  const isOutsideLimits = day < first || day > last;
-  const events = isOutsideLimits ? [] : (period.events.get(day) ?? []);
+  const { chosen, language, classes, name } = period;
+  const canBeSelected = isBetween(day, period.first, period.last);
+  const events = canBeSelected ? (period.events.get(day) ?? []) : [];
   const marker = findMarkerState(day, chosen, events);
-  const { start = chosen.day, end = start } = chosen;
-  const isSelected = start !== undefined && end !== undefined && start <= day && day <= end;
+  const isSelected = isChosenOrRangeEnd(day, chosen) || isBetween(day, chosen.start, chosen.end);
   const date = toUtcDate(day);
   return (
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: cells of a grid support "aria-selected"
@@ -63,7 +62,7 @@ function DayCell({ day, period }: { readonly day: Day; readonly period: Calendar
       <button
         type="button"
         className={`${css.day} ${classes.days[findDayState(day, period, events)]}`}
-        disabled={isOutsideLimits}
+        disabled={!canBeSelected}
         tabIndex={day === period.entry ? 0 : -1}
         aria-current={day === period.today ? 'date' : undefined}
         aria-label={[formatDay(day, 'full', language), ...events.map(({ title }) => title)].join(', ')}
@@ -81,19 +80,24 @@ function DayCell({ day, period }: { readonly day: Day; readonly period: Calendar
 
 /** Returns the state that decides the colours of a day. If several apply, the first one in this order wins. */
 function findDayState(day: Day, period: CalendarPeriodProps, [event]: readonly DayEvent[]): DayState {
-  const { start, end } = period.chosen;
-  const isInsideRange = start !== undefined && end !== undefined && start < day && day < end;
-  if (day < period.first || day > period.last) return 'secondary';
-  if (isChosenOrRangeEnd(day, period.chosen)) return 'selected';
-  if (day === period.today) return 'current';
-  if (isInsideRange) return 'current';
-  if (day < period.begin || day > period.end) return 'secondary';
+  const { chosen, today, first, last, begin, end } = period;
+  const canBeSelected = isBetween(day, first, last);
+  const isInShownPeriod = isBetween(day, begin, end);
+  if (!canBeSelected) return 'secondary';
+  if (isChosenOrRangeEnd(day, chosen)) return 'selected';
+  if (day === today || isBetween(day, chosen.start, chosen.end)) return 'current';
+  if (!isInShownPeriod) return 'secondary';
   return event && event.variant !== 'selected' ? event.variant : 'defaultState';
 }
 
 function findMarkerState(day: Day, chosen: ChosenDays, [event]: readonly DayEvent[]): MarkerState | undefined {
   if (event && isChosenOrRangeEnd(day, chosen)) return 'selected';
   return event?.variant === 'selected' ? undefined : event?.variant;
+}
+
+/** Whether a day is one of two days or between them. This is false if one of the two is missing. */
+function isBetween(day: Day, first: Day | undefined, last: Day | undefined): boolean {
+  return first !== undefined && last !== undefined && first <= day && day <= last;
 }
 
 /** Whether the shopper has selected this day itself, not just days before and after it. */

@@ -2,7 +2,7 @@ import { useMemo } from 'react';
 import { cssClass } from '../../design/cssClass';
 import { CalendarDayCellStyle, type CalendarStyle, EventMarkerStyle } from '../../design/styles/dates';
 import { useStyle } from '../../design/ThemeScope';
-import { tokenToCssVariable } from '../../design/tokens';
+import { type FontSizeToken, tokenToCssVariable } from '../../design/tokens';
 
 const dayStates = ['defaultState', 'secondary', 'selected', 'current', 'state1', 'state2'] as const;
 export type DayState = (typeof dayStates)[number];
@@ -40,16 +40,26 @@ function dayClass(state: DayState, style: CalendarDayCellStyle, calendar: Calend
     height: overrides.height ?? style.height,
     padding: `${style.paddingTop} ${style.paddingRight} ${style.paddingBottom} ${style.paddingLeft}`,
     fontFamily: overrides.labelFontFamily ?? style.labelFontFamily,
-    // The box of a day has a fixed size. Its text grows with the shopper's font size up to 150 %, or less in a narrow
-    // calendar. `tan(atan2(a, b))` divides one length by another, which older browsers can't do with `calc(a / b)`.
-    '--largest': 'min(24px, 10cqi)',
-    '--rem': '1rem',
-    fontSize: `calc(${tokenToCssVariable(overrides.labelFontSize ?? style.labelFontSize)} * min(1, tan(atan2(var(--largest), var(--rem)))))`,
+    ...limitedFontSize(overrides.labelFontSize ?? style.labelFontSize),
     fontWeight: overrides.labelFontWeight ?? style.labelFontWeight,
     lineHeight: overrides.labelLineHeight ?? style.labelLineHeight,
     color: overrides.labelColor ?? style[`${state}LabelColor`],
     backgroundColor: overrides.backgroundColor ?? style[`${state}BackgroundColor`],
   });
+}
+
+/**
+ * Returns a font size for the text of a day. The box of a day has a fixed size, so the text grows with the shopper's
+ * font size only up to 150 %, or less in a narrow calendar.
+ */
+function limitedFontSize(fontSize: FontSizeToken) {
+  // This divides one length by another. Older browsers can't do that with `calc(a / b)`.
+  const scale = 'tan(atan2(var(--largest), var(--rem)))';
+  return {
+    '--largest': 'min(24px, 10cqi)',
+    '--rem': '1rem',
+    fontSize: `calc(${tokenToCssVariable(fontSize)} * min(1, ${scale}))`,
+  };
 }
 
 /** Returns the CSS class of the dot that marks a day with an event. */

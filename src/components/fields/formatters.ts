@@ -130,6 +130,7 @@ function createCurrencyFormatter(rule: unknown, report?: Report): Formatter {
   const maxDigits = format.split('#').length - 1;
   const isSeparator = (char: string) => char !== '#' && format.includes(char);
   const digitsIn = (part: string) => [...part].filter((char) => !isSeparator(char) && digitPattern.test(char)).join('');
+  /** The text is filled from the right, so the caret keeps the number of digits after it. */
   const findCaret = (text: string, digitsAfterCaret: number) => {
     let caret = text.length;
     while (caret > 0 && digitsIn(text.slice(caret)).length < digitsAfterCaret) caret--;

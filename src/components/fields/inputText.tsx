@@ -110,6 +110,7 @@ function useInputTextModel(properties: Properties, self: Self<Properties>): Text
     },
     onChecked(isValid) {
       const action = isValid ? onValid : onInvalid;
+      // This action runs after `onChanged` or `onSaved`, which belong to the same event.
       if (action) setTimeout(() => action(undefined, undefined, { isFromForm: true }));
     },
   });

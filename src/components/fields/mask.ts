@@ -17,19 +17,24 @@ export function createShortestFittingMaskFormatter(unsortedMasks: readonly Mask[
   return (now, before) => {
     const oldMask = masks.find((mask) => mask.fitsStartOfFormat(before.text));
     const edit = oldMask ? readEditOfMaskedText(oldMask, now, before) : readUnformattedText(largest, now);
-    const { ahead, added, behind } = edit;
+    const { ahead, behind } = edit;
     const room = Math.max(0, largest.maxTypedLength - ahead.length - behind.length);
-    // Autofill and pasted phone numbers often begin with characters that are already part of the format, such as the
-    // country code.
-    const hasPrefix = added.length > room && added.startsWith(largest.fixedPrefix);
-    const withoutPrefix = hasPrefix ? added.slice(largest.fixedPrefix.length) : added;
-    // If the format has no room for a country code, the first digits are dropped instead of the last.
-    const lastDigits = edit.hasCountryCode ? withoutPrefix.slice(-room) : withoutPrefix;
-    const beforeCaret = ahead + lastDigits.slice(0, room);
+    const beforeCaret = ahead + shortenAddedText(edit, room, largest.fixedPrefix);
     const typedLength = beforeCaret.length + behind.length;
     const shortestMask = masks.find(({ maxTypedLength }) => maxTypedLength >= typedLength) ?? largest;
     return shortestMask.formatWithCaret(beforeCaret, behind);
   };
+}
+
+/** Shortens the text that an edit has added to the characters for which the format has room. */
+function shortenAddedText({ added, hasCountryCode }: MaskedEdit, room: number, fixedPrefix: string): string {
+  if (added.length <= room) return added;
+  // Autofill and pasted phone numbers often begin with characters that are already part of the format, such as the
+  // country code.
+  const withoutPrefix = added.startsWith(fixedPrefix) ? added.slice(fixedPrefix.length) : added;
+  // If the format has no room for a country code, the first digits are dropped instead of the last.
+  const excess = Math.max(0, withoutPrefix.length - room);
+  return hasCountryCode ? withoutPrefix.slice(excess) : withoutPrefix.slice(0, room);
 }
 
 /** An edit of a formatted text, without the fixed characters of the format. */

@@ -52,9 +52,13 @@ export function convertToSearchOrTextArea(parameters: JsonMap, report: Report) {
   return hasSeveralLines ? { type: 'inputTextArea', parameters } : undefined;
 }
 
+/**
+ * Returns the parameters of a "search" component for an "inputText". `onChanged` runs while the shopper types, and also
+ * on Enter.
+ */
 function toSearchParameters(field: ReturnType<typeof InputTextDefinition.read>): JsonMap {
-  const { context, stateObservers, formId, size, enabled, allowEmoji, onSaved, onChanged, ...rest } =
-    InputTextDefinition.write(field) as JsonMap;
+  const parameters = InputTextDefinition.write(field) as JsonMap;
+  const { context, stateObservers, formId, size, enabled, allowEmoji, onSaved, onChanged } = parameters;
   return {
     context,
     stateObservers,
@@ -65,7 +69,7 @@ function toSearchParameters(field: ReturnType<typeof InputTextDefinition.read>):
     onSaved,
     onChanged,
     onSubmitted: onChanged,
-    text: rest.initialValue,
-    hintText: rest.hintText ?? rest.placeHolder,
+    text: parameters.initialValue,
+    hintText: parameters.hintText ?? parameters.placeHolder,
   };
 }

@@ -249,11 +249,13 @@ function SearchPlaces({ options, disabled, onItemSelected, self }: SearchPlacesP
     self.identity && `${self.identity} options`,
   );
   const { searchFeldOptionsWidgetStyle: style } = useStyle(SearchStyle);
+  // Documents have no name for the whole list.
+  const label = options[0]?.semanticLabel ?? options[0]?.label;
   return (
     <div className={`${css.options} ${cssClass({ maxWidth: style.width })}`}>
       <select
         disabled={disabled}
-        aria-label={options[0]?.semanticLabel ?? options[0]?.label}
+        aria-label={label}
         value={selection.current()}
         onChange={({ target }) => {
           selection.set(Number(target.value));

@@ -153,6 +153,7 @@ export class TextFieldModel implements FormField {
     if (text === this.text) return;
     this.text = text;
     this.isTyped = true;
+    // The input and the page's state share one edit, so that both are rolled back if the backend refuses the text.
     const edit = new Edit();
     this.storeInPageState?.(text, edit);
     this.value.set(text, edit);

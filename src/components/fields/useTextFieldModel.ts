@@ -37,23 +37,11 @@ const numericKeyboards: ReadonlySet<KeyboardType> = new Set(['number', 'phone', 
  * error message changes.
  */
 export function useTextFieldModel<P>(self: Self<P>, options: Options<P>): TextFieldModel {
-  const { property, replacement, toRequestValues, inputFormatters, validators, allowEmoji, maxLength, ...rest } =
-    options;
-  const { keyboardType = 'text', obscure: isSecret } = options;
-  const isNumber = numericKeyboards.has(keyboardType);
+  const { property, replacement, toRequestValues, obscure: isSecret } = options;
   const scope = useNodeScope();
-  const report = useDocumentErrorReporter(self);
-  const format = useMemo(
-    () => createTextFormat(inputFormatters, { allowEmoji, maxLength }, reportAt('inputFormatters', report)),
-    [inputFormatters, allowEmoji, maxLength, report],
-  );
-  const validator = useMemo(
-    () => createTextValidator(validators, { isNumber, isSecret }, reportAt('validators', report)),
-    [validators, isNumber, isSecret, report],
-  );
   const readText = (latest: P) => replacement ?? String(latest[property] ?? '');
   const value = useInputWithoutRedraw(self, readText, toRequestValues, { isText: true, isSecret });
-  const rules = { ...rest, format, validator };
+  const rules = { ...options, ...useFormatAndValidator(self, options) };
   const [textField] = useState(() => new TextFieldModel(value, rules));
   const state = scope.states.findOwnOrLatestState(self.context?.id);
   const path = self.statePathOf(property);
@@ -69,4 +57,20 @@ export function useTextFieldModel<P>(self: Self<P>, options: Options<P>): TextFi
   useFormField(textField);
   useSyncExternalStore(textField.subscribe, () => textField.shownError);
   return textField;
+}
+
+/** Creates the format and the validator of a text field from the rules in the document. Invalid rules are reported. */
+function useFormatAndValidator<P>(self: Self<P>, options: Options<P>): Pick<TextRules, 'format' | 'validator'> {
+  const { inputFormatters, validators, allowEmoji, maxLength, keyboardType = 'text', obscure: isSecret } = options;
+  const isNumber = numericKeyboards.has(keyboardType);
+  const report = useDocumentErrorReporter(self);
+  const format = useMemo(
+    () => createTextFormat(inputFormatters, { allowEmoji, maxLength }, reportAt('inputFormatters', report)),
+    [inputFormatters, allowEmoji, maxLength, report],
+  );
+  const validator = useMemo(
+    () => createTextValidator(validators, { isNumber, isSecret }, reportAt('validators', report)),
+    [validators, isNumber, isSecret, report],
+  );
+  return { format, validator };
 }

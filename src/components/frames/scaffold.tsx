@@ -121,11 +121,11 @@ interface BodyProps {
  */
 export function MeasuredBody({ className, knownHeight, onHeight, children }: BodyProps): ReactNode {
   const body = useRef<HTMLDivElement>(null);
-  const reportedHeight = useRef(knownHeight);
+  const lastHeight = useRef(knownHeight);
   const reportHeight = useEffectEvent((height: number) => {
     // While the shopper types, the height only changes because the keyboard is open.
-    if (isTyping() || height === reportedHeight.current) return;
-    reportedHeight.current = height;
+    if (isTyping() || height === lastHeight.current) return;
+    lastHeight.current = height;
     if (height !== knownHeight) onHeight?.(real.format(height));
   });
   useEffect(() => {

@@ -45,9 +45,11 @@ function layOut(node: PageNode, min: XY, max: XY): Box {
     case 'column':
       return layOutLine(parameters, min, max, 1);
   }
+  // All other components only wrap their child.
   return layOut(child, min, max);
 }
 
+/** The margin is outside of the container's width and height, the padding inside. */
 function layOutContainer(node: PageNode, min: XY, max: XY): Box {
   const parameters = node.parameters as unknown as Parameters;
   const { child, width, height, padding = 0, margin = 0, alignment } = parameters;
@@ -92,6 +94,7 @@ function layOutCentered(child: PageNode, min: XY, max: XY): Box {
   return { size, inside: [{ box, at: forBothDirections((axis) => (size[axis] - box.size[axis]) / 2) }] };
 }
 
+/** 0 is the horizontal axis, 1 the vertical one: the indexes of `XY`. */
 type Axis = 0 | 1;
 
 /** Lays out the children of a row (axis 0) or column (axis 1). */
@@ -128,6 +131,7 @@ function layOutChildrenOfLine(children: readonly PageNode[], max: XY, mainAxis: 
   const hasShares = fixedBoxes.size < children.length;
   if (hasShares && (freeSpace <= 0 || freeSpace === unlimited)) throw new Error('There is no free space to share.');
 
+  // Without shares, this is infinite, but then it isn't used either.
   const spacePerShare = freeSpace / sum(children.map(readShare));
   return children.map((child) => {
     const length = spacePerShare * readShare(child);

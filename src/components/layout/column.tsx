@@ -59,9 +59,11 @@ export function renderColumn(properties: ColumnProperties, self: Self): ReactNod
   const canBeGrouped =
     mainAxisAlignment === 'start' && verticalDirection === 'down' && !children.some(isOrWrapsFlexChild);
   const nodes = <NodeList nodes={children} rowsClass={canBeGrouped ? columnClass : undefined} />;
+  // In a column with a limited height, only the children that share the free space have a limited height themselves.
+  const childrenWithHeightLimit = renderWithMappedHeightLimit({ all: 'shares', shares: 'none', none: 'none' }, nodes);
   return (
     <div {...self.root} className={`${columnClass} ${heightClass} ${flexVariablesClass(children)}`}>
-      {renderWithMappedHeightLimit({ all: 'shares', shares: 'none', none: 'none' }, nodes)}
+      {childrenWithHeightLimit}
     </div>
   );
 }

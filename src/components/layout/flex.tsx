@@ -44,19 +44,29 @@ export function flexGrowClass(flex: number): string {
 export function flexVariablesClass(children: readonly NodeDefinition[]): string {
   const flexChildren = children.filter(isOrWrapsFlexChild).map(unwrap);
   if (flexChildren.length === 0) return '';
-  const totalFlex = flexChildren.reduce((sum, child) => sum + readFlex(child), 0);
   const otherChildren = children.filter((child) => !isOrWrapsFlexChild(child));
+  return cssClass({ '--least': minShareWidth(flexChildren, otherChildren), '--flex-unit': flexUnit(flexChildren) });
+}
+
+/**
+ * Returns the minimum width of each child that shares the free space of a row. In a narrow row, the child keeps enough
+ * space for a word, as far as the other children allow it.
+ */
+function minShareWidth(flexChildren: readonly Child[], otherChildren: readonly Child[]): string | undefined {
+  if (!flexChildren.some(hasContent)) return undefined;
   const remainingWidth = ['100%', ...otherChildren.map(minWidthOf)].join(' - ');
-  return cssClass({
-    // In a narrow row, each child that shares the free space keeps enough space for a word, as far as the other
-    // children allow it.
-    '--least': flexChildren.some(hasContent)
-      ? `clamp(1rem, (${remainingWidth}) / ${flexChildren.length}, 5rem)`
-      : undefined,
-    // A "flexible" child can take less space than its share. The shares are scaled so that they add up to 1, because
-    // the browser then leaves the unused space empty, and doesn't give it to the other children.
-    '--flex-unit': flexChildren.some(({ type }) => type === 'flexible') ? String(1 / (totalFlex || 1)) : undefined,
-  });
+  return `clamp(1rem, (${remainingWidth}) / ${flexChildren.length}, 5rem)`;
+}
+
+/**
+ * Returns the factor for the shares of a row or column. A "flexible" child can take less space than its share. The
+ * shares are then scaled so that they add up to 1: this makes the browser leave the unused space empty, instead of
+ * giving it to the other children.
+ */
+function flexUnit(flexChildren: readonly Child[]): string | undefined {
+  if (!flexChildren.some(({ type }) => type === 'flexible')) return undefined;
+  const totalFlex = flexChildren.reduce((sum, child) => sum + readFlex(child), 0);
+  return String(1 / (totalFlex || 1));
 }
 
 /**

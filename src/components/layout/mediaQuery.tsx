@@ -56,7 +56,8 @@ export function LimitedFontScale({
   const surroundingScale = use(FontScaleContext) ?? phoneScale;
   const scale = Math.min(Math.max(surroundingScale, minScale), maxScale);
   useLayoutEffect(() => {
-    if (element.current) scaleFontSizes(element.current, scale / surroundingScale, scale / phoneScale);
+    if (!element.current) return;
+    scaleFontSizes(element.current, { tokenScale: scale / surroundingScale, pixelScale: scale / phoneScale });
   }, [scale, surroundingScale, phoneScale]);
   return (
     <div {...root} ref={element} className={className}>
@@ -76,7 +77,10 @@ const FontScaleContext = createContext<number | undefined>(undefined);
  * component. They are overwritten one by one, multiplied by `tokenScale`. The numbers have the scale of the phone, and
  * `--letters` multiplies them by `pixelScale`.
  */
-function scaleFontSizes(element: HTMLElement, tokenScale: number, pixelScale: number): void {
+function scaleFontSizes(
+  element: HTMLElement,
+  { tokenScale, pixelScale }: { readonly tokenScale: number; readonly pixelScale: number },
+): void {
   element.removeAttribute('style');
   if (tokenScale === 1) return;
   element.style.setProperty('--letters', String(pixelScale));

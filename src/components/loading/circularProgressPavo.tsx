@@ -149,6 +149,7 @@ function Trail({ diameter, properties }: { diameter: number; properties: RingPro
       cy="50%"
       r={diameter / 2}
       className={css.trail}
+      // The style sheet draws one dot for each unit of length.
       pathLength={dotCount + (dotCount % 2)}
       strokeWidth={2 * dotRadius}
     />

@@ -53,17 +53,9 @@ function DropPin({ pin, className, testId }: DropPinProps): ReactNode {
     (overrides?.markerWidth ?? style.markerWidth) / style.markerWidth,
     (overrides?.markerHeight ?? style.markerHeight) / style.markerHeight,
   );
-  // The drop consists of a circle and a triangle below it. The numbers are the proportions of the two images.
-  const circle = style.outerCircleSize * scale;
-  const disc = Math.round(0.63 * circle);
-  const pointerTop = Math.round(0.638 * circle);
   const icon = overrides?.iconName ?? style.iconName;
   const dropClass = cssClass({
-    '--circle': circle,
-    '--disc': disc,
-    '--pointer-left': Math.round(0.03945 * circle),
-    '--pointer-top': pointerTop,
-    '--height': pointerTop + disc,
+    ...dropMeasures(style.outerCircleSize * scale),
     '--shapes': pinMaskImages,
     '--pin': overrides?.pinColor ?? style.pinColor,
     '--inside': overrides?.innerCircleColor ?? style.innerCircleColor,
@@ -80,6 +72,22 @@ function DropPin({ pin, className, testId }: DropPinProps): ReactNode {
       </span>
     </span>
   );
+}
+
+/**
+ * Returns the measures of a drop in pixels. It consists of a circle and a triangle below it. The factors are the
+ * proportions of the images "pin_circle.svg" and "pin_triangle.svg".
+ */
+function dropMeasures(circle: number) {
+  const disc = Math.round(0.63 * circle);
+  const pointerTop = Math.round(0.638 * circle);
+  return {
+    '--circle': circle,
+    '--disc': disc,
+    '--pointer-left': Math.round(0.03945 * circle),
+    '--pointer-top': pointerTop,
+    '--height': pointerTop + disc,
+  };
 }
 
 const pinMaskImages = ['circle', 'triangle']

@@ -39,6 +39,7 @@ export function CollapsingHeader(props: CollapsingHeaderProps): ReactNode {
   const positionClass = `${pinned ? css.pinned : ''} ${floating ? css.floating : ''}`;
   return (
     <div ref={container} className={`${css.container} ${heightsClass}`} data-stretch={props.stretch || undefined}>
+      {/* Two empty elements for the style sheet: the place of a floating header, and the progress of collapsing */}
       {floating && <div className={css.floatingSpace} />}
       {space && <div className={css.invisibleCopy} />}
       <header

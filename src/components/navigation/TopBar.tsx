@@ -34,12 +34,11 @@ interface RowProps extends Props {
 
 /** The content of a top bar: a back or menu button, the logo, the title and the actions. */
 export function TopBar({ bar, self, isTitleWide }: RowProps): ReactNode {
-  const { actions, hideLogo, selectorItems = [], styleOverrides: overrides } = bar;
+  const { actions, hideLogo, styleOverrides: overrides } = bar;
   const style = useStyle(TopNavigationStyle, overrides);
   const { layer } = useNodeScope();
   const canGoBack = useSyncExternalStore(layer.subscribe, layer.depth) > 0;
   const { alignment = canGoBack ? 'center' : 'centerLeft' } = bar;
-  const title = <Title bar={bar} self={self} />;
   const needsSpaceAtStart = hideLogo && canGoBack && alignment !== 'centerLeft';
   // On a first page, the title can begin next to the logo and use all the remaining space.
   const isNextToLogo = !canGoBack && alignment === 'centerLeft';
@@ -50,15 +49,7 @@ export function TopBar({ bar, self, isTitleWide }: RowProps): ReactNode {
       {!hideLogo && !canGoBack && <Logo bar={bar} testId={self.partName('logo')} />}
       {needsSpaceAtStart && <ActionPlaceholder />}
       <div className={`${layout.aligned} ${css.middle} ${cssClass(flexAlignment(alignment))}`}>
-        {selectorItems.length > 0 || bar.selectorContentOverride ? (
-          <Suspense fallback={title}>
-            <Selector bar={bar} testId={self.partName('selector')}>
-              {title}
-            </Selector>
-          </Suspense>
-        ) : (
-          title
-        )}
+        <TitleOrSelector bar={bar} self={self} />
       </div>
       {actions.length > 0 ? (
         <div className={`${css.actions} ${cssClass({ '--spacing': style.actionSpacing })}`}>
@@ -99,6 +90,20 @@ function BackOrMenuButton({ bar, self, canGoBack }: Props & { readonly canGoBack
     >
       <Icon name={style.backButtonIcon} family={style.backButtonIconFontFamily} />
     </Pressable>
+  );
+}
+
+/** The title. If the bar has entries to choose from, a tap on the title opens them. */
+function TitleOrSelector({ bar, self }: Props): ReactNode {
+  const { selectorItems = [], selectorContentOverride } = bar;
+  const title = <Title bar={bar} self={self} />;
+  if (selectorItems.length === 0 && !selectorContentOverride) return title;
+  return (
+    <Suspense fallback={title}>
+      <Selector bar={bar} testId={self.partName('selector')}>
+        {title}
+      </Selector>
+    </Suspense>
   );
 }
 

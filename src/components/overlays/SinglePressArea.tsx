@@ -20,7 +20,7 @@ export function SinglePressArea({ onPress, testId, buttonTestId, children }: Pro
       <div
         className={`${layout.box} ${css.content}`}
         onClickCapture={(event) => {
-          // Taps don't reach the buttons inside the area, but the keyboard does.
+          // `PressArea` handles taps, which never reach the buttons inside. The keyboard can still press these buttons.
           event.stopPropagation();
           onPress?.();
         }}

@@ -40,8 +40,10 @@ export function SwipeToDismiss({ direction, onStart, onEnd, children }: Props): 
       }}
       className={`${css.container} ${css[direction]}`}
       onScroll={({ currentTarget: container }) => {
+        if (isMoving.current) return;
         // A container also scrolls when it is resized. This is no swipe.
-        if (isMoving.current || centerAfterResize(container) || isCentered(container)) return;
+        const wasResized = centerAfterResize(container);
+        if (wasResized || isCentered(container)) return;
         isMoving.current = true;
         onStart?.();
       }}

@@ -199,6 +199,7 @@ function trayClass(props: TrayPanelProps, style: TrayStyle): string {
   // `--headroom` is the height of a message at the top of the screen. A tray only becomes lower if it would overlap the
   // message.
   const toCssHeight = (fraction: number) => `min(100cqh, ${fraction} * (100cqh + var(--headroom, 0px)))`;
+  // Documents expect that the fraction is divided by the maximum: with a maximum of 0.9, 0.45 is half of the screen.
   const requestedHeight =
     screenFraction > 0 ? toCssHeight(Math.min(maxFraction, screenFraction / maxFraction)) : undefined;
   const height = styleOverrides?.height === undefined ? requestedHeight : `${styleOverrides.height}px`;

@@ -214,8 +214,9 @@ function Controls({ view, self, onBack, onReload }: ControlsProps): ReactNode {
 /** Returns an error message if the document uses settings that only work for web pages with the app's own origin. */
 function findUnsupportedSettings(view: View, pageUrl: URL): string | undefined {
   const hasAppOrigin = (url: string | undefined) => !url || parseWebUrl(url)?.origin === location.origin;
-  const unsupported = (['errorUrl', 'successUrl'] as const).filter((key) => !hasAppOrigin(view[key])) as string[];
+  const unsupported: string[] = (['errorUrl', 'successUrl'] as const).filter((key) => !hasAppOrigin(view[key]));
   if (!hasAppOrigin(pageUrl.href)) {
+    // A script with `loop` waits until the shopper comes to a page with the app's origin.
     if (view.jsVanillaEvaluator && !view.jsVanillaEvaluator.loop) unsupported.push('jsVanillaEvaluator');
     if (view.allowedDeepLinks.length > 0) unsupported.push('allowedDeepLinks');
   }

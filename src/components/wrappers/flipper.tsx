@@ -73,17 +73,24 @@ function useFlip(self: Self) {
     isTurning.current = true;
     turned.set(!turned.value);
   }, [turned]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another side is visible after each turn
+  useLayoutEffect(() => {
+    if (card.current) moveFocusToVisibleSide(card.current);
+  }, [isTurned]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the animations are different after each turn
   useLayoutEffect(() => {
-    const visibleSide = card.current?.querySelector(':scope > :not([inert])');
-    const hiddenSide = card.current?.querySelector(':scope > [inert]');
-    // If the shopper has turned the card with the keyboard, the focus moves to the visible side.
-    if (hiddenSide?.contains(document.activeElement))
-      focusElement(visibleSide?.querySelector('button:enabled') ?? visibleSide);
     const animations = card.current?.getAnimations() ?? [];
     void Promise.allSettled(animations.map(({ finished }) => finished)).then(() => {
       isTurning.current = false;
     });
   }, [isTurned]);
   return { card, isTurned, flip };
+}
+
+/** Keeps the focus on the card if the shopper has turned it with the keyboard. The side without `inert` is visible. */
+function moveFocusToVisibleSide(card: HTMLElement): void {
+  const visibleSide = card.querySelector(':scope > :not([inert])');
+  const hiddenSide = card.querySelector(':scope > [inert]');
+  if (hiddenSide?.contains(document.activeElement))
+    focusElement(visibleSide?.querySelector('button:enabled') ?? visibleSide);
 }

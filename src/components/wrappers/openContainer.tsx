@@ -8,7 +8,17 @@ import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, type NodeDefinition, node } from '../../engine/nodes/node';
 import { PageHost } from '../../engine/pages/PageHost';
-import { boolean, fieldCodec, integer, map, real, required, requiredOrNull, text } from '../../records/codecs';
+import {
+  boolean,
+  fieldCodec,
+  integer,
+  map,
+  type Report,
+  real,
+  required,
+  requiredOrNull,
+  text,
+} from '../../records/codecs';
 import { record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import { convertOlder } from '../convertOlder';
@@ -16,13 +26,12 @@ import layout from '../layout/layout.module.css';
 import css from './openContainer.module.css';
 
 /** An action that only sends its request. Its `reactions` and `queue` are ignored. */
-const request = fieldCodec<ActionDefinition>({
-  ...ActionDefinition,
-  read(action, report) {
-    const { type, url, parameters, reactionsFallback, partialUpdatesFallback } = map.read(action);
-    return ActionDefinition.read({ type, url, parameters, reactionsFallback, partialUpdatesFallback }, report);
-  },
-});
+const request = fieldCodec<ActionDefinition>({ ...ActionDefinition, read: readRequestPartOfAction });
+
+function readRequestPartOfAction(action: unknown, report?: Report): ActionDefinition {
+  const { type, url, parameters, reactionsFallback, partialUpdatesFallback } = map.read(action);
+  return ActionDefinition.read({ type, url, parameters, reactionsFallback, partialUpdatesFallback }, report);
+}
 
 const OpenContainerDefinition = record('OpenContainerDefinition', {
   ...header,

@@ -44,6 +44,10 @@ const selectionContext = NodeContext.read({
   contextData: [{ path: selectedWidgetPath, value: '' }],
 });
 
+/**
+ * Returns the `widgetKey` of the selected part, and a function that selects another. All selectable parts of a page
+ * share this state.
+ */
 function useSelection(): [selected: unknown, select: (key: string) => void] {
   const { states } = useNodeScope();
   const [state] = useState(() => states.getOrCreate(selectionContext));
