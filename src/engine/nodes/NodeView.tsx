@@ -68,7 +68,8 @@ function LongList({ nodes, views, rowsClass, columns }: LongListProps): ReactNod
   const [outerGroups] = useState(() => new RowGroups());
   const groupedViews = useMemo(() => {
     const drawGroup = ({ id, rows }: RowGroup, index: number, groups: readonly RowGroup[]) => {
-      // The first group is on the screen when the page opens, and needs no element that lets it rest.
+      // The first group is visible when the page opens, so it doesn't need an element that lets the browser skip its
+      // rendering.
       if (!rowsClass || id === 0) return <Rows key={id} rows={rows} />;
       const grows = !isComplete && index === groups.length - 1;
       return <RestingRows key={id} rows={rows} className={rowsClass} grows={grows} />;

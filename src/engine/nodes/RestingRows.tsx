@@ -26,8 +26,8 @@ export const RestingRows = memo(function RestingRows({ rows, className, grows }:
 });
 
 /**
- * Returns the element itself, or the last row or innermost group in it if it is a group of groups or has no box of its
- * own (`display: contents`).
+ * Returns the element itself. If it only wraps other groups, or has no box of its own (`display: contents`), returns
+ * the last row or innermost group inside it.
  */
 export function findLastInnermostRowGroup(element: Element | null): Element | null {
   if (!element) return null;
@@ -51,7 +51,9 @@ export function subscribeToRestingRows(listener: RestingListener): void {
   listeners.add(listener);
 }
 
-/** How far from the screen rows stop rendering, in screen heights. Images start to load at a shorter distance. */
+/**
+ * Rows stop rendering at this distance from the screen, in screen heights. Images start to load at a shorter distance.
+ */
 const restingDistanceScreens = 2;
 
 /** One observer for each scrolling element. */

@@ -37,7 +37,8 @@ export interface Self<Properties = unknown> {
   readonly identity: string | undefined;
   readonly context: NodeContext | undefined;
   /**
-   * Returns the name of the state entry to which a property is bound. Inputs also write the shopper's entries to it.
+   * Returns the name of the state entry to which a property is bound. Inputs also write what the shopper enters to this
+   * entry.
    */
   statePathOf(property: string): string | undefined;
   /** Returns the properties with the latest values of the state, which may not be drawn yet. */

@@ -9,7 +9,7 @@ import { expandInnerTemplates, type StoredTemplate } from './templates';
 /** The fields that the record of every component has. */
 export type AnyDefinition = RecordOf<RecordType<typeof header>>;
 
-/** Describes a type of page documents: how its properties are read. */
+/** A component type that page documents can use, and how its properties are read. */
 export interface ComponentType {
   readonly definition: RecordType<Fields>;
   /** How to read the property names of older documents. */
@@ -38,7 +38,7 @@ export interface ViewProps {
 export interface DrawnComponent extends ComponentType {
   /** Draws a record that has neither bindings nor actions. */
   readonly StillView: ReactType<ViewProps>;
-  /** Draws a record with bindings or actions, again whenever the state changes. */
+  /** Draws a record with bindings or actions, and draws it again whenever the state changes. */
   readonly LiveView: ReactType<ViewProps>;
 }
 
@@ -105,7 +105,7 @@ export class ComponentRegistry<C extends ComponentType> {
 export interface ComponentWithRecord<C> {
   readonly component: C;
   readonly record: AnyDefinition;
-  /** Those of the parameters that describe a padding around the component. */
+  /** The parameters that describe a padding around the component. */
   readonly padding: JsonMap | undefined;
 }
 

@@ -3,8 +3,8 @@ import { wrongTypeError } from '../../records/errors';
 import { parseJsonOrThrow, toPlainText } from '../../records/values';
 
 /*
- * Conversions between types, for values that a document or the page's state gives in another type than the property
- * has. Each function returns the converted value or throws.
+ * Type conversions, for values whose type in the document or the page's state differs from the type of the property.
+ * Each function returns the converted value or throws.
  */
 
 /** Creates a codec from a function that reads a value. The codec writes values unchanged. */

@@ -25,7 +25,7 @@ export type Offset = RecordOf<typeof Offset>;
  * page's state.
  */
 export const bound = {
-  /** For texts that are shown, URLs and dates. */
+  /** For URLs, dates and all texts that shoppers read. */
   text: bindable(text),
   /** For values that are sent to the backend or compared. An object is converted to its JSON string. */
   name: bindable(createConvertingCodec(toText)),
@@ -54,8 +54,8 @@ export const bound = {
 };
 
 /**
- * A property that accepts a binding but doesn't follow the state. It always has the value that the document gives
- * beside the path.
+ * A property that accepts a binding but ignores changes of the state. It keeps the `value` that the document gives next
+ * to the `reactivePath`.
  */
 export function ignoreBinding<T>(codec: FieldCodec<Bindable<T>>): FieldCodec<T> {
   return fieldCodec<T>({

@@ -3,14 +3,14 @@ import { keyText, memoizeByObject, type NodeDefinition } from './node';
 
 type Nodes = readonly NodeDefinition[];
 
-/** Values by which a node can be recognised, by names such as "nodeId". */
+/** The values that identify a node, by names such as "nodeId". */
 type Marks = ReadonlyMap<string, string>;
 type MarksByIndex = ReadonlyMap<number, Marks>;
 
 /**
- * Finds out which of the previous nodes each new node corresponds to, and returns the previous indexes; undefined for a
- * new node. All nodes must be of one type. A node is recognised by its `nodeId` or `formId`; else by a value that its
- * actions send and that differs in each row, such as "product"; else by its `key`; else by its position.
+ * Matches each node with one of the previous nodes, and returns the previous indexes. A new node has no match and gets
+ * undefined. All nodes must be of one type. They are matched by `nodeId` or `formId`, then by a value that their
+ * actions send and that differs in each row, such as "product", then by `key`, and finally by position.
  */
 export function findPreviousIndexes(previousNodes: Nodes, nodes: Nodes): readonly (number | undefined)[] {
   const matches = new NodeMatches();
@@ -22,7 +22,7 @@ export function findPreviousIndexes(previousNodes: Nodes, nodes: Nodes): readonl
 }
 
 class NodeMatches {
-  /** The previous index of each new node, by the node's index. */
+  /** Maps the index of a node to its previous index. */
   readonly previousIndexByIndex = new Map<number, number>();
   readonly usedPreviousIndexes = new Set<number>();
 
@@ -65,8 +65,8 @@ function matchRemainingByPosition(
 ): void {
   const removed = [...previousMarks].filter(([index]) => !matches.usedPreviousIndexes.has(index));
   const added = [...marks].filter(([index]) => !matches.previousIndexByIndex.has(index));
-  // A single node on both sides is most likely the same one, even if its key contains a new total: "pay_27" and
-  // "pay_31".
+  // If exactly one node was removed and one was added, they are most likely the same node, even if its key contains a
+  // new total: "pay_27" and "pay_31".
   const ignoresNumbers = removed.length === 1 && added.length === 1;
   const readName = (marks: Marks) => marks.get(distinguishingName) ?? readOwnName(marks, ignoresNumbers);
   const removedByName = groupBy(removed, ([, marks]) => readName(marks));
@@ -166,7 +166,7 @@ function areListPositions(indexByValue: ReadonlyMap<string, number>): boolean {
   return offsets.every((offset) => offset === offsets[0]);
 }
 
-/** Returns the indexes of the nodes that have a unique value under this name, by these values. */
+/** Maps each value that only one node has under this name to the index of that node. */
 function findIndexesOfUniqueValues(marksByIndex: MarksByIndex, name: string): ReadonlyMap<string, number> {
   const nodesByValue = groupBy(marksByIndex, ([, marks]) => marks.get(name) ?? '');
   const indexByValue = new Map<string, number>();

@@ -87,7 +87,7 @@ export interface NodeScope {
    * alert. `end` stops that.
    */
   adoptNodes(body: readonly unknown[]): { readonly content: ShownPage['content']; end(): void };
-  /** Opens a page over this one. The page's document is part of this page's document. */
+  /** Opens a page over this one. The document of the new page is a part of this page's document. */
   openPage(document: JsonMap, overlay: OpenedPage): void;
   report(problem: Problem): void;
 }

@@ -13,12 +13,13 @@ export interface OlderFieldRule {
   /** Converts the older value to today's format. Undefined means that there is no value. */
   readonly as?: (value: never, report: Report) => unknown;
   /**
-   * Pairs of an older key and a new value. The first key that is given, or true if it is a boolean, decides the value.
+   * Pairs of an older key and a new value. The first pair whose key is given sets the value. A boolean key only counts
+   * if it is true.
    */
   readonly first?: readonly (readonly [key: string, value: unknown])[];
-  /** Older boolean keys. The value is the list of those that are true. */
+  /** The older boolean keys that this field replaces. The new value is a list of the keys that are true. */
   readonly each?: readonly string[];
-  /** The value if neither version gives one. */
+  /** The value if the document has neither the current nor the older property. */
   readonly else?: unknown;
   /** Whether the older value is used even if the document also gives the current one. */
   readonly wins?: boolean;

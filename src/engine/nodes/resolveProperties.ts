@@ -44,8 +44,8 @@ export type Resolved<V> =
             : V;
 
 /**
- * The React props of a component that other components also use: the properties of its record, all optional. `Own` adds
- * or replaces props that documents can't express.
+ * The React props of a component that can also be used from code: all properties of its record, as optional props.
+ * `Own` adds props that documents can't express, or replaces existing ones.
  */
 export type Props<R, Own = object> = Omit<Given<Omit<Resolved<RecordOf<R>>, keyof typeof header>>, keyof Own> &
   Own & { readonly testId?: string | undefined };
@@ -143,8 +143,8 @@ function resolveFields(
 }
 
 /**
- * Resolves a value. If that fails, the error is reported and only this value is omitted. For a required field the error
- * is thrown on, so that the whole record around the field is omitted.
+ * Resolves a value. If that fails, reports the error and omits only this value. If the field is required, throws the
+ * error instead, so that the whole record around the field is omitted.
  */
 function resolveOrOmit(
   value: unknown,

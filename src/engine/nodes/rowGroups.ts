@@ -17,7 +17,10 @@ export class RowGroups {
   private groups: readonly RowGroup[] = [];
   private createdCount = 0;
 
-  /** In a grid, `columns` rows stand side by side on a line, and each group consists of whole lines. */
+  /**
+   * `columns` is the number of rows that stand side by side in a grid. Each group then consists of whole lines of the
+   * grid.
+   */
   divideIntoStableGroups(rows: readonly ReactElement[], columns = 1): readonly RowGroup[] {
     const newGroupSize = linesPerGroup * columns;
     const preferredIds = this.findPreferredGroupIds(rows, 2 * newGroupSize);

@@ -13,8 +13,9 @@ export function findScrollerOfListNode(node: Element): HTMLElement | null {
   const first = findScrollParent(node);
   for (let box = first; box; box = findScrollParent(box)) {
     if (box === node.parentElement && box.scrollWidth > box.clientWidth) return box;
-    // A tab panel could scroll, but is as high as its content, so the page scrolls instead. Only closed panels, which
-    // have `contain: size`, may be lower than their content: they are as high as the open one.
+    // Tab panels are skipped. They are scrollable but as high as their content, so the page scrolls instead. Only a
+    // closed panel can be lower than its content, because it is as high as the open one. Closed panels have `contain:
+    // size`.
     if (box.scrollHeight > box.clientHeight && getComputedStyle(box).contain !== 'size') return box;
   }
   return first;

@@ -66,7 +66,7 @@ const maxObjectsPerTemplate = 100_000;
 
 /** The copies that were created for a node with a template. */
 const copiesByNode = new WeakMap<NodeDefinition, readonly JsonMap[]>();
-/** The template copy that contains a set of variables, by these variables. */
+/** Maps the variables of a template inside another template to the copy of the outer template that contains them. */
 const outerUses = new WeakMap<JsonMap, TemplateUse>();
 
 /**
@@ -139,7 +139,8 @@ export function changeTemplateCopies<N extends JsonMap | NodeDefinition>(
 /** Whether the text is a value anywhere in the document or in the templates that the document uses. */
 export function containsText(stored: readonly StoredTemplate[], document: unknown, text: string): boolean {
   const hasParts = typeof document === 'object' && document !== null;
-  // Arrays and objects are only converted to text if the text that is searched for looks like one.
+  // Arrays and objects are converted to text only if the wanted text looks like an array or object, because the
+  // conversion is slow.
   if ((!hasParts || /^[[{]/.test(text)) && toPlainText(document) === text) return true;
   if (!hasParts) return false;
   const copies = isMap(document) && isMap(document.template) ? expandTemplateOrEmpty(stored, document) : [];
@@ -151,7 +152,9 @@ function definitionOf(documentOrNode: JsonMap | NodeDefinition): NodeDefinition 
   return isNode ? (documentOrNode as NodeDefinition) : node.read(documentOrNode);
 }
 
-/** Replaces all templates inside the parameters of a node with "enableTemplates". */
+/**
+ * Replaces all templates inside the parameters of a node by their copies. Only nodes with `enableTemplates` need this.
+ */
 export function expandInnerTemplates(stored: readonly StoredTemplate[], parameters: JsonMap): JsonMap {
   const copies = expandItem(stored, parameters);
   if (copies) return copies[0] ?? {};
@@ -241,7 +244,10 @@ function fillVariable(map: JsonMap, { variables }: TemplateUse): unknown {
   return isBound ? { ...rest, value } : value;
 }
 
-/** Replaces an object with "templateConditionName" by the variant that the conditions choose. */
+/**
+ * If an object has a `templateConditionName`, returns the variant that the conditions select for it. Otherwise returns
+ * the object.
+ */
 function chooseVariant(map: JsonMap, { conditions }: TemplateUse): unknown {
   const name = map.templateConditionName;
   if (typeof name !== 'string' || !Object.hasOwn(conditions, name)) return map;

@@ -6,8 +6,8 @@ import { findScrollerOfListNode } from './scroller';
 export const nodesPerScreen = 32;
 
 /**
- * How many screens ahead of the scroll position the nodes of long lists are drawn. The default is 5; `Infinity` draws
- * all nodes at once.
+ * Long lists draw their nodes this many screens ahead of the scroll position. The default is 5. `Infinity` draws all
+ * nodes at once.
  */
 export const ScreensAhead = createContext<number | undefined>(undefined);
 

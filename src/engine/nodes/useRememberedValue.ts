@@ -8,8 +8,8 @@ interface Options<T> {
   /** Whether the shopper has changed the value. Only changed values are remembered. */
   readonly isTouched?: (value: T) => boolean;
   /**
-   * Names of the properties that set the value. A component without an identity is recognised by all its other
-   * properties, which say what the value is for. Without this option, such a component isn't remembered.
+   * The names of the properties that set the value. A component without an identity is recognised by all its properties
+   * except these. Without this option, such a component isn't remembered.
    */
   readonly givenBy?: () => readonly string[];
 }
@@ -26,8 +26,8 @@ export function useRememberedValue<T>(
   { isTouched = (value) => value !== create(), givenBy }: Options<T> = {},
 ): RememberedValue<T> {
   const { memory } = useNodeScope();
-  // Values of unmounted components, by the components' names. If several components have the same name, the first value
-  // that was left is the first to be found again.
+  // The values of unmounted components, by component name. Several components with the same name get their values back
+  // in the order in which the values were stored.
   const valuesByName = memory.getOrCreate(kind, () => new Map<string, readonly T[]>());
   const findValues = () => (valuesByName.size > 0 && valuesByName.get(findComponentName(self, givenBy))) || [];
   const [valueAtFirstRender] = useState(() => findValues()[0]);
@@ -37,8 +37,9 @@ export function useRememberedValue<T>(
   const takeValue = useEffectEvent(() => {
     const [found, ...others] = findValues();
     if (found !== undefined) valuesByName.set(findComponentName(self, givenBy), others);
-    // If the component has moved within one render, its value was left only after the first render had looked for it.
-    // If another component with the same name was mounted first, it has taken the value, and this one needs a new one.
+    // If the component has moved within one render, its old instance stored the value only after the new one was
+    // rendered, so the value is searched for again here. If another component with the same name has taken the value in
+    // the meantime, this component gets a new one.
     const wasTakenByOther = found === undefined && valueAtFirstRender !== undefined;
     const value = found ?? (wasTakenByOther ? create() : remembered.value);
     if (value !== remembered.value) remembered.set(value);

@@ -22,8 +22,8 @@ export interface InputSetByUser<D = Edit> extends SetByUser<D>, InputPlace {
 }
 
 /**
- * The amounts that the shopper has chosen in a component's quantity pickers, in order. Null if the shopper has chosen
- * none, or the backend has already saved it.
+ * The amounts that the shopper has chosen in a component's quantity pickers, in the order of the pickers. An amount is
+ * null if the shopper hasn't chosen it, or if the backend has already saved it.
  */
 export interface AmountsSetByUser extends InputPlace {
   readonly value: readonly (number | null)[];

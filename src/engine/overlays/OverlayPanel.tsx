@@ -68,8 +68,8 @@ export function OverlayPanel(props: OverlayPanelProps): ReactNode {
 }
 
 /**
- * Keys that scroll. After such a key, the box around the panel doesn't scroll: at the end of the content, the key would
- * push the panel out of the screen.
+ * Keys that scroll. After such a key, the box around the panel is locked. Otherwise the key would scroll the panel
+ * itself off the screen once the content has reached its end.
  */
 const scrollKeys = /^(Arrow|Page|Home|End| )/;
 

@@ -120,8 +120,8 @@ function findReplacement({ element, childIndex }: Ancestor): Element {
 }
 
 /**
- * Returns the last enabled button. After "Add" was replaced by "−" and "+", that is "+", which continues what the
- * shopper has begun. Text fields are left out, because focusing them would open the keyboard.
+ * Returns the last enabled button. If "Add" was replaced by "−" and "+", the last button is "+", so the shopper can go
+ * on adding. Text fields are left out, because focusing them would open the keyboard.
  */
 function findLastButton(part: Element | undefined): HTMLElement | undefined {
   if (part?.matches('button')) return part as HTMLElement;

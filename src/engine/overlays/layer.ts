@@ -10,7 +10,7 @@ export interface Overlay {
   view(layer: Layer): ReactNode;
   /** Whether everything below the overlay is inert. */
   readonly modal?: boolean | undefined;
-  /** Whether the overlay covers the whole screen, like a page. Then messages appear where they do on pages. */
+  /** Whether the overlay covers the whole screen. If so, messages appear in the same place as on a page. */
   readonly fillsScreen?: boolean | undefined;
   /** Whether the back button skips the overlay. Tooltips do this, as they close by themselves. */
   readonly isIgnoredByBackButton?: boolean | undefined;
@@ -29,7 +29,7 @@ export interface Overlay {
 export interface OpenOverlay extends Omit<Overlay, 'view' | 'onOpen'> {
   readonly id: string;
   readonly view: ReactNode;
-  /** What led to the opening: a tap of the shopper, or a chain of automatic actions. */
+  /** What opened this overlay: a tap by the shopper, or a chain of automatic actions. */
   readonly chain: CauseChain;
 }
 

@@ -14,8 +14,8 @@ import type { Layer, Overlay } from './layer';
 
 interface OverlayControl {
   /**
-   * Opens the overlay, unless it is open. If `content` needs components whose code isn't loaded yet, the overlay opens
-   * after that, and the result is a promise that resolves then.
+   * Opens the overlay, unless it is already open. If `content` needs components whose code isn't loaded yet, returns a
+   * promise, and the overlay opens when the code has been loaded.
    */
   open(options?: Omit<Overlay, 'id' | 'view' | 'onClose'>, content?: unknown): unknown;
   /** Draws `content` in the overlay. Returns undefined while the overlay is closed. */
@@ -99,7 +99,7 @@ class OverlayState {
   wasMountedAgain = false;
   isMounted = false;
   private opened: OpenedOverlay | undefined;
-  /** The layer of the latest opening. Each opening has its own. */
+  /** The layer that was created when the overlay last opened. The overlay gets a new layer each time. */
   private latestLayer: Layer | undefined;
   private view: ReactNode;
   /** Restores scroll positions and focus after the content was mounted again. */
@@ -121,8 +121,8 @@ class OverlayState {
   }
 
   /**
-   * Returns the element that contains the overlay. If the overlay opens again before its closing transition has ended,
-   * that is the previous element.
+   * Returns the element that contains the overlay. Uses the previous element again if the overlay reopens before its
+   * closing transition has ended.
    */
   createOrReuseViewFor(layer: Layer): ReactNode {
     this.wasMountedAgain = false;

@@ -16,7 +16,10 @@ const spinner = NodeDefinition.read({ type: 'loadingSpinner' });
  */
 export function EndOfPage({ page, onNear }: { page: PageScaffold; onNear: ShownPage['loadMore'] }): ReactNode {
   const element = useRef<HTMLDivElement>(null);
-  /** The request for the next part, until its response has been added. If it will be repeated, this stays set, too. */
+  /**
+   * The request for the next part. Undefined when the response has been added to the page, but kept if the request will
+   * be repeated.
+   */
   const [request, setRequest] = useState<Promise<boolean>>();
   const [retryCount, retry] = useReducer((count: number) => count + 1, 0);
   /** The largest distance from the top that the element has had so far, in pixels. */

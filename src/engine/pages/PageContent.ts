@@ -55,7 +55,7 @@ export class PageContent {
   private shownAt = 0;
   /** Whether further parts were appended to the page while the shopper scrolled down. */
   hasGrown = false;
-  /** The request or edit that has brought the document on the screen. */
+  /** The request or edit that produced the document on the screen. */
   private drawnSource: Source | undefined;
   private readonly replacements = new Map<string, Replacement>();
   private readonly listeners = new Listeners();
@@ -138,9 +138,10 @@ export class PageContent {
   }
 
   /**
-   * Whether a document is news although it equals the latest one. That is so if the backend has changed since it wrote
-   * the first one. Example: "Add" has replaced a node with "1 in the cart", and the shopper has emptied the cart on
-   * another page. The same document must now remove "1 in the cart". A response to a later search is news, too.
+   * Whether a document must be drawn again although it equals the latest one, because the backend's data has changed
+   * since it first sent this document. Example: "Add" has replaced a node with "1 in the cart", and the shopper has
+   * then emptied the cart on another page. The same document must now remove "1 in the cart". The response to a later
+   * search must be drawn again, too.
    */
   private mustDrawSameDocumentAgain(source: RoundTrip | undefined): boolean {
     if (!this.firstSource) return true;
@@ -153,7 +154,8 @@ export class PageContent {
     // If the stored page of the last visit is still right, its nodes are used again, so that nothing is drawn twice.
     const isRemembered = remembered !== undefined && deepEqual(this.rememberedDocument, document);
     const page = isRemembered ? remembered : this.readPageAndReport(document);
-    // The document already contains replacements that it reflects. Newer ones are applied to it again below.
+    // The new document already includes the replacements that the backend had made before, so they are forgotten. Newer
+    // replacements are applied again below.
     for (const [id, other] of this.replacements)
       if (source?.reflects(other.source) && !this.isKeptWithInput(other, document)) this.replacements.delete(id);
     const change: Change = {
@@ -201,7 +203,8 @@ export class PageContent {
       this.setSourceOfAllParts(document, source);
       const { version } = this.latestContent;
       const append = (page: PageScaffold) => copyWith(page, { body: [...page.body, ...body], loadMore, updatePageUrl });
-      // The screen may still show the previous page while the code for this one loads. That page must not get the part.
+      // While the code for this page loads, the screen may still show the previous page. The new nodes must not be
+      // appended to the previous page.
       const apply = changePage((page, versionOfPage) => (versionOfPage === version ? append(page) : page));
       this.applyChanges([{ apply, source }], document);
     });
@@ -212,8 +215,8 @@ export class PageContent {
    * itself, or together with a node around it.
    */
   sourcesOfPageOrNodes(replacements?: readonly NodeReplacement[]): readonly (Source | undefined)[] {
-    // When an equal document arrives again, the nodes aren't drawn again. So the page is as new as its latest request,
-    // but a node that was never replaced is as new as the first request.
+    // If the backend sends an equal document again, its nodes aren't redrawn. The page as a whole then comes from the
+    // latest request, but a node that was never replaced still comes from the first one.
     if (!replacements) return [this.latestSource];
     return replacements.map(({ targetNodeId }) => this.findSourceOfNode(targetNodeId));
   }
@@ -261,8 +264,8 @@ export class PageContent {
   }
 
   /**
-   * Replaces nodes after a request has failed. From then on the nodes count as never replaced. Otherwise they would
-   * also replace those of a page that was requested earlier and arrives later.
+   * Restores nodes after a request has failed, and forgets that they were ever replaced. Otherwise the restored nodes
+   * would also overwrite the nodes of a page that was requested earlier but arrives later.
    */
   rollBackNodes(replacements: readonly NodeReplacement[], source: RoundTrip): void {
     this.replaceNodes(replacements, source);
@@ -313,8 +316,8 @@ export class PageContent {
   }
 
   /**
-   * Returns the replacements to repeat after a node was replaced, because the new node contains older versions of them:
-   * those that are newer than `source`, and later ones inside these.
+   * Returns the replacements to apply again after a node was replaced, because the new node contains outdated versions
+   * of them: all replacements that are newer than `source`, and any later replacements inside those.
    */
   private replacementsNewerThan(source: Source): readonly Replacement[] {
     const { templates } = this.scope;
@@ -331,7 +334,10 @@ export class PageContent {
     this.applyChanges([{ apply: (content) => ({ ...content, ...values }) }], document);
   }
 
-  /** Applies the changes. `document` is what the first of them brings, whose components may have to be loaded. */
+  /**
+   * Applies the changes, and draws them when the components in `document` are loaded. `document` is the page or the
+   * node that the first change shows.
+   */
   private applyChanges([first, ...others]: readonly [Change, ...Change[]], document?: JsonMap): void {
     const changed = first.apply(this.latestContent);
     if (changed === this.latestContent) return;
@@ -357,7 +363,7 @@ export class PageContent {
     this.scope.timeline.drawWithSource(source, this.drawnSource, () => this.listeners.notify());
   }
 
-  /** When the code for a document is loaded, changes before this document are no longer waited for. */
+  /** Once the code for a document is loaded, stops waiting for the changes that were made before this document. */
   private skipChangesBeforeReadyDocument(): void {
     const index = this.changes.findLastIndex((change) => change.broughtDocument && isReady(change));
     const documentChange = this.changes[index];

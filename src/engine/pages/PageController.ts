@@ -35,8 +35,8 @@ export interface PageOptions
   readonly path: string;
   readonly parameters: Readonly<Record<string, string>>;
   /**
-   * The page that has opened this one as a part of itself, such as the details of a product in a list. This page has no
-   * URL of its own, so it can't be reloaded alone.
+   * The page that contains this one, if this page is only a part of another, such as the details of a product in a
+   * list. Such a page has no URL of its own, so it can't be reloaded alone.
    */
   readonly openedBy?: PageController | undefined;
   /** The document that the page showed on the last visit. It is shown until the page arrives. */
@@ -63,7 +63,7 @@ const placeholderDelayMs = 150;
  */
 export class PageController implements Caller {
   readonly content: PageContent;
-  /** What the nodes of the page can use. */
+  /** The data and functions that the components of the page can use. */
   readonly scope: NodeScope;
   readonly engine: StateEngine;
   readonly loads: PageLoads;
@@ -78,8 +78,8 @@ export class PageController implements Caller {
   private readonly answers: PageAnswers;
   private readonly staleOrderGuards = new WeakMap<QueueEntry, StaleOrderGuard>();
   /**
-   * What the shopper had set when the page was closed, and what the backend has not confirmed yet. If the shopper opens
-   * the page again, the new page takes over these values.
+   * The values that the shopper had set but the backend hadn't confirmed when the page closed. If the shopper opens the
+   * page again, the new page takes them over.
    */
   private pendingWhenLeft: UserInput | undefined;
 
@@ -179,8 +179,8 @@ export class PageController implements Caller {
   }
 
   /**
-   * Sends all changes that still wait, and keeps what the backend hasn't confirmed for the next visit. If this page
-   * never arrived, it passes on what it has taken over from an earlier visit.
+   * Sends all changes that are still waiting. Keeps the input that the backend hasn't confirmed, so that the next visit
+   * can show it. If this page never loaded, keeps the input that it took over from an earlier visit.
    */
   sendChangesAndKeepPendingInput(): void {
     this.outbox.markLeftAndSendAll();
@@ -201,7 +201,7 @@ export class PageController implements Caller {
   handlePageOrAppEvent(event: PageOrAppEvent): void {
     // In the background the phone may end the app at any time, so text fields send what was typed.
     if (event === 'onAppPaused') this.outbox.leaveListeners.notify();
-    // When the shopper returns, lost changes are sent before the page asks for news.
+    // When the shopper returns to the app, lost changes are sent before the actions below update the page.
     if (event === 'onAppPaused' || event === 'onAppResumed') this.outbox.sendLostAndPostponedChanges();
     // If an action that updates the page on return gets lost, the whole page is reloaded instead.
     const isBack = event === 'onAppResumed' || event === 'onPageResumed';
@@ -221,12 +221,12 @@ export class PageController implements Caller {
     const { inputs = [], entries = [] } = callers.findLast(this.isSamePage)?.pendingWhenLeft ?? {};
     const isPending = ({ edit }: { readonly edit: Edit }) => edit.isPending;
     const pending = { inputs: inputs.filter(isPending), entries: entries.filter(isPending) };
-    // The closed page no longer holds these values, only this one.
+    // The closed page no longer holds these values. From now on only this page does.
     for (const { edit } of [...pending.inputs, ...pending.entries]) edit.holders.clear();
     return pending;
   }
 
-  /** Whether it is this page, or the same page during an earlier visit. */
+  /** Whether `page` is this page, or an earlier visit to it. */
   private readonly isSamePage = (page: unknown): page is PageController => {
     const { path, parameters } = this.options;
     return (
@@ -235,7 +235,8 @@ export class PageController implements Caller {
   };
 
   /**
-   * Call this just before a document is drawn. What actions have added to requests belongs to the document before it.
+   * Call this just before a document is drawn. Removes the values that actions of the previous document have added to
+   * requests.
    */
   private resetValues(isSameDocument: boolean, wasRemembered: boolean): void {
     const { inputValues, states } = this.scope;
@@ -245,8 +246,8 @@ export class PageController implements Caller {
   }
 
   /**
-   * The page to reload instead of this one. Pages that a part of another page has opened have no URL, so that page is
-   * reloaded.
+   * The page to reload in place of this one. A page that was opened from a part of another page has no URL of its own,
+   * so the page that contains this part is reloaded.
    */
   private get nearestPageWithUrl(): PageController {
     return this.options.openedBy?.nearestPageWithUrl ?? this;
@@ -303,7 +304,8 @@ export class PageController implements Caller {
   };
 
   /**
-   * Loads the next part of the page. Resolves with the response, with true if the same part will be requested again.
+   * Loads the next part of the page. Resolves when the response has arrived, to true if the same part will be requested
+   * again.
    */
   readonly loadMore = async (retry: () => void): Promise<boolean> => {
     const { latestPage } = this.content;
@@ -353,7 +355,8 @@ export class PageController implements Caller {
     const isPage = (page?: Caller) => page === this || (call.role === 'order' && this.isSamePage(page));
     const latest = this.options.queue.findLatestCallToSameUrl(call, isPage);
     if (!latest?.edit) return undefined;
-    // A new document needs its content, even if the one before it has just requested the same.
+    // If a new document requests its own content, the request is always sent, even if the previous document has just
+    // sent the same one.
     if (!roles[latest.role].changeBy && !this.content.happenedOnCurrentPage(latest.edit)) return undefined;
     // The button on a new page is another object. It counts as the same button if the document gives it the same key.
     const isOnOtherPage = latest.page !== this.options.id || latest.layer !== call.layer;

@@ -76,7 +76,10 @@ function limitHeight(bar: HTMLElement | null): (() => void) | undefined {
   return observeSize([bar], () => requestAnimationFrame(update));
 }
 
-/** Returns the menu of this frame, or else that of the frame around it. `opener` is for the button that opens it. */
+/**
+ * Returns this frame's menu, or the menu of the frame around it if this frame has none. `opener` is a ref for the
+ * button that opens the menu.
+ */
 function useMenu(drawer: NodeDefinition | undefined) {
   const outerMenu = use(MenuContext);
   const opener = useRef<HTMLButtonElement>(null);

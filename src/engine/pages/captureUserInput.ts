@@ -17,7 +17,7 @@ interface Input {
   readonly holder: ValueHolder;
   readonly valueSetByUser: Omit<InputSetByUser, keyof InputPlace> | undefined;
   /**
-   * Whether the document gives the input a parameter name of its own. Then every request of the page contains its
+   * Whether the document gives the input its own parameter name. If so, every request of the page contains the input's
    * value.
    */
   readonly hasOwnParameterName: boolean;
@@ -29,12 +29,13 @@ type AmountPickers = { readonly pickers: readonly { readonly amount: { readonly 
 type Page = Pick<NodeScope, 'memory' | 'states' | 'inputValues'>;
 
 /**
- * Returns what the shopper has set on a page, to restore it after they have signed in again. Values whose own request
- * is pending or has failed are left out, unless later requests contain them anyway: nothing would send them again.
+ * Returns the shopper's input on a page, so that it can be restored after they have signed in again. Leaves out values
+ * whose own request is pending or has failed, because nothing would send them again. They are only kept if all later
+ * requests contain them anyway.
  */
 export function captureUserInput(page: Page): SerializedUserInput {
   const { memory, states } = page;
-  // If the page never arrived, it passes on what it has taken over from the page before it.
+  // If this page never loaded, its input is what it took over from the previous page.
   if (memory.restoredInput && memory.isEmpty && states.unsharedStates.length === 0)
     return serializeUserInput(memory.restoredInput);
   const canBeRestored = (edit: Edit, input?: Input) =>
@@ -44,9 +45,8 @@ export function captureUserInput(page: Page): SerializedUserInput {
 
 /**
  * Returns what the shopper has set on a page and the backend hasn't confirmed yet. The next page with the same URL
- * shows these values.
- *
- * A control in a tray may have the same name as a control on the page. Then both get the latest of their values.
+ * shows these values. A control in a tray may have the same name as a control on the page. Then only the later of their
+ * values is returned, and a value from the tray is also returned for the page.
  */
 export function findPendingUserInput(page: Page): UserInput {
   const { inputs, entries } = collectUserInput(page, ({ isPending }) => isPending);
@@ -80,8 +80,8 @@ function collectUserInput(page: Page, isWanted: (edit: Edit, input?: Input) => b
     // response, which the next page will never get.
     .filter(({ edit }) => isWanted(edit) && (isSetByInput(edit) || !(edit.hasOwnCall || edit.isSearch)));
   const amounts = findAmounts(memory);
-  // Entries that an amount has set can't be told from those that a button has set. They are left out, because restoring
-  // the amount sets them again.
+  // It is unknown whether an amount or a button has set an entry. If there are amounts, all such entries are left out:
+  // restoring the amounts sets theirs again.
   const lost = entries.filter(({ edit, value }) => isSecret(value) || (amounts.length > 0 && !isSetByInput(edit)));
 
   const holders = new Set<ValueHolder>([...inputs.map(({ holder }) => holder), ...states.unsharedStates]);

@@ -17,7 +17,7 @@ export function hideNumbers(screen: Element): () => void {
     CSS.highlights.set('hidden-number', hidden);
   };
   hide();
-  // Long pages draw further nodes while they are visible.
+  // A long page draws more nodes after it has appeared. Their numbers must be hidden, too.
   const growth = new MutationObserver(hide);
   growth.observe(screen, { childList: true, subtree: true });
   return () => {

@@ -8,7 +8,7 @@ interface Menu {
 }
 
 /**
- * Top bars show a button that opens the drawer. Many phones use a swipe from the edge for going back, so that it can't
- * open the drawer.
+ * The menu that the button in the top bar opens. A swipe from the edge can't always open it, because many phones use
+ * this swipe for going back.
  */
 export const MenuContext = createContext<Menu | undefined>(undefined);

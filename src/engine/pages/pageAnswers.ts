@@ -32,7 +32,7 @@ export interface AnswerOptions extends Pick<NodeScope, 'components' | 'report'> 
   showAlert(alert: string, scope: NodeScope): void;
 }
 
-/** The page that has sent the requests. */
+/** The page whose requests are answered. */
 interface AnsweredPage {
   readonly scope: NodeScope;
   readonly content: PageContent;
@@ -53,7 +53,7 @@ interface AnsweredPage {
 /** After this many responses without a page an error page is shown, even if the backend asks to try once more. */
 const maxEmptyAnswers = 3;
 
-/** Applies the responses to a page's requests. Where something newer has already changed the page, that stays. */
+/** Applies the responses to a page's requests, without overwriting newer changes of the page. */
 export class PageAnswers {
   /** The key under which the response with the current page is cached. */
   cacheKey: string | undefined;
@@ -65,7 +65,8 @@ export class PageAnswers {
   ) {}
 
   /**
-   * Applies a response. Resolves when the screen shows the result and everything else that it asks for has been done.
+   * Applies a response. Resolves when its result is on the screen and everything else that the response asks for is
+   * done.
    */
   async handleAnswer(entry: QueueEntry): Promise<void> {
     const { page } = this;
@@ -76,10 +77,11 @@ export class PageAnswers {
     // The call stays in the queue until its result is drawn. Until then the shopper sees the old button, and a second
     // tap on it must not send another order.
     await page.content.waitUntilDrawn(roundTrip);
-    // A state may contain a new price beside a total that was calculated with the old one. A reload brings both.
+    // A state may contain a new price next to a total that was calculated from the old price. A reload makes them
+    // match.
     if (page.isUpToDate && page.scope.states.unsharedStates.some(({ mixesOldAndNewValues }) => mixesOldAndNewValues))
       page.reloadQuietly();
-    // A tap within the reaction time belongs to the first order: the shopper can't have read its result yet.
+    // The shopper needs a moment to read the result. Until then, another tap counts as part of the same order.
     const hasNews = answer.outcome !== 'done' || answer.message || answer.overlayMessage;
     if (call.role === 'order' && hasNews) await delay(reactionTimeMs);
   }
@@ -122,8 +124,8 @@ export class PageAnswers {
   /** Returns the parts of a response that the page can use. */
   private omitUnusableParts(answer: ActionResult, { call, hasNewerSearch }: QueueEntry): ActionResult {
     const { render, partialUpdates, outcome } = answer;
-    // If the shopper has searched for something else since, or if the page repeats a search by itself, the nodes are
-    // wanted, but a message would be confusing.
+    // If the shopper has searched for something else since, or if the page repeats a search by itself, only the nodes
+    // of the response are used. Its message would confuse the shopper.
     const needsOnlyNodes = (hasNewerSearch || call.isRefetch) && outcome === 'done';
     const result = needsOnlyNodes ? { ...emptyResult, render, partialUpdates } : answer;
     return {
@@ -167,7 +169,7 @@ export class PageAnswers {
     this.cacheKey = cacheKey;
     // The shopper has changed something on another page while this one was loading.
     if (page.missesUserChanges) page.reloadQuietly();
-    // A stored page or an error page only stands in, so even an older response may replace it.
+    // A stored page or an error page is only temporary, so even an older response may replace it.
     const standsIn = offline || (outcome !== 'done' && !roles[call.role].changeBy);
     page.content.showUnlessRepeated(document, standsIn ? undefined : roundTrip);
   }
@@ -193,8 +195,8 @@ export class PageAnswers {
    * longer opens a page.
    */
   private applyResultAfterClosing(result: ActionResult, call: ActionCall): Promise<void> {
-    // Timed actions end with the page. If a response contains nothing else, such as that for an ended session, the app
-    // reports a plain failure.
+    // Timed actions stop when the page closes, so they are removed from the response. If nothing else is left, as after
+    // the end of a session, the app reports a general failure.
     if (roles[call.role].changeBy === 'shopper') return this.applyResultBeyondPage({ ...result, pollings: [] }, call);
     const { message, overlayMessage, invalidateStack } = result;
     const rest = { ...emptyResult, message, overlayMessage, invalidateStack };

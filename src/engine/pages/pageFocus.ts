@@ -29,8 +29,9 @@ export function usePageFocus(screen: RefObject<HTMLElement | null>, { page, plac
   useEffect(() => {
     if (paused) wasPaused.current = true;
     if (!isVisible) return;
-    // If a placeholder has covered the page, the shopper may have been typing, and the text field gets the focus again.
-    // After another page it doesn't, because the keyboard would open.
+    // If only a placeholder has covered the page, the shopper may have been typing, so the text field gets the focus
+    // again. When the shopper returns from another page, the text field isn't focused, because that would open the
+    // keyboard.
     const mayOpenKeyboard = !wasPaused.current;
     wasPaused.current = false;
     if (screen.current?.contains(document.activeElement) || isFocusInOverlay()) return;
@@ -38,7 +39,7 @@ export function usePageFocus(screen: RefObject<HTMLElement | null>, { page, plac
   }, [screen, isVisible, paused]);
 }
 
-/** Whether the shopper uses a dialog or tray. Then the focus stays there when the page below is drawn anew. */
+/** Whether the focus is in a dialog or tray. If so, it stays there when the page below is redrawn. */
 function isFocusInOverlay(): boolean {
   const panel = document.activeElement?.closest('[data-overlay]');
   return Boolean(panel && !panel.closest('[inert]'));

@@ -10,11 +10,12 @@ export interface FormField {
   readonly isSentAnyway?: boolean;
   /** Shows the error message of the field. */
   showError(): void;
-  /** Adds the value to what the page's requests contain. */
+  /** Adds the field's value to the page's requests. */
   addValueToRequest(): void;
   /**
-   * Called after the shopper has sent the form. `isSaved` is false if an invalid field has prevented that. Actions that
-   * the field runs in response set `isFromForm`, so that the form isn't validated a second time.
+   * Called after the shopper has tried to send the form. `isSaved` is false if an invalid field prevented the form from
+   * being sent. Actions that the field runs in response set `isFromForm`, so that the form isn't validated a second
+   * time.
    */
   handleFormSent?(isSaved: boolean): void;
 }

@@ -30,14 +30,18 @@ export class PageLoads {
     return this.reflectedChangeCount < this.queue.userChangeCount;
   }
 
-  /** A visible reload stays visible until it succeeds, so that the shopper hears when it fails again. */
+  /**
+   * Once a reload is marked "visibly", it stays so until it succeeds. Otherwise the shopper wouldn't be told that it
+   * has failed again.
+   */
   markOutdated(mode: ReloadMode): void {
     if (this.neededReload !== 'visibly') this.neededReload = mode;
   }
 
   /**
-   * Call this for each request of the page. `isInserted` is true for requests that were inserted ahead of an earlier
-   * one. These reflect no further change: a reload ahead of an order shows the page before the order.
+   * Call this for each request of the page. `isInserted` is true if the request was inserted ahead of an earlier one.
+   * Its response can't include the changes that are queued behind it: a reload ahead of an order shows the page as it
+   * was before the order.
    */
   noteRequest(entry: QueueEntry, isInserted: boolean): void {
     const { loadsPage } = roles[entry.call.role];
@@ -56,7 +60,7 @@ export class PageLoads {
 
   /** Call this when a response is shown as the page. `isOutdated` tells whether it lacks recent changes. */
   noteShownPage(roundTrip: RoundTrip, isOutdated: boolean): void {
-    // A later reload may have failed. Then this response doesn't bring what that reload was for.
+    // If a later reload has failed, this response lacks the changes that the later reload was meant to load.
     const isLatest = !this.latestLoad || roundTrip.reflects(this.latestLoad.roundTrip);
     if (isOutdated) this.markOutdated('quietly');
     else if (isLatest) this.neededReload = undefined;

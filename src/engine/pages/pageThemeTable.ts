@@ -3,7 +3,7 @@ import { createSharedLoader, type LoadingCode } from '../nodes/createSharedLoade
 
 let table: typeof ThemeDataOverride | undefined;
 
-/** Returns the table that reads the themes of single pages, or undefined while its code isn't loaded. */
+/** Returns the record type that reads the themes of single pages, or undefined while its code isn't loaded. */
 export const loadedPageThemeTable = () => table;
 
 const part = createSharedLoader(async () => {
@@ -11,8 +11,8 @@ const part = createSharedLoader(async () => {
 });
 
 /**
- * Loads the table that reads the themes of single pages. Few pages have one, so its code isn't part of the first
- * script. Returns undefined if it is already loaded.
+ * Loads the record type that reads the themes of single pages. Few pages have a theme of their own, so this code isn't
+ * part of the first script. Returns undefined if it is already loaded.
  */
 export function loadPageThemeTable(): LoadingCode | undefined {
   return table ? undefined : part();

@@ -120,5 +120,5 @@ const loadAheadMargins = { rootMargin: '800px 0px', scrollMargin: '400px' };
 /** After this time an image no longer counts towards the limit, but goes on loading. */
 const slowPictureMs = 10_000;
 
-/** The queue of the page that contains an image. */
+/** The queue that loads the images of the current page. */
 export const PictureQueueContext = createContext(new PictureQueue(5));

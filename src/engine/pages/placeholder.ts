@@ -12,7 +12,7 @@ export interface PlaceholderOptions extends Pick<NodeScope, 'components' | 'repo
   loadPlaceholder(call: ActionCall): Promise<JsonMap | undefined>;
 }
 
-/** How long a placeholder covers a page at least. Otherwise it would only flash. */
+/** The minimum time for which a placeholder covers a page. A shorter time would make it flash. */
 const minPlaceholderMs = 300;
 
 /** The placeholder that covers a page while a request is slow. */

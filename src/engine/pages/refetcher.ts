@@ -24,8 +24,9 @@ export class Refetcher {
 
   trackSearchOrPart(entry: QueueEntry): void {
     const { call } = entry;
-    // A search that was refused may succeed together with the new one: "size: large" may exist only with "colour: red".
-    // Repeated searches don't do this, or two refused ones would repeat each other without end.
+    // Earlier searches that were refused are repeated, because they may succeed together with the new one: "size:
+    // large" may exist only with "colour: red". A repeated search doesn't repeat others, or two refused searches would
+    // repeat each other forever.
     if (isSearch(entry) && !call.isRefetch)
       void this.refetchIfStillWanted(this.entries.filter((other) => this.isResultMissing(other)));
     if (isSearch(entry) || call.retry) this.entries = [...this.entries, entry];
@@ -49,7 +50,7 @@ export class Refetcher {
       void this.refetchIfStillWanted(this.entries.filter((other) => this.isStillSelected(other.call)));
   }
 
-  /** Whether the response has brought nothing to show. Then the request is repeated when the network may be back. */
+  /** Whether the response contained nothing to show. If so, the request is sent again when the network may be back. */
   isResultMissing(entry: QueueEntry): boolean {
     const { answer, isReplaced } = entry;
     if (isReplaced) return true;
@@ -78,10 +79,11 @@ export class Refetcher {
     if (this.sourcesShownInsteadOf(entry).every((source) => isFromLaterSearch(source, entry))) return 'forget';
     if (!this.isOverwritten(entry)) return 'keep';
     if (entry === latest || this.isStillSelected(entry.call)) return 'repeat';
-    // The control has a newer value. If the backend refuses that, the control goes back to this search.
+    // The control has a newer value. If the backend refuses the newer value, the control returns to the value of this
+    // search, so the search is kept.
     if (this.entries.some((other) => isReplacedBy(entry, other))) return 'keep';
-    // No control has the value of this search: a button has started it. If the page has updated itself, the result must
-    // come back. If the shopper has loaded another page, it must not.
+    // No control has the value of this search, so a button started it. If the page has refreshed itself, the search is
+    // repeated to show its result again. If the shopper has loaded another page, the search is dropped.
     const { role } = latest.call;
     if (role === 'refresh' && isSafeToRefetch(entry)) return 'repeat';
     return roles[role].loadsPage ? 'forget' : 'keep';
@@ -119,8 +121,8 @@ export class Refetcher {
   }
 
   /**
-   * Returns the sources of what the page shows where the result of this search belongs. While there is no response,
-   * that may be the whole page.
+   * Returns the sources of the content that the result of this search will replace. Until the response arrives, that
+   * may be the whole page.
    */
   private sourcesShownInsteadOf(entry: QueueEntry): readonly (Source | undefined)[] {
     const { answer } = entry;

@@ -6,9 +6,9 @@ import { changeTemplateCopies, type StoredTemplate } from '../nodes/templates';
 import type { PageScaffold } from './pageScaffold';
 
 /**
- * Returns the page with another widget in place of the node whose parameters contain this "nodeId", whatever property
- * contains that node. Returns the same page if there is none. All other nodes stay the same objects, so only the
- * replaced part is drawn again.
+ * Replaces the node whose parameters contain this `nodeId`, wherever it is in the page, and returns the new page. If no
+ * node has this id, returns the same page. All other nodes stay the same objects, so only the replaced part is drawn
+ * again.
  */
 export function replaceNode(
   page: PageScaffold,
@@ -34,7 +34,7 @@ export function findNodeById(part: JsonMap, id: string, templates: readonly Stor
   const replaceIn = createNodeReplacer(
     (node) => {
       found = node;
-      // Any other object counts as a replacement, so that earlier nodes with the same id are skipped.
+      // Returning another object marks the node as replaced, so that earlier nodes with the same id are skipped.
       return {};
     },
     id,
@@ -52,8 +52,8 @@ const propertiesFromTheEnd = ['floatingActionButton', 'bottomBar', 'body', 'appB
 const topBars: ReadonlySet<unknown> = new Set(['topNavigation', 'topNavigationBackgroundSliver']);
 
 /**
- * Creates a function that replaces the node with this id inside a value. The function returns the same value if there
- * is no such node.
+ * Creates a function that searches a value for the node with this id, and replaces this node. If there is no such node,
+ * the function returns the value unchanged.
  */
 function createNodeReplacer(change: (node: JsonMap) => JsonMap, id: string, templates: readonly StoredTemplate[]) {
   const replaceInList = (list: readonly unknown[]) => {
@@ -97,8 +97,8 @@ const sharedTypes: ReadonlySet<unknown> = new Set(['search', 'productProvider'])
 const typesOfActionsOnly: ReadonlySet<unknown> = new Set(actionTypes.filter((type) => !sharedTypes.has(type)));
 
 /**
- * Whether an object in a document is an action. Only actions have a `url` beside their `parameters`; that of a
- * component is inside them.
+ * Whether an object in a document is an action. An action has its `url` next to `parameters`, a component has it inside
+ * `parameters`.
  */
 export function isActionDocument({ type, url }: JsonMap): boolean {
   return url !== undefined || typesOfActionsOnly.has(type);

@@ -28,7 +28,7 @@ export class StaleOrderGuard {
   /** The page's states by their ids. When a page closes, its store loses them. */
   private readonly knownStates = new Map<string | undefined, ContextState | undefined>();
   private latestReload: QueueEntry | undefined;
-  /** How often the page is still reloaded if the reload fails. */
+  /** How many more times the page is reloaded before the order is given up. */
   private reloadsLeft = 3;
 
   constructor(

@@ -17,8 +17,9 @@ const resistance = 0.5;
 const cancelDistancePx = 12;
 
 /**
- * Lets the shopper pull down `control` and all elements after it, as long as everything around the finger is scrolled
- * to its top. In the result, `refresh` starts a refresh without a gesture, and `end` removes the event listeners.
+ * Lets the shopper pull down `control` and all elements after it, as long as every scroll container under the finger is
+ * at its top. In the returned object, `refresh` starts a refresh without a gesture, and `end` removes the event
+ * listeners.
  */
 export function trackPullGesture(
   control: HTMLElement,

@@ -15,7 +15,9 @@ interface PagePull extends PullToRefreshProps {
 
 export const PagePullContext = createContext<PagePull | undefined>(undefined);
 
-/** Returns what happens when the page is pulled down, and whether the page shows a control for it at its upper edge. */
+/**
+ * Returns the properties of the page's pull-to-refresh control, and whether the page itself shows the control at its top.
+ */
 export function usePullToRefresh(page: PageScaffold, onPull: (() => Promise<void>) | undefined) {
   const [takeOverCount, setTakeOverCount] = useState(0);
   const takeOver = useCallback(() => {
@@ -33,7 +35,8 @@ export function usePullToRefresh(page: PageScaffold, onPull: (() => Promise<void
 }
 
 /**
- * Lets a component show the page's control at a better position than the upper edge, such as below a collapsing header.
+ * Lets a component show the page's pull-to-refresh control in a better place than the top edge, such as below a
+ * collapsing header.
  */
 export function useTakeOverPullToRefresh(): PullToRefreshProps | undefined {
   const pagePull = use(PagePullContext);
