@@ -26,6 +26,7 @@ export class Analytics extends OutsideService {
       const { track, shouldTrackAllEvents, trackDenyList } = await this.readSettings();
       const rules = {
         track: track || ignoresTrackSetting,
+        // Product analytics only receive forced events without consent, even if the settings allow this for all events.
         shouldTrackAllEvents: shouldTrackAllEvents && ignoresTrackSetting,
         trackDenyList,
       };
@@ -68,7 +69,8 @@ export class Analytics extends OutsideService {
       fullName: mask(fullName),
       user_coupon_id: traits.accountIds[0],
     });
-    // Unmasked traits need the shopper's consent, which is checked again just before the message is sent.
+    // Traits that are unmasked because of the shopper's consent are only sent while this consent lasts. Without consent,
+    // the settings decide.
     const maySend = async () => (isAllowed ? isTargetingAllowed(dependencies) : identifyAsTransactional);
     await this.queueCall('identify', { userId, traits: sentTraits }, maySend);
   }

@@ -30,11 +30,18 @@ export class Attribution extends OutsideService {
     const { dependencies } = this;
     if (this.hasBegun || !(await isTargetingAllowed(dependencies))) return;
     this.hasBegun = true;
-    const { onInstallConversionData: conversion, onDeepLinking: link } = await this.requestNow('initSdk');
-    const installation = isMap(conversion) && isMap(conversion.payload) ? conversion.payload : {};
-    if (typeof installation.media_source === 'string') dependencies.navigation.mediaSource = installation.media_source;
-    const deepLink = isMap(link) && link.status === 'FOUND' && isMap(link.deepLink) ? link.deepLink : {};
-    const page = isCampaignLink(String(deepLink.link), dependencies) && createCampaignPageLink(deepLink);
+    const response = await this.requestNow('initSdk');
+    const { media_source: mediaSource } = mapAt(mapAt(response, 'onInstallConversionData'), 'payload');
+    if (typeof mediaSource === 'string') dependencies.navigation.mediaSource = mediaSource;
+    this.openCampaignPage(mapAt(response, 'onDeepLinking'));
+  }
+
+  /** Opens the page of the campaign that has led to the installation, if the service has found one. */
+  private openCampaignPage(result: JsonMap): void {
+    const { dependencies } = this;
+    const deepLink = mapAt(result, 'deepLink');
+    if (result.status !== 'FOUND' || !isCampaignLink(String(deepLink.link), dependencies)) return;
+    const page = createCampaignPageLink(deepLink);
     if (page) dependencies.openPage(page);
   }
 
@@ -99,6 +106,8 @@ export class Attribution extends OutsideService {
       state: maskedOrEmpty(state),
       ...(accountIds.length > 0 && { user_coupon_id: accountIds[0] }),
     };
+    // Traits that are unmasked because of the shopper's consent are only sent while this consent lasts. Without consent,
+    // the settings decide.
     const maySend = isAllowed ? () => isTargetingAllowed(dependencies) : () => this.mayIdentify();
     await this.queueCall('setAdditionalData', { customData }, maySend);
   }
@@ -106,4 +115,10 @@ export class Attribution extends OutsideService {
   private async readSettings() {
     return MarketingSettings.read(await this.dependencies.sections.readFresh('marketing_analytics'));
   }
+}
+
+/** Returns the map under a key, or an empty map if there is none. */
+function mapAt(values: JsonMap, key: string): JsonMap {
+  const value = values[key];
+  return isMap(value) ? value : {};
 }

@@ -24,7 +24,8 @@ export class DeviceRisk extends OutsideService {
     super({ section: 'fraud_detection', key: 'api_key' }, dependencies);
   }
 
-  async startIfAllowed(): Promise<void> {
+  /** Requests an id for this phone if the shopper allows it, or else deletes the id. */
+  async createOrRemoveRiskId(): Promise<void> {
     const { tabStore } = this.dependencies.device;
     if (!(await this.isAllowed())) return tabStore.remove(deviceRiskKey);
     if (tabStore.read(deviceRiskKey)) return;

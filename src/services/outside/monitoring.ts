@@ -13,24 +13,24 @@ import { Outbox } from './outbox';
 import { postJsonAndReadText } from './outsideService';
 import type { UserTraits } from './traits';
 
-type Problem = Extract<Incident, { kind: 'error' }>;
+type ErrorIncident = Extract<Incident, { kind: 'error' }>;
 /** An incident with a duration: a request, or the time that a shopper had to wait. */
-type Span = Extract<Incident, { trace: string }>;
+type TimedIncident = Extract<Incident, { trace: string }>;
 
 /** Waiting times are frequent and not urgent, so this many are sent together. */
 const waitsPerMessage = 20;
 
 /** Sends errors, requests and waiting times to a monitoring service, in the JSON format of OpenTelemetry. */
 export class Monitoring {
-  private readonly problems: Outbox<Problem>;
-  private readonly requests: Outbox<Span>;
-  private readonly waits: Outbox<Span>;
+  private readonly errors: Outbox<ErrorIncident>;
+  private readonly requests: Outbox<TimedIncident>;
+  private readonly waits: Outbox<TimedIncident>;
   private user: JsonMap = {};
   /**
    * The latest error of this service itself. It isn't sent to the service, because sending it could cause the next
    * error.
    */
-  private ownProblem: unknown;
+  private ownError: unknown;
 
   constructor(
     readonly dependencies: OutsideDependencies,
@@ -38,16 +38,16 @@ export class Monitoring {
   ) {
     const { device } = dependencies;
     const report = this.report;
-    this.problems = new Outbox({
+    this.errors = new Outbox({
       device,
       report,
-      send: (problems) => {
-        const scopeLogs = [{ scope, logRecords: problems.map(logRecord) }];
+      send: (errors) => {
+        const scopeLogs = [{ scope, logRecords: errors.map(createLogRecord) }];
         return this.send('logs', { resourceLogs: [{ resource: this.resource(), scopeLogs }] });
       },
     });
-    const sendSpans = (incidents: readonly Span[]) => {
-      const scopeSpans = [{ scope, spans: incidents.map(span) }];
+    const sendSpans = (incidents: readonly TimedIncident[]) => {
+      const scopeSpans = [{ scope, spans: incidents.map(createSpan) }];
       return this.send('traces', { resourceSpans: [{ resource: this.resource(), scopeSpans }] });
     };
     this.requests = new Outbox({ device, report, send: sendSpans });
@@ -55,23 +55,27 @@ export class Monitoring {
   }
 
   /**
-   * Starts or stops the monitoring, depending on the shopper's consent. Incidents from before the consent are
-   * discarded.
+   * Starts the monitoring if the shopper allows it, or else stops it. Incidents from before the consent are discarded.
    */
-  async startIfAllowed(): Promise<void> {
-    const maySend = () => isPurposeAllowed('performance', this.dependencies);
-    const isAllowed = await maySend();
-    if (!isAllowed) this.user = {};
-    const queueIncident = (incident: Incident) => {
-      if (incident.kind === 'request') void this.requests.add(incident, maySend);
-      else if (incident.kind === 'wait') void this.waits.add(incident, maySend);
-      else if (incident.error !== this.ownProblem) void this.problems.add(incident, maySend);
-    };
-    this.incidents.setListener(isAllowed ? queueIncident : undefined);
+  async startOrStopByConsent(): Promise<void> {
+    if (await this.isAllowed()) {
+      this.incidents.setListener(this.queueIncident);
+    } else {
+      this.incidents.setListener(undefined);
+      this.forgetUser();
+    }
   }
 
+  private readonly isAllowed = (): Promise<boolean> => isPurposeAllowed('performance', this.dependencies);
+
+  private readonly queueIncident = (incident: Incident): void => {
+    if (incident.kind === 'request') void this.requests.add(incident, this.isAllowed);
+    else if (incident.kind === 'wait') void this.waits.add(incident, this.isAllowed);
+    else if (incident.error !== this.ownError) void this.errors.add(incident, this.isAllowed);
+  };
+
   async identifyIfAllowed({ userId, uniqueUserId, city, state, country, accountIds }: UserTraits): Promise<void> {
-    if (!(await isPurposeAllowed('performance', this.dependencies))) return;
+    if (!(await this.isAllowed())) return;
     this.user = {
       'enduser.id': userId,
       unique_user_id: uniqueUserId,
@@ -89,11 +93,11 @@ export class Monitoring {
   }
 
   async flush(): Promise<void> {
-    await Promise.all([this.problems, this.requests, this.waits].map((outbox) => outbox.flush()));
+    await Promise.all([this.errors, this.requests, this.waits].map((outbox) => outbox.flush()));
   }
 
   private readonly report = (error: unknown): void => {
-    this.ownProblem = error;
+    this.ownError = error;
     this.dependencies.report(error);
   };
 
@@ -119,13 +123,18 @@ export class Monitoring {
 
 const scope = { name: appInfo.packageName };
 
-function logRecord({ at, error }: Problem): object {
+/** Numbers that OpenTelemetry has defined for its JSON format. */
+const severityError = 17;
+const spanKinds = { internal: 1, client: 3 };
+const statusError = 2;
+
+function createLogRecord({ at, error }: ErrorIncident): object {
   const { name, message, stack } =
     error instanceof Error ? error : { name: 'Error', message: String(error), stack: '' };
   const safeMessage = removeQueries(maskSecrets(message));
   return {
     timeUnixNano: nanoseconds(at),
-    severityNumber: 17,
+    severityNumber: severityError,
     severityText: 'ERROR',
     body: { stringValue: safeMessage },
     attributes: attributes({
@@ -143,24 +152,24 @@ function removeQueries(text: string): string {
   return text.replace(/(\w:\/\/[^\s?#"']+)[?#][^\s"']*/g, '$1');
 }
 
-function span(incident: Span): object {
+function createSpan(incident: TimedIncident): object {
   const { at, endedAt, trace } = incident;
   const [, traceId, spanId] = trace.split('-');
   const times = { traceId, spanId, startTimeUnixNano: nanoseconds(at), endTimeUnixNano: nanoseconds(endedAt) };
   if (incident.kind === 'wait') {
-    return { ...times, name: incident.name, kind: 1, attributes: attributes({ category: 'action' }) };
+    return { ...times, name: incident.name, kind: spanKinds.internal, attributes: attributes({ category: 'action' }) };
   }
   const { method, address, status } = incident;
   return {
     ...times,
     name: method,
-    kind: 3,
+    kind: spanKinds.client,
     attributes: attributes({
       'http.request.method': method,
       'url.full': address,
       'http.response.status_code': status,
     }),
-    status: status >= 400 ? { code: 2 } : {},
+    status: status >= 400 ? { code: statusError } : {},
   };
 }
 

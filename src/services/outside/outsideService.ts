@@ -103,14 +103,18 @@ interface PostRequest extends Endpoint {
   readonly report: (error: unknown) => void;
 }
 
-/** Sends JSON to a URL and returns the response. Rejects only if another attempt may succeed. */
+/**
+ * Sends JSON to a URL and returns the text of the response. If the service refuses the message, this is reported, and
+ * the result is undefined. Rejects if the service is unavailable, so that the caller can try again later, and if the URL
+ * doesn't begin with https.
+ */
 export async function postJsonAndReadText({
   address,
   secret,
   content,
   timeoutMs = timeLimits.message,
   report,
-}: PostRequest): Promise<string> {
+}: PostRequest): Promise<string | undefined> {
   const { href, protocol, origin, pathname } = new URL(address, location.origin);
   const urlWithoutQuery = origin + pathname;
   if (protocol !== 'https:' && origin !== location.origin)
@@ -132,5 +136,5 @@ export async function postJsonAndReadText({
   // The status 429 means "too many requests", so a later attempt may succeed.
   if (response.status >= 500 || response.status === 429) throw error;
   report(error);
-  return '';
+  return undefined;
 }

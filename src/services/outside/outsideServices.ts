@@ -38,14 +38,20 @@ export class OutsideServices {
    * has changed their consent.
    */
   async startAllowedServicesAndIdentify(): Promise<void> {
-    await this.callEach([this.deviceRisk, this.monitoring, this.attribution], (service) => service.startIfAllowed());
+    await this.waitForAll([
+      this.deviceRisk.createOrRemoveRiskId(),
+      this.monitoring.startOrStopByConsent(),
+      this.attribution.startIfAllowed(),
+    ]);
     await this.identify();
   }
 
   track(event: string, properties: JsonMap, ignoresTrackSetting = false): Promise<void> {
-    const delivery = this.callEach([this.analytics, this.engagement, this.attribution], (service) =>
-      service.track(event, properties, ignoresTrackSetting),
-    );
+    const delivery = this.waitForAll([
+      this.analytics.track(event, properties, ignoresTrackSetting),
+      this.engagement.track(event, properties),
+      this.attribution.track(event, properties),
+    ]);
     this.eventsDelivered = this.eventsDelivered.then(() => delivery);
     return delivery;
   }
@@ -55,27 +61,26 @@ export class OutsideServices {
     const tokens = await this.dependencies.session.readTokens();
     if (!tokens) return this.monitoring.forgetUser();
     const traits = await readTraits(tokens.token, this.dependencies);
-    const services = [this.analytics, this.engagement, this.attribution, this.deviceRisk, this.monitoring];
-    await this.callEach(services, (service) => service.identifyIfAllowed(traits));
+    await this.waitForAll(this.all.map((service) => service.identifyIfAllowed(traits)));
   }
 
   /** Tells the services the push address of this phone. */
   registerPushToken(token: string): Promise<void> {
-    return this.callEach([this.engagement, this.attribution], (service) => service.registerPushTokenIfAllowed(token));
+    return this.waitForAll([
+      this.engagement.registerPushTokenIfAllowed(token),
+      this.attribution.registerPushTokenIfAllowed(token),
+    ]);
   }
 
   /** Sends changed data about the shopper to the services, such as an email address that a page has reported. */
   async updateUser(changes: Partial<UserTraits>): Promise<void> {
     const tokens = await this.dependencies.session.readTokens();
     const traits = copyWith(await readTraits(tokens?.token ?? '', this.dependencies), changes);
-    await this.callEach(
-      [
-        () => this.analytics.sendTraitsMaskedUnlessAllowed(traits),
-        () => this.engagement.sendTraitsIfAllowed(traits),
-        () => this.attribution.sendTraitsMaskedUnlessAllowed(traits),
-      ],
-      (send) => send(),
-    );
+    await this.waitForAll([
+      this.analytics.sendTraitsMaskedUnlessAllowed(traits),
+      this.engagement.sendTraitsIfAllowed(traits),
+      this.attribution.sendTraitsMaskedUnlessAllowed(traits),
+    ]);
   }
 
   /** Called when the shopper signs out. */
@@ -87,15 +92,15 @@ export class OutsideServices {
   /** Sends all waiting messages, because the app may be about to close. */
   async flush(): Promise<void> {
     await this.eventsDelivered;
-    const services = [this.analytics, this.engagement, this.attribution, this.deviceRisk, this.monitoring];
-    await this.callEach(services, (service) => service.flush());
+    await this.waitForAll(this.all.map((service) => service.flush()));
   }
 
-  /** Calls all services at the same time, so that a slow one doesn't delay the others. Errors are reported. */
-  private async callEach<Service>(
-    services: readonly Service[],
-    call: (service: Service) => Promise<void>,
-  ): Promise<void> {
-    await Promise.all(services.map((service) => call(service).catch(this.dependencies.report)));
+  private get all() {
+    return [this.analytics, this.engagement, this.attribution, this.deviceRisk, this.monitoring];
+  }
+
+  /** Waits for calls to several services. If one fails, the error is reported, and the others go on. */
+  private async waitForAll(calls: readonly Promise<void>[]): Promise<void> {
+    await Promise.all(calls.map((call) => call.catch(this.dependencies.report)));
   }
 }

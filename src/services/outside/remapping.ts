@@ -29,35 +29,42 @@ export type RemappingRule = RecordOf<typeof RemappingRule>;
 
 type Properties = Record<string, unknown>;
 
-/** Applies a rule to the properties of an event, and changes them in place. */
-export function copyPropertiesToNewNames(properties: Properties, rule: RemappingRule): void {
-  followPath(properties, rule.propertyName.split('/'));
+/** Applies a rule to the properties of an event, and adds the copies to them. */
+export function copyPropertiesToNewNames(event: Properties, rule: RemappingRule): void {
+  followPath(event, rule.propertyName.split('/'));
 
   function followPath(node: unknown, [key = '', ...rest]: readonly string[]): void {
     if (Array.isArray(node)) {
       for (const element of node) followPath(element, [key, ...rest]);
     } else if (isMap(node) && Object.hasOwn(node, key)) {
       if (rest.length > 0) followPath(node[key], rest);
-      else storeValue(convertTo(node[key], rule.valueType), node as Properties, properties, rule);
+      else storeCopy(convertTo(node[key], rule.valueType), node as Properties, event, rule);
     }
   }
 }
 
-function storeValue(value: unknown, foundIn: Properties, properties: Properties, rule: RemappingRule): void {
+/** Adds a value to one of the collections of the event, or stores it next to the original, in `parent`. */
+function storeCopy(value: unknown, parent: Properties, event: Properties, rule: RemappingRule): void {
   const { idListField, aggregatedIdField, rootLevelAttribute, remappedName, aggregatedSeparator } = rule;
   if (idListField !== undefined) {
-    const ids = properties[idListField];
-    setProperty(properties, idListField, [...(Array.isArray(ids) ? ids : []), value]);
+    setProperty(event, idListField, addToList(event[idListField], value));
   } else if (aggregatedIdField !== undefined) {
-    const ids = text.read(properties[aggregatedIdField] ?? '').split(aggregatedSeparator);
-    const nonEmptyIds = ids.filter((id) => id.trim() !== '');
-    setProperty(properties, aggregatedIdField, [...nonEmptyIds, toText(value ?? null)].join(aggregatedSeparator));
+    setProperty(event, aggregatedIdField, addToText(event[aggregatedIdField], value, aggregatedSeparator));
   } else if (rootLevelAttribute !== undefined) {
-    const items = listOf(map).read(properties[rootLevelAttribute] ?? []);
-    setProperty(properties, rootLevelAttribute, addToItems(items, remappedName, value));
+    const items = listOf(map).read(event[rootLevelAttribute] ?? []);
+    setProperty(event, rootLevelAttribute, addToItems(items, remappedName, value));
   } else {
-    setProperty(foundIn, remappedName, value);
+    setProperty(parent, remappedName, value);
   }
+}
+
+function addToList(list: unknown, value: unknown): readonly unknown[] {
+  return [...(Array.isArray(list) ? list : []), value];
+}
+
+function addToText(joined: unknown, value: unknown, separator: string): string {
+  const texts = text.read(joined ?? '').split(separator);
+  return [...texts.filter((each) => each.trim() !== ''), toText(value ?? null)].join(separator);
 }
 
 /** Adds a value to the first item that has no property of this name yet, or adds a new item. */
@@ -76,9 +83,27 @@ function setProperty(target: Properties, name: string, value: unknown): void {
 function convertTo(value: unknown, type: string | undefined): unknown {
   if (value === undefined || value === null) return value;
   const valueText = toText(value);
-  if (type === 'string') return valueText;
-  if (type === 'bool') return ['true', 'false'].includes(valueText) ? valueText === 'true' : undefined;
-  if (type !== 'int' && type !== 'double') return value;
+  switch (type) {
+    case 'string':
+      return valueText;
+    case 'bool':
+      return toBoolean(valueText);
+    case 'int':
+    case 'double':
+      return toNumber(valueText, type);
+    default:
+      return value;
+  }
+}
+
+/** Returns undefined for a text other than "true" and "false". */
+function toBoolean(valueText: string): boolean | undefined {
+  if (valueText === 'true') return true;
+  return valueText === 'false' ? false : undefined;
+}
+
+/** Throws an error if the text is not a number, so that no event is sent with a wrong amount. */
+function toNumber(valueText: string, type: 'int' | 'double'): number {
   const number = Number(valueText);
   const isValid = valueText.trim() !== '' && Number.isFinite(number) && (type === 'double' || Number.isInteger(number));
   // The message doesn't quote the value, which can contain data about the shopper.

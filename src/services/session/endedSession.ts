@@ -43,32 +43,37 @@ export async function signOutAndAnnounceLater(app: AppServices): Promise<ActionR
   lifecycle.isSigningOut = true;
   const { tokenJourney: journey, token = '' } = (await session.readTokens().catch(app.report)) ?? {};
   const signInParameters = parseTexts(store.read(signInParametersKey)) ?? { journey };
+  const shopper = readClaims(token).sub;
   // After the sign-out, other tabs can't read the tokens any more. This entry tells them the shopper's id.
-  store.write(endedSessionKey, JSON.stringify({ ...signInParameters, shopper: readClaims(token).sub }));
-  return keepPageAndFormDuring(app, () => signOut(app)).finally(() => {
+  store.write(endedSessionKey, JSON.stringify({ ...signInParameters, shopper }));
+  return keepPageAndFormDuring(() => signOut(app), shopper, app).finally(() => {
     lifecycle.isSigningOut = false;
   });
 }
 
 /** Signs out in this tab, because the session has ended in another one. */
 export function followSignOutAndRememberPage(app: AppServices): Promise<ActionResult> {
-  return keepPageAndFormDuring(app, () => followSignOutInOtherTab(app));
+  const endedSession = parseTexts(app.device.store.read(endedSessionKey));
+  const follow = () => followSignOutInOtherTab(app);
+  // Without this entry, the shopper has signed out themselves in the other tab, so nothing is kept.
+  return endedSession ? keepPageAndFormDuring(follow, endedSession.shopper, app) : follow();
 }
 
 /**
- * Stores the current page and its inputs if the session ends without a sign-out by the shopper. After the next sign-in,
- * the shopper returns to this page with the same inputs.
+ * Stores the current page and its inputs while `endSession` deletes everything else. After the next sign-in, the shopper
+ * returns to this page with the same inputs.
  */
-async function keepPageAndFormDuring<T>(app: AppServices, endSession: () => Promise<T>): Promise<T> {
-  const { store, tabStore } = app.device;
+async function keepPageAndFormDuring<T>(
+  endSession: () => Promise<T>,
+  shopper: string | undefined,
+  app: AppServices,
+): Promise<T> {
+  const { tabStore } = app.device;
   const { address = '' } = app.navigation.current ?? {};
   const page = app.currentPageScope();
   const filledIn = page && captureUserInput(page);
   const result = await endSession();
-  const endedSession = parseTexts(store.read(endedSessionKey));
-  if (!endedSession) return result;
   tabStore.write(lastPageKey, address);
-  const { shopper } = endedSession;
   if (filledIn && shopper)
     tabStore.write(storedFormKey, JSON.stringify({ shopper, address, filledIn } satisfies StoredForm));
   return result;
@@ -102,6 +107,7 @@ export async function offerSignInAfterSessionEnd({
   const actions = [{ label: appText('dismiss') }, signIn].map((button) => ButtonItem.read(button));
   const run = (action: ActionItem) => {
     forgetEndedSession();
+    // The inputs are only kept for a shopper who signs in again now.
     if (action.action !== signIn.action) tabStore.remove(storedFormKey);
     runOnPage(action);
   };

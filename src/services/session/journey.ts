@@ -16,27 +16,39 @@ import { Journey, storeJourney } from './storedJourney';
  * then handles the response. If the app has to start again, `finishSignInAfterReload` does so.
  */
 export async function startOrFinishSignInJourney(request: ActionRequest, app: AppServices): Promise<ActionResult> {
-  const { device, lifecycle } = app;
   const parameters = omitSecrets(request);
-  const { journey: name = '' } = parameters;
+  const { journey: nameOrUrl = '' } = parameters;
   // If the shopper left the sign-in pages, but then returned to them and signed in, the sign-in continues here.
   const returnedJourney = finishReturnedJourney(app);
   if (returnedJourney) return continueAfterJourney(returnedJourney, app);
-  if (name === '') {
-    const result = await fetchUrlOrReloadPage(request, app);
-    return result.outcome === 'done' ? { ...result, outcome: 'refused' } : result;
-  }
-  const isUrl = /^[a-z][a-z\d+.-]*:/i.test(name);
+  if (nameOrUrl === '') return reloadWithoutSignIn(request, app);
+  const isUrl = /^[a-z][a-z\d+.-]*:/i.test(nameOrUrl);
   if (isUrl) {
-    device.openExternally(name);
+    app.device.openExternally(nameOrUrl);
     return failedResult;
   }
+  return startJourney(nameOrUrl, parameters, app, request.page);
+}
+
+/** Reloads the page. The action still fails, because the shopper hasn't signed in. */
+async function reloadWithoutSignIn(request: ActionRequest, app: AppServices): Promise<ActionResult> {
+  const result = await fetchUrlOrReloadPage(request, app);
+  return result.outcome === 'done' ? { ...result, outcome: 'refused' } : result;
+}
+
+async function startJourney(
+  name: string,
+  parameters: Journey['parameters'],
+  app: AppServices,
+  page: string | undefined,
+): Promise<ActionResult> {
+  const { device, lifecycle } = app;
   if (!device.isOnline()) return unansweredResult;
   // The shopper has tapped twice.
   if (lifecycle.isSigningIn) return emptyResult;
   lifecycle.isSigningIn = true;
   try {
-    return await visitJourney(name, parameters, app, request.page);
+    return await visitJourney(name, parameters, app, page);
   } finally {
     lifecycle.isSigningIn = false;
   }

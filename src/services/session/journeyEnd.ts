@@ -31,7 +31,7 @@ export async function endJourney(
   const country = tokens && readClaims(tokens.token).country;
   const isOtherCountry = country !== undefined && country !== storedLocale(app.device.store).country;
   if (isOtherCountry) await handleOtherCountry(error, journey.parameters, app);
-  else if (error !== undefined) await openNextJourney(error, journey.parameters, false, app);
+  else if (error !== undefined) await openNextJourney(error, journey.parameters, app);
   else return signInWith(tokens, journey, app);
   return failedResult;
 }
@@ -46,7 +46,7 @@ async function handleOtherCountry(error: string | undefined, parameters: Texts, 
     // This journey was already limited to accounts of this country, so repeating it would lead to the same result.
     app.messages.show({ type: 'banner', style: 'error', message: appText('refusedMessage') });
   } else {
-    await openNextJourney(error, parameters, true, app);
+    await openNextJourney(error, parameters, app, { preventZone: true });
   }
 }
 
@@ -57,8 +57,8 @@ async function handleOtherCountry(error: string | undefined, parameters: Texts, 
 async function openNextJourney(
   error: string | undefined,
   parameters: Texts,
-  preventZone: boolean,
   app: AppServices,
+  { preventZone = false } = {},
 ): Promise<void> {
   const { journeys } = await readSignInSettings(app);
   const nextParameters = {

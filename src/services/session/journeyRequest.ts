@@ -44,18 +44,33 @@ export async function createAdditionalParameters({ parameters, path }: Journey, 
   const { store } = app.device;
   const { token, tokenId } = (await app.session.readTokens()) ?? {};
   const { ui_locales = storedLocale(store).language, prompt_values: prompt } = parameters;
-  const isTracked = readTrackingAnswer(store) === 'enabled';
-  const anonymousId = anonymousIdIfAllowed(app);
   return {
-    ...(isTracked && { referral: path }),
+    ...(isTrackingAllowed(store) && { referral: path }),
     ...parametersOfPage(parameters),
-    ...(isTracked && token && analyticsIdentity(token, store)),
-    ...(isTracked && anonymousId && { [token ? 'ajs_aid' : 'ajs_iam_aid']: anonymousId }),
-    ...(anonymousId && { context: await createSignInContext(anonymousId, app) }),
+    ...(await createAnalyticsParameters(token, app)),
+    // Tells the server which shopper is signed in.
     ...(tokenId && { id_token_hint: tokenId }),
     ...(ui_locales && { ui_locales }),
     isWebview: '1',
     ...(prompt && { prompt }),
+  };
+}
+
+function isTrackingAllowed(store: KeyValueStore): boolean {
+  return readTrackingAnswer(store) === 'enabled';
+}
+
+/** Returns the ids with which the analytics continue on the sign-in pages, as far as the shopper allows this. */
+async function createAnalyticsParameters(token: string | undefined, app: AppServices): Promise<Texts> {
+  const { store } = app.device;
+  const anonymousId = anonymousIdIfAllowed(app);
+  const context = anonymousId && { context: await createSignInContext(anonymousId, app) };
+  if (!isTrackingAllowed(store)) return { ...context };
+  return {
+    ...(token && analyticsIdentity(token, store)),
+    // The sign-in pages expect the id under another name if nobody is signed in.
+    ...(anonymousId && { [token ? 'ajs_aid' : 'ajs_iam_aid']: anonymousId }),
+    ...context,
   };
 }
 

@@ -50,7 +50,9 @@ export class Session {
     if (this.hasNoStoredSession()) return false;
     const { renewTokensOnce } = await import('./renewal');
     const renewal = renewTokensOnce(this.dependencies, refusedToken).then(async (tokens) => {
+      // This also happens if the tokens arrive after the timeout below.
       await this.rememberUsableTokens(tokens);
+      // The object distinguishes a refusal, which returns no tokens, from a timeout.
       return { tokens };
     });
     const renewed = await withTimeout(renewal, timeLimits.renewal);
@@ -103,11 +105,13 @@ export class Session {
     const { readTokens, isExpired } = await import('./tokens');
     const tokens = await readTokens(device);
     await this.rememberUsableTokens(tokens);
-    if (!tokens || !isExpired(tokens, device) || this.wasRenewalTriedRecently(tokens)) return tokens;
+    const needsRenewal = tokens && isExpired(tokens, device) && !this.wasRenewalTriedRecently(tokens);
+    if (!needsRenewal) return tokens;
     await this.renewTokens(tokens.token).catch(report);
-    const newTokens = await readTokens(device);
-    this.rememberRenewal(newTokens);
-    return newTokens;
+    // If the renewal has failed, these are still the old tokens. Remembering them prevents another attempt for a while.
+    const latestTokens = await readTokens(device);
+    this.rememberRenewal(latestTokens);
+    return latestTokens;
   }
 
   private async rememberUsableTokens(tokens: TokenRecord | undefined): Promise<void> {

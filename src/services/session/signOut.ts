@@ -41,12 +41,21 @@ async function restart(app: AppServices): Promise<ActionResult> {
 
 /** Deletes what is stored for the shopper. Never rejects. */
 export async function clearSession(app: AppServices, { keepConfiguration = false } = {}): Promise<void> {
-  const { report } = app;
-  const { store, fileCache, documents } = app.device;
-  const revocation = app.session.deleteTokensAndStartRevoking();
+  const { session, device, report } = app;
+  // This comes first, because it finds out from the settings whether anybody is signed in.
+  const revocation = session.deleteTokensAndStartRevoking();
   // These two run before anything asynchronous, so that they can't delete what the next session stores.
   clearTab(app);
-  clearAllButPersistentSettings(store, keepConfiguration);
+  clearAllButPersistentSettings(device.store, { keepConfiguration });
+  await clearStoragesAndPausePush(app, keepConfiguration);
+  const wasSignedIn = await revocation.catch(report);
+  // This setting keeps the consent banner from appearing right after the sign-out.
+  if (wasSignedIn) device.store.write('runNextExecution', 'true');
+}
+
+/** Clears everything but the settings and the tokens. If one step fails, the others still run. */
+async function clearStoragesAndPausePush(app: AppServices, keepConfiguration: boolean): Promise<void> {
+  const { fileCache, documents } = app.device;
   const shopperDocuments = [documents.themes, documents.templates];
   const configurationDocuments = keepConfiguration ? [] : [documents.routes, documents.skeletons];
   const results = await Promise.allSettled([
@@ -59,9 +68,7 @@ export async function clearSession(app: AppServices, { keepConfiguration = false
       deleteSentChoicesFromPhone(app.device.secrets),
     ),
   ]);
-  for (const result of results) if (result.status === 'rejected') report(result.reason);
-  const wasSignedIn = await revocation.catch(report);
-  if (wasSignedIn) store.write('runNextExecution', 'true');
+  for (const result of results) if (result.status === 'rejected') app.report(result.reason);
 }
 
 function clearTab({ device: { tabStore }, templates, engine }: AppServices): void {
@@ -71,7 +78,7 @@ function clearTab({ device: { tabStore }, templates, engine }: AppServices): voi
 }
 
 /** Deletes the settings that the shopper has chosen, or that the backend has stored for them. */
-export function clearAllButPersistentSettings(store: KeyValueStore, keepConfiguration: boolean): void {
+export function clearAllButPersistentSettings(store: KeyValueStore, { keepConfiguration = false } = {}): void {
   for (const key of store.keys()) {
     const isKept = key.startsWith('persistent:') || (keepConfiguration && configurationKeys.has(key));
     if (!isKept) store.remove(key);

@@ -30,7 +30,7 @@ async function replaceSession(tokens: TokenRecord, { session, device }: AppServi
   if (isOtherShopper) {
     // The address and the settings of the previous shopper must not be used for this one.
     await session.deleteTokensAndStartRevoking();
-    clearAllButPersistentSettings(device.store, true);
+    clearAllButPersistentSettings(device.store, { keepConfiguration: true });
   }
   await saveTokens(device, tokens);
   // The cached responses were meant for somebody who was not signed in, or for another shopper.

@@ -118,6 +118,7 @@ async function moveFromSettings({ store, secrets }: Device): Promise<void> {
   const missing = inSettings.filter(([key]) => inSecrets[key] === undefined);
   await secrets.write(Object.fromEntries(missing));
   for (const [key] of inSettings) store.remove(key);
+  // This setting shows that somebody is signed in. "false" means that the tokens needn't be renewed.
   if (store.read(sessionKey) === undefined) store.write(sessionKey, 'false');
 }
 

@@ -94,7 +94,7 @@ test('replaces a first page that has no route any more, even in a shop without o
 test('doesn’t replace the page while the configuration is loaded again after a sign-out', async () => {
   const app = await appWith({});
   app.navigation.push({ path: '/home', address: '/home', parameters: {} });
-  clearAllButPersistentSettings(app.device.store, false);
+  clearAllButPersistentSettings(app.device.store);
   await replaceFirstPageIfWrong(app, '/home');
   expect(app.runOnPage).not.toHaveBeenCalled();
 });
