@@ -15,8 +15,8 @@ interface Names {
 }
 
 /**
- * A service that doesn't belong to the shop. All these services receive messages in the same format, which the manual
- * describes.
+ * A service that doesn't belong to the shop, such as an analytics service. All outside services receive messages in the
+ * same format, which the manual describes.
  */
 export class OutsideService {
   private readonly outbox: Outbox<JsonMap>;

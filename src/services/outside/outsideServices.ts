@@ -38,7 +38,7 @@ export class OutsideServices {
    * has changed their consent.
    */
   async startAllowedServicesAndIdentify(): Promise<void> {
-    await this.waitForAll([
+    await this.waitAndReportErrors([
       this.deviceRisk.createOrRemoveRiskId(),
       this.monitoring.startOrStopByConsent(),
       this.attribution.startIfAllowed(),
@@ -47,7 +47,7 @@ export class OutsideServices {
   }
 
   track(event: string, properties: JsonMap, ignoresTrackSetting = false): Promise<void> {
-    const delivery = this.waitForAll([
+    const delivery = this.waitAndReportErrors([
       this.analytics.track(event, properties, ignoresTrackSetting),
       this.engagement.track(event, properties),
       this.attribution.track(event, properties),
@@ -61,12 +61,12 @@ export class OutsideServices {
     const tokens = await this.dependencies.session.readTokens();
     if (!tokens) return this.monitoring.forgetUser();
     const traits = await readTraits(tokens.token, this.dependencies);
-    await this.waitForAll(this.all.map((service) => service.identifyIfAllowed(traits)));
+    await this.waitAndReportErrors(this.allServices.map((service) => service.identifyIfAllowed(traits)));
   }
 
   /** Tells the services the push address of this phone. */
   registerPushToken(token: string): Promise<void> {
-    return this.waitForAll([
+    return this.waitAndReportErrors([
       this.engagement.registerPushTokenIfAllowed(token),
       this.attribution.registerPushTokenIfAllowed(token),
     ]);
@@ -76,7 +76,7 @@ export class OutsideServices {
   async updateUser(changes: Partial<UserTraits>): Promise<void> {
     const tokens = await this.dependencies.session.readTokens();
     const traits = copyWith(await readTraits(tokens?.token ?? '', this.dependencies), changes);
-    await this.waitForAll([
+    await this.waitAndReportErrors([
       this.analytics.sendTraitsMaskedUnlessAllowed(traits),
       this.engagement.sendTraitsIfAllowed(traits),
       this.attribution.sendTraitsMaskedUnlessAllowed(traits),
@@ -92,15 +92,15 @@ export class OutsideServices {
   /** Sends all waiting messages, because the app may be about to close. */
   async flush(): Promise<void> {
     await this.eventsDelivered;
-    await this.waitForAll(this.all.map((service) => service.flush()));
+    await this.waitAndReportErrors(this.allServices.map((service) => service.flush()));
   }
 
-  private get all() {
+  private get allServices() {
     return [this.analytics, this.engagement, this.attribution, this.deviceRisk, this.monitoring];
   }
 
   /** Waits for calls to several services. If one fails, the error is reported, and the others go on. */
-  private async waitForAll(calls: readonly Promise<void>[]): Promise<void> {
+  private async waitAndReportErrors(calls: readonly Promise<void>[]): Promise<void> {
     await Promise.all(calls.map((call) => call.catch(this.dependencies.report)));
   }
 }

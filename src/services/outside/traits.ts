@@ -60,8 +60,8 @@ async function createUserId(
 const mask = '*****';
 
 /**
- * Returns a function that masks a value, or keeps it. Without consent, some services only learn whether there is a
- * value.
+ * Returns a function that masks values, or returns them unchanged if `isMasked` is false. From a masked value, a service
+ * only learns that there is one.
  */
 export function maskValuesIf(isMasked: boolean): (value: string | undefined) => string | undefined {
   if (!isMasked) return (value) => value;
