@@ -1,6 +1,7 @@
 import { type ActionItem, type ActionResult, ButtonItem, emptyResult } from '../../engine/actions/response';
 import { captureUserInput } from '../../engine/pages/captureUserInput';
 import type { Texts } from '../../network/dependencies';
+import type { Device } from '../../platform/device';
 import { endedSessionKey, sessionKey } from '../../platform/settings';
 import { appText } from '../../platform/texts/appText';
 import { mapOf, text } from '../../records/codecs';
@@ -84,32 +85,33 @@ function parseTexts(json: string | undefined): Texts | undefined {
 }
 
 /**
- * Tells the shopper that the session has ended. The dialog appears in every tab and after every reload, until the
- * shopper has closed it.
+ * Tells the shopper that the session has ended, unless they have already signed in again. The dialog appears in every
+ * tab and after every reload, until the shopper has closed it.
  */
-export async function offerSignInAfterSessionEnd({
-  session,
-  messages,
-  device: { store, tabStore },
-  runOnPage,
-}: AppServices): Promise<void> {
-  const { shopper, ...signInParameters } = parseTexts(store.read(endedSessionKey)) ?? {};
-  const redirectPath = tabStore.read(lastPageKey);
-  const forgetEndedSession = () => {
-    store.remove(endedSessionKey);
-    tabStore.remove(lastPageKey);
-  };
-  // The shopper has already signed in again.
-  if (await session.isSignedIn()) return forgetEndedSession();
+export async function offerSignInAfterSessionEnd(app: AppServices): Promise<void> {
+  const { session, messages, device, runOnPage } = app;
+  const parameters = readParametersForNextSignIn(device);
+  if (await session.isSignedIn()) return forgetEndedSession(device);
 
-  const parameters = { ...signInParameters, ...(redirectPath && { redirectPath }) };
   const signIn = { label: appText('signInButton'), action: 'action:open_oauth_journey', parameters };
   const actions = [{ label: appText('dismiss') }, signIn].map((button) => ButtonItem.read(button));
   const run = (action: ActionItem) => {
-    forgetEndedSession();
+    forgetEndedSession(device);
     // The inputs are only kept for a shopper who signs in again now.
-    if (action.action !== signIn.action) tabStore.remove(storedFormKey);
+    if (action.action !== signIn.action) device.tabStore.remove(storedFormKey);
     runOnPage(action);
   };
   messages.show({ type: 'dialog', message: appText('signedOutMessage'), actions }, { run });
+}
+
+/** Returns the parameters of the earlier sign-in, and the page to which the shopper returns. */
+function readParametersForNextSignIn({ store, tabStore }: Device): Texts {
+  const { shopper, ...signInParameters } = parseTexts(store.read(endedSessionKey)) ?? {};
+  const redirectPath = tabStore.read(lastPageKey);
+  return { ...signInParameters, ...(redirectPath && { redirectPath }) };
+}
+
+function forgetEndedSession({ store, tabStore }: Device): void {
+  store.remove(endedSessionKey);
+  tabStore.remove(lastPageKey);
 }
