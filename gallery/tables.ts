@@ -1,10 +1,16 @@
 import * as tokens from '../src/design/tokens';
 import { parameter } from '../src/engine/actions/parameters';
 import { ActionDefinition } from '../src/engine/actions/records';
-import { toBoolean, toInteger, toMap, toMilliseconds, toText } from '../src/engine/nodes/convert';
+import {
+  toBoolean,
+  toMapOrThrow,
+  toTextOrThrow,
+  toWholeMilliseconds,
+  truncateToInteger,
+} from '../src/engine/nodes/convert';
 import { bound } from '../src/engine/nodes/fields';
 import { header, NodeDefinition, textOrNode } from '../src/engine/nodes/node';
-import type { OlderFieldRule, OlderForm } from '../src/engine/nodes/readWithOlderForm';
+import type { OlderFieldRule, OlderForm } from '../src/engine/nodes/readMergedWithOlderForm';
 import { assignments, calculations, comparisons } from '../src/engine/state/operators';
 import { anyValue, boolean, type Codec, integer, map, milliseconds, real, seconds, text } from '../src/records/codecs';
 import { type Fields, type RecordType, recordTypeOf } from '../src/records/record';
@@ -107,18 +113,18 @@ const recordPages = new Map([
 ]);
 
 const typeNames = new Map<unknown, string>([
-  [toText, 'string'],
+  [toTextOrThrow, 'string'],
   [text.read, 'string'],
   [real.read, 'number'],
-  [toInteger, 'integer'],
+  [truncateToInteger, 'integer'],
   [integer.read, 'integer'],
-  [toMilliseconds, 'milliseconds'],
+  [toWholeMilliseconds, 'milliseconds'],
   [milliseconds.read, 'milliseconds'],
   [seconds.read, 'seconds'],
   [boolean.read, 'boolean'],
   [toBoolean, 'boolean'],
   [parameter.boolean.read, 'boolean'],
-  [toMap, 'object'],
+  [toMapOrThrow, 'object'],
   [map.read, 'object'],
   [anyValue.read, 'any value'],
   [textOrNode.read, 'string or node'],

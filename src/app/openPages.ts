@@ -50,13 +50,13 @@ export class OpenPages {
   get canReloadWithoutLoss(): boolean {
     return (
       this.navigation.entries.length === 1 &&
-      [...this.controllers.values()].every(({ hasNoPendingCallsOrInput }) => hasNoPendingCallsOrInput)
+      [...this.controllers.values()].every(({ canAppRestartWithoutLoss }) => canAppRestartWithoutLoss)
     );
   }
 
   /** Runs the actions of all open pages for the moment when the app goes to the background or comes back. */
   runLifecycleActions(event: 'onAppPaused' | 'onAppResumed'): void {
-    for (const controller of this.controllers.values()) controller.handlePageOrAppEvent(event);
+    for (const controller of this.controllers.values()) controller.sendChangesAndRunActionsFor(event);
   }
 
   /**
@@ -97,7 +97,7 @@ export class OpenPages {
       this.transition = isOpening ? { upper: to, lower: from, isOpening } : { upper: from, lower: to, isOpening };
     }
     for (const { id, valid } of openPages) if (!valid) this.controllers.get(id)?.reloadLater('visibly');
-    if (from && hasNewTop && includesPage(openPages, from)) this.controllers.get(from.id)?.pause();
+    if (from && hasNewTop && includesPage(openPages, from)) this.controllers.get(from.id)?.pauseAndSendChanges();
     // Changes on the closed page are sent before the next page is requested, so that the response contains them.
     for (const { id } of closedPages) this.controllers.get(id)?.sendChangesAndKeepPendingInput();
     if (to && hasNewTop) this.resumeOrStartPage(to, includesPage(previousTabs, to));
@@ -110,13 +110,13 @@ export class OpenPages {
     const controller = existing ?? this.create(page);
     this.controllers.set(page.id, controller);
     if (wasInOtherTab) controller.reloadLater('quietly');
-    if (existing) controller.resume();
+    if (existing) controller.resumeAndReloadIfNeeded();
     else controller.startLoading();
   }
 
   private closePage({ id }: OpenPage, wasPopped: boolean): void {
     const controller = this.controllers.get(id);
-    if (wasPopped) controller?.handlePageOrAppEvent('onPagePopped');
+    if (wasPopped) controller?.sendChangesAndRunActionsFor('onPagePopped');
     controller?.close();
     this.controllers.delete(id);
   }

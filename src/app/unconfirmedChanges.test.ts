@@ -31,7 +31,12 @@ async function leave(prepare = (_: App) => {}) {
   store.write(shopperKey, 'ana');
   const start = (execute: Execute) => new CallQueue(execute, app.report, () => sessionIdentity(store));
   const before = start(() => new Promise(() => {}));
-  const page = { handleAnswer: async () => {}, retry() {}, refetchIfStale() {}, findObstacleToOrder: () => undefined };
+  const page = {
+    handleAnswer: async () => {},
+    retry() {},
+    reloadOrRefetchIfStale() {},
+    reloadOrFindObstacleToOrder: () => undefined,
+  };
   const set = (action: string, origin: Origin, more = {}) => {
     const call = {
       ...createActionCallFromItem({ action, type: 'post', parameters: { to: action } }, app.engine.states, origin),

@@ -5,8 +5,8 @@ import { ThemeDocument } from '../design/themeDocument';
 import { ActionResponse } from '../engine/actions/response';
 import { isAppActionUrl } from '../engine/actions/roles';
 import type { ComponentType } from '../engine/nodes/componentRegistry';
-import { type OlderForm, readWithOlderForm } from '../engine/nodes/readWithOlderForm';
-import { containsText } from '../engine/nodes/templates';
+import { type OlderForm, readMergedWithOlderForm } from '../engine/nodes/readMergedWithOlderForm';
+import { containsValueEqualToText } from '../engine/nodes/templates';
 import { hasKnownNodeOrEmptyBody, PageScaffold, readPageOrSingleNode } from '../engine/pages/pageScaffold';
 import { assignments } from '../engine/state/operators';
 import { AppConfiguration } from '../network/configuration';
@@ -198,7 +198,8 @@ export class ResponseChecker {
   private forgetReplacedNodeIds(updates: readonly JsonMap[]): void {
     for (const update of updates) {
       const id = targetNodeIdOf(update);
-      if (!containsText([], update.widget, String(id)) && !this.duplicateNodeIds.delete(id)) this.nodeIds.delete(id);
+      if (!containsValueEqualToText([], update.widget, String(id)) && !this.duplicateNodeIds.delete(id))
+        this.nodeIds.delete(id);
     }
   }
 
@@ -521,7 +522,7 @@ function changesOlderForm(definition: RecordType<Fields>, older: OlderForm, para
   if (repeatsDefault && !definition.fields[key]) return true;
   const readOrUndefined = (given: JsonMap) => {
     try {
-      return readWithOlderForm(definition, older, given, () => {});
+      return readMergedWithOlderForm(definition, older, given, () => {});
     } catch {
       return undefined;
     }

@@ -2,7 +2,7 @@ import { type AnyDefinition, findComponentAndReadNode, type ViewProps } from '..
 import type { NodeDefinition } from '../../engine/nodes/node';
 import { type NodeScope, NodeScopeContext, reportFaultOnce } from '../../engine/nodes/nodeScope';
 import { Stateful } from '../../engine/nodes/Stateful';
-import { containsText } from '../../engine/nodes/templates';
+import { containsValueEqualToText } from '../../engine/nodes/templates';
 import type { PageController } from '../../engine/pages/PageController';
 import type { PageScaffold } from '../../engine/pages/pageScaffold';
 import type { ContextState } from '../../engine/state/contextState';
@@ -147,7 +147,8 @@ export class SimulatedScreen {
       this.nodes.delete(name);
     }
     cleanUpAndRunChangedEffects(components);
-    if (page !== this.page) scope.inputValues.removeInputsGoneFromPage((text) => containsText([], page, text));
+    if (page !== this.page)
+      scope.inputValues.removeInputsGoneFromPage((text) => containsValueEqualToText([], page, text));
     this.page = page;
   }
 

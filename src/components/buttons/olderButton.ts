@@ -1,5 +1,5 @@
 import { action } from '../../engine/actions/records';
-import type { OlderFieldRule } from '../../engine/nodes/readWithOlderForm';
+import type { OlderFieldRule } from '../../engine/nodes/readMergedWithOlderForm';
 import { boolean, type JsonMap, real, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { convertOlder, LegacyIconProperties } from '../convertOlder';

@@ -9,7 +9,7 @@ import type { NodeScope } from '../../engine/nodes/nodeScope';
 import { useStableNodeKeys } from '../../engine/nodes/stableNodeKeys';
 import { expandTemplate } from '../../engine/nodes/templates';
 import { nodesPerScreen, ScreensAhead } from '../../engine/nodes/useIncrementalList';
-import { useStatesOfUndrawnNodes } from '../../engine/nodes/useStatesOfUndrawnNodes';
+import { useMountStatesOfUndrawnNodes } from '../../engine/nodes/useMountStatesOfUndrawnNodes';
 import { listOf, mapOf, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
@@ -117,7 +117,7 @@ function useRowsAddedWhenIdle(rows: readonly Row[]): readonly Row[] {
     [rows, count],
   );
   // Actions can already change the state of a cell that isn't drawn yet.
-  useStatesOfUndrawnNodes(undrawnNodes);
+  useMountStatesOfUndrawnNodes(undrawnNodes);
   return rows.slice(0, count);
 }
 

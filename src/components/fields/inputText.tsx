@@ -2,7 +2,7 @@ import { type ReactNode, useId, useLayoutEffect, useState } from 'react';
 import { InputTextStyle } from '../../design/styles/inputs';
 import { useStyle } from '../../design/ThemeScope';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
-import { toReadableText } from '../../engine/nodes/convert';
+import { toReadableTextOrEmpty } from '../../engine/nodes/convert';
 import { NodeView } from '../../engine/nodes/NodeView';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
 import type { RecordOf } from '../../records/record';
@@ -100,7 +100,7 @@ function useInputTextModel(properties: Properties, self: Self<Properties>): Text
     // A disabled field has no errors, because the shopper couldn't correct them.
     validators: properties.enabled ? properties.validators : undefined,
     property: 'initialValue',
-    replacement: showsProductValue ? toReadableText(productValue) : undefined,
+    replacement: showsProductValue ? toReadableTextOrEmpty(productValue) : undefined,
     toRequestValues: (text) => ({ [formId]: text, value: text }),
     onTyped: () => textField.runActionWithText(properties.onChanged),
     onSaved: (text) => properties.onSaved?.(undefined, text, { isFromForm: true }),

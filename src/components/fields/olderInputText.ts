@@ -1,6 +1,6 @@
 import { action } from '../../engine/actions/records';
 import { valueInDocument } from '../../engine/nodes/reactiveValue';
-import { type OlderForm, readWithOlderForm } from '../../engine/nodes/readWithOlderForm';
+import { type OlderForm, readMergedWithOlderForm } from '../../engine/nodes/readMergedWithOlderForm';
 import { boolean, integer, type JsonMap, listOf, map, type Report, real, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { IconDefinition } from '../pictures/Icon';
@@ -44,7 +44,7 @@ export const olderInputText: OlderForm = {
  * field with `obscure` stays as it is, because only "inputText" can hide what is typed.
  */
 export function convertToSearchOrTextArea(parameters: JsonMap, report: Report) {
-  const field = readWithOlderForm(InputTextDefinition, olderInputText, parameters, report);
+  const field = readMergedWithOlderForm(InputTextDefinition, olderInputText, parameters, report);
   if (field.obscure) return undefined;
   if (field.onChanged?.type === 'search') return { type: 'search', parameters: toSearchParameters(field) };
   const hasSeveralLines =

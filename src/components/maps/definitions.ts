@@ -1,7 +1,7 @@
 import { iconFontFamily, lightOrDark, onOff } from '../../design/enumerations';
 import { color } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
-import { toMap } from '../../engine/nodes/convert';
+import { toMapOrThrow } from '../../engine/nodes/convert';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { bindable } from '../../engine/nodes/reactiveValue';
@@ -49,7 +49,9 @@ export const MapsCenter = record('MapsCenter', {
   /** In degrees. */
   longitude: real(0),
 });
-const center = bindable(fieldCodec({ ...MapsCenter, read: (value, report) => MapsCenter.read(toMap(value), report) }));
+const center = bindable(
+  fieldCodec({ ...MapsCenter, read: (value, report) => MapsCenter.read(toMapOrThrow(value), report) }),
+);
 
 /** A point on the map. */
 const MapsPoint = record('MapsPoint', {

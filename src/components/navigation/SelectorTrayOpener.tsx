@@ -1,7 +1,7 @@
 import { type ComponentProps, type ReactNode, useMemo } from 'react';
 import { NodeView } from '../../engine/nodes/NodeView';
 import type { NodeDefinition } from '../../engine/nodes/node';
-import { useDrawableNodes } from '../../engine/nodes/useDrawableNodes';
+import { useDrawableNodesAndReportOthers } from '../../engine/nodes/useDrawableNodesAndReportOthers';
 import { SelectorSheet } from '../overlays/SelectorSheet';
 import { SinglePressArea } from '../overlays/SinglePressArea';
 import { useTray } from '../overlays/useTray';
@@ -20,7 +20,7 @@ interface Props {
 /** An area that opens a tray when it is tapped. In the tray, shoppers select an item from a list. */
 export function SelectorTrayOpener({ content, testId, children, ...sheet }: Props): ReactNode {
   const tray = useTray({ identity: testId }, { trayType: 'pulldown', openerTestId: testId });
-  const [drawableContent] = useDrawableNodes(useMemo(() => (content ? [content] : []), [content]));
+  const [drawableContent] = useDrawableNodesAndReportOthers(useMemo(() => (content ? [content] : []), [content]));
   return (
     <>
       <SinglePressArea onPress={tray.open} testId={testId}>

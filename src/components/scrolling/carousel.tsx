@@ -11,10 +11,10 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header, type NodeDefinition, node } from '../../engine/nodes/node';
 import type { NodeScope } from '../../engine/nodes/nodeScope';
 import { ReactiveValue } from '../../engine/nodes/reactiveValue';
-import type { OlderFieldRule } from '../../engine/nodes/readWithOlderForm';
+import type { OlderFieldRule } from '../../engine/nodes/readMergedWithOlderForm';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { useStableNodeKeys } from '../../engine/nodes/stableNodeKeys';
-import { useDrawableNodes } from '../../engine/nodes/useDrawableNodes';
+import { useDrawableNodesAndReportOthers } from '../../engine/nodes/useDrawableNodesAndReportOthers';
 import { boolean, essential, integer, listOf, oneOf, real, required, text } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
@@ -127,7 +127,7 @@ export const carousel = component(
   CarouselDefinition,
   (properties, self) => {
     const { children, interactionType, haveInfiniteScroll } = properties;
-    const slides = useDrawableNodes(useNodesWithInheritedContext(children, self), readSlideContent);
+    const slides = useDrawableNodesAndReportOthers(useNodesWithInheritedContext(children, self), readSlideContent);
     const keys = useStableNodeKeys(slides);
     const style = useStyle(CarouselStyle, properties.styleOverrides);
     const perPage = Math.min(Math.max(1, properties.perPage), maxPerPage);

@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useRef } from 'react';
 import { scrollPhysics } from '../../design/enumerations';
 import { component } from '../../engine/nodes/component';
-import { bound, lenientEnumeration } from '../../engine/nodes/fields';
+import { bound, enumerationIgnoringUnknownNames } from '../../engine/nodes/fields';
 import { NodeList, NodeView } from '../../engine/nodes/NodeView';
 import { header, nodes } from '../../engine/nodes/node';
 import { PullToRefresh } from '../../engine/pages/PullToRefresh';
@@ -24,7 +24,7 @@ const CustomScrollViewDefinition = record('CustomScrollViewDefinition', {
    * With "never" the view doesn't scroll by itself. With "bouncing" or "bouncingWithAlways", shoppers can pull its
    * content down. If the page has an action for pulling down, the view always scrolls.
    */
-  physics: lenientEnumeration(scrollPhysics)(),
+  physics: enumerationIgnoringUnknownNames(scrollPhysics)(),
 });
 
 const CustomScrollViewLegacyProperties = record('CustomScrollViewLegacyProperties', {

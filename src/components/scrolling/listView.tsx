@@ -3,7 +3,7 @@ import { axis, scrollPhysics } from '../../design/enumerations';
 import { ListStyle } from '../../design/styles/lists';
 import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
-import { bound, lenientEnumeration } from '../../engine/nodes/fields';
+import { bound, enumerationIgnoringUnknownNames } from '../../engine/nodes/fields';
 import { NodeList } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { boolean, integer, real, required } from '../../records/codecs';
@@ -20,7 +20,7 @@ const ListViewDefinition = record('ListViewDefinition', {
   /** The maximum number of children to show. Default: all. */
   itemCount: integer(),
   /** With "never" the list doesn't scroll by itself. With "fixedExtent" it stops at the beginning of a child. */
-  physics: lenientEnumeration(scrollPhysics)(),
+  physics: enumerationIgnoringUnknownNames(scrollPhysics)(),
   /** In pixels. */
   topPadding: real(),
   /** In pixels. */
@@ -30,7 +30,7 @@ const ListViewDefinition = record('ListViewDefinition', {
   /** Makes the list only as high as its children, even if more height is available. */
   shrink: boolean(false),
   /** "vertical" shows the children below each other, "horizontal" next to each other. */
-  scrollDirection: lenientEnumeration(axis)('vertical'),
+  scrollDirection: enumerationIgnoringUnknownNames(axis)('vertical'),
   /** Always shows the scroll bar. */
   isAlwaysShown: boolean(false),
   /** Shows a scroll bar that shoppers can drag. */

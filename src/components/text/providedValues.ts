@@ -1,5 +1,5 @@
 import { createContext, use, useCallback, useSyncExternalStore } from 'react';
-import { toReadableText } from '../../engine/nodes/convert';
+import { toReadableTextOrEmpty } from '../../engine/nodes/convert';
 import { combineCleanups, type Listener } from '../../engine/state/listeners';
 import { type JsonMap, required, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
@@ -85,7 +85,7 @@ export function fillPlaceholders(
       namesWithoutValue.push(name);
       continue;
     }
-    const valueText = hasThousandSeparator ? formatThousands(value) : toReadableText(value);
+    const valueText = hasThousandSeparator ? formatThousands(value) : toReadableTextOrEmpty(value);
     filledText = replacePlaceholder(filledText, name, valueText);
   }
   // Another rule may have a value for the same placeholder, so empty ones are only removed in the end.
@@ -103,7 +103,7 @@ function isProvider(name: string): name is keyof ProvidedData {
 
 function convertValue(value: unknown, fieldType: string | undefined): unknown {
   if (value === undefined || value === null) return undefined;
-  if (fieldType === 'string') return toReadableText(value);
+  if (fieldType === 'string') return toReadableTextOrEmpty(value);
   return fieldType === 'int' ? toNumber(value) : value;
 }
 
@@ -114,7 +114,7 @@ function toNumber(value: unknown): number | undefined {
 
 function formatThousands(value: unknown): string {
   const number = toNumber(value);
-  if (number === undefined) return toReadableText(value);
+  if (number === undefined) return toReadableTextOrEmpty(value);
   thousandsFormat ??= new Intl.NumberFormat('de', { maximumFractionDigits: 3 });
   return thousandsFormat.format(number);
 }

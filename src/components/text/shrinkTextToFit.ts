@@ -1,7 +1,7 @@
 import { fontScaleRelativeToPhone, phoneFontScale, toTextScaledLength } from '../../design/fontScale';
 import { readCssTokenValue } from '../../design/ThemeScope';
 import type { FontSizeToken } from '../../design/tokens';
-import { subscribeToRestingRows } from '../../engine/nodes/RestingRows';
+import { subscribeToRenderingPausesOfRows } from '../../engine/nodes/RestingRows';
 import { isRightToLeft } from '../../platform/isRightToLeft';
 
 interface TextLimits {
@@ -76,7 +76,7 @@ function observeTexts(): ResizeObserver {
   // The text gets another width when its font has loaded. Each font counts as soon as it is there, without waiting for
   // the others.
   for (const font of document.fonts) void font.loaded.then(refitAllTexts, () => {});
-  subscribeToRestingRows((rows, areResting) => {
+  subscribeToRenderingPausesOfRows((rows, areResting) => {
     for (const element of rows.querySelectorAll('*')) {
       const text = texts.get(element);
       if (!text) continue;

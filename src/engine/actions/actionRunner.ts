@@ -14,7 +14,7 @@ import { determineRole, isAppActionUrl, type Origin, roles } from './roles';
 
 /** The parts of a page that `ActionRunner` needs. */
 export interface ActionPage {
-  readonly form: Pick<PageForm, 'addValuesOrFocusError' | 'retryAndShowMissingFields'>;
+  readonly form: Pick<PageForm, 'showErrorsUnlessValuesAdded' | 'retryAndShowMissingFields'>;
   readonly content: Pick<PageContent, 'replaceNodes' | 'scrollTo'>;
   /** Returns the latest call to the same URL that is still being processed. */
   findLatestCallToSameUrl(call: ActionCall): ActionCall | undefined;
@@ -203,7 +203,7 @@ export class ActionRunner {
     ownParameters: ActionDefinition['parameters'],
     { event, edit }: ActionRun,
   ): ActionCall {
-    const hasFormError = !event.isFromForm && this.page.form.addValuesOrFocusError(event.input !== undefined);
+    const hasFormError = !event.isFromForm && this.page.form.showErrorsUnlessValuesAdded(event.input !== undefined);
     const call = createActionCall(action, ownParameters, this.engine.states, determineOrigin(event), this.inputValues);
     // The `index` usually tells which part of the page to load, and isn't sent. In a menu it is the chosen entry, which
     // the backend needs.

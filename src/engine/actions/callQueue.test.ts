@@ -38,8 +38,8 @@ function backend() {
           if (answer) applied.push(`${call.parameters.id}${answer.outcome === 'done' ? '' : ' failed'}`);
         },
         retry: (lost: QueueEntry) => void queue.sendWhenReady(queue.add(lost.call, page, lost)),
-        refetchIfStale: refetch,
-        findObstacleToOrder: () => undefined,
+        reloadOrRefetchIfStale: refetch,
+        reloadOrFindObstacleToOrder: () => undefined,
       };
       void queue.sendWhenReady(queue.add(call, page));
     },

@@ -274,7 +274,10 @@ export class CallQueue {
     if (roles[entry.call.role].changeBy && !entry.isSameSession())
       return { rule: 'otherShopper', result: failedResult };
     if (entry.call.role !== 'order') return undefined;
-    return this.runOrReport(() => entry.caller.findObstacleToOrder?.(entry), { rule: 'fault', result: failedResult });
+    return this.runOrReport(() => entry.caller.reloadOrFindObstacleToOrder?.(entry), {
+      rule: 'fault',
+      result: failedResult,
+    });
   }
 
   /**
@@ -338,7 +341,7 @@ export class CallQueue {
         (entry.hasFinalAnswer || !entry.isUserChange) && entry.unansweredBefore.every((other) => other.hasFinalAnswer),
     );
     this.entriesMissingChanges = this.entriesMissingChanges.filter((entry) => !readyEntries.includes(entry));
-    for (const entry of readyEntries) entry.caller.refetchIfStale?.(entry);
+    for (const entry of readyEntries) entry.caller.reloadOrRefetchIfStale?.(entry);
   }
 
   /** Runs a function and reports errors. An error on one page must not stop the calls of other pages. */

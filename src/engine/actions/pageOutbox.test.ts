@@ -64,9 +64,9 @@ test('only the last of several changes is sent, and the next one after its respo
 
 test.each<[what: string, leavePage: (opened: Awaited<ReturnType<typeof openPageWithNumber>>) => void, next: string[]]>([
   ['an action', ({ run }) => run('/order'), ['/order']],
-  ['the opening of another page', ({ page }) => page.pause(), []],
+  ['the opening of another page', ({ page }) => page.pauseAndSendChanges(), []],
   ['the closing of the page', ({ page }) => page.close(), []],
-  ['the end of the app', ({ page }) => page.handlePageOrAppEvent('onAppPaused'), []],
+  ['the end of the app', ({ page }) => page.sendChangesAndRunActionsFor('onAppPaused'), []],
 ])('%s first sends a change that waits for a pause', async (_, leavePage, next) => {
   const opened = await openPageWithNumber();
   opened.set(1);

@@ -41,12 +41,12 @@ export interface Caller {
   /** Sends a lost call again, in the same place of the queue. */
   retry(lost: QueueEntry): void;
   /** Called when the changes that a response may have missed have been answered. */
-  refetchIfStale?(entry: QueueEntry): void;
+  reloadOrRefetchIfStale?(entry: QueueEntry): void;
   /**
    * Called before an order is sent. Returns why the page doesn't allow that, for example because it now shows another
    * total.
    */
-  findObstacleToOrder?(order: QueueEntry): Obstacle | undefined;
+  reloadOrFindObstacleToOrder?(order: QueueEntry): Obstacle | undefined;
 }
 
 /** A call in the queue, from the tap until its response is drawn. */

@@ -13,7 +13,7 @@ import type { JsonMap, Report } from '../../records/codecs';
 import { runWhenComponentsLoaded } from '../pages/loadComponents';
 import { useNodeScope } from './component';
 import { type AnyDefinition, type DrawnComponent, findComponentAndReadNode } from './componentRegistry';
-import type { LoadingCode } from './createSharedLoader';
+import type { LoadingCode } from './createSharedLoaderWithRetries';
 import { MissingPart } from './MissingPart';
 import { getRecordedReadErrors, isInvalidNodePlaceholder, type NodeDefinition, nodes } from './node';
 import { type NodeScope, NodeScopeContext, reportFaultOnce } from './nodeScope';
@@ -24,7 +24,7 @@ import { Stateful } from './Stateful';
 import { useStableNodeKeys } from './stableNodeKeys';
 import { expandTemplate, findTemplate, onTemplateStored } from './templates';
 import { nodesPerScreen, useIncrementalList } from './useIncrementalList';
-import { useStatesOfUndrawnNodes } from './useStatesOfUndrawnNodes';
+import { useMountStatesOfUndrawnNodes } from './useMountStatesOfUndrawnNodes';
 
 interface ListProps extends Pick<Props, 'as' | 'rowsClass' | 'columns'> {
   readonly nodes: readonly NodeDefinition[];
@@ -62,7 +62,7 @@ interface LongListProps extends Pick<Props, 'rowsClass'> {
  */
 function LongList({ nodes, views, rowsClass, columns }: LongListProps): ReactNode {
   const { count, end } = useIncrementalList(views);
-  useStatesOfUndrawnNodes(useMemo(() => nodes.slice(count), [nodes, count]));
+  useMountStatesOfUndrawnNodes(useMemo(() => nodes.slice(count), [nodes, count]));
   const isComplete = count >= views.length;
   const [innerGroups] = useState(() => new RowGroups());
   const [outerGroups] = useState(() => new RowGroups());

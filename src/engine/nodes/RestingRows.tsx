@@ -47,7 +47,7 @@ const listeners = new Set<RestingListener>();
  * Adds a listener for groups that stop or resume rendering. A component that observes many elements can ignore those in
  * resting rows, as their size doesn't change, and save time in each frame.
  */
-export function subscribeToRestingRows(listener: RestingListener): void {
+export function subscribeToRenderingPausesOfRows(listener: RestingListener): void {
   listeners.add(listener);
 }
 

@@ -27,7 +27,7 @@ export class ComponentMemory {
    * Creates the memory for the tray that a component opens. A component without a name can't be recognised after a
    * restart of the app, so nothing is restored in its tray.
    */
-  forTray(componentName: string): ComponentMemory {
+  createMemoryForTray(componentName: string): ComponentMemory {
     return componentName === ''
       ? new ComponentMemory()
       : new ComponentMemory(this.restoredInput, this.tray + componentName);

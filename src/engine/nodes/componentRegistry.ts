@@ -1,9 +1,9 @@
 import type { ReactNode, ComponentType as ReactType } from 'react';
 import type { JsonMap, Report } from '../../records/codecs';
 import { copyWith, type Fields, type RecordOf, type RecordType } from '../../records/record';
-import { createSharedLoader, type LoadingCode } from './createSharedLoader';
+import { createSharedLoaderWithRetries, type LoadingCode } from './createSharedLoaderWithRetries';
 import type { header, NodeDefinition } from './node';
-import { type OlderForm, readWithOlderForm } from './readWithOlderForm';
+import { type OlderForm, readMergedWithOlderForm } from './readMergedWithOlderForm';
 import { expandInnerTemplates, type StoredTemplate } from './templates';
 
 /** The fields that the record of every component has. */
@@ -65,7 +65,7 @@ export class ComponentRegistry<C extends ComponentType> {
    * components of these types.
    */
   addLazy(types: readonly string[], load: () => Promise<ComponentsByType<C>>, areInputs = false): this {
-    const startLoading = createSharedLoader(() => load().then((components) => void this.add(components)));
+    const startLoading = createSharedLoaderWithRetries(() => load().then((components) => void this.add(components)));
     for (const type of types) this.loaders.set(type, startLoading);
     if (areInputs) for (const type of types) this.inputTypes.add(type);
     return this;
@@ -136,7 +136,7 @@ export function findComponentAndReadNode<C extends ComponentType>(
 
   const source = component.readsWholeNode ? { ...node, parameters } : parameters;
   const record = component.older
-    ? readWithOlderForm(component.definition, component.older, source, report)
+    ? readMergedWithOlderForm(component.definition, component.older, source, report)
     : component.definition.read(source, report);
   return {
     component,

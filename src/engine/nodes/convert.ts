@@ -12,7 +12,7 @@ export function createConvertingCodec<T>(read: (value: unknown) => T): Codec<T> 
   return { read, write: (value) => value, format: toPlainText };
 }
 
-export function toText(value: unknown): string {
+export function toTextOrThrow(value: unknown): string {
   if (typeof value === 'string') return value;
   if (typeof value === 'number' || typeof value === 'boolean') return String(value);
   if (Array.isArray(value)) return toPlainText(value);
@@ -24,19 +24,19 @@ export function toText(value: unknown): string {
  * Returns a text that can be shown to shoppers. Objects, arrays and infinite numbers become an empty text, because
  * their source would puzzle shoppers.
  */
-export function toReadableText(value: unknown): string {
+export function toReadableTextOrEmpty(value: unknown): string {
   const isSource = typeof value === 'object' && value !== null;
-  return isSource || (typeof value === 'number' && !Number.isFinite(value)) ? '' : toText(value);
+  return isSource || (typeof value === 'number' && !Number.isFinite(value)) ? '' : toTextOrThrow(value);
 }
 
 /** Cuts off the decimals of a number. A string must contain a whole number. */
-export function toInteger(value: unknown): number {
+export function truncateToInteger(value: unknown): number {
   return integer.read(typeof value === 'number' ? Math.trunc(value) : value);
 }
 
 /** Reads a duration in milliseconds. */
-export function toMilliseconds(value: unknown): number {
-  return milliseconds.read(toInteger(value));
+export function toWholeMilliseconds(value: unknown): number {
+  return milliseconds.read(truncateToInteger(value));
 }
 
 /** Reads "true" as true and every other string as false. */
@@ -45,13 +45,13 @@ export function toBoolean(value: unknown): boolean {
 }
 
 /** Accepts an object or its JSON string. */
-export function toMap(value: unknown): JsonMap {
+export function toMapOrThrow(value: unknown): JsonMap {
   const map = typeof value === 'string' && value.trimStart().startsWith('{') ? parseJsonOrThrow(value) : value;
   if (isMap(map)) return map;
   throw wrongTypeError('an object', value);
 }
 
-export function toList(value: unknown): readonly unknown[] {
+export function toListOrThrow(value: unknown): readonly unknown[] {
   if (Array.isArray(value)) return value;
   throw wrongTypeError('an array', value);
 }

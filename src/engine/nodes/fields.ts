@@ -13,7 +13,14 @@ import {
 } from '../../records/codecs';
 import { type Fields, type RecordOf, type RecordType, record } from '../../records/record';
 import { parseNumber } from '../../records/values';
-import { createConvertingCodec, toBoolean, toInteger, toMap, toMilliseconds, toText } from './convert';
+import {
+  createConvertingCodec,
+  toBoolean,
+  toMapOrThrow,
+  toTextOrThrow,
+  toWholeMilliseconds,
+  truncateToInteger,
+} from './convert';
 import { node, nodes } from './node';
 import { type Bindable, bindable, bindableList, valueInDocument } from './reactiveValue';
 
@@ -28,19 +35,21 @@ export const bound = {
   /** For URLs, dates and all texts that shoppers read. */
   text: bindable(text),
   /** For values that are sent to the backend or compared. An object is converted to its JSON string. */
-  name: bindable(createConvertingCodec(toText)),
+  name: bindable(createConvertingCodec(toTextOrThrow)),
   real: bindable(real),
-  integer: bindable(createConvertingCodec(toInteger)),
-  milliseconds: bindable(createConvertingCodec(toMilliseconds)),
+  integer: bindable(createConvertingCodec(truncateToInteger)),
+  milliseconds: bindable(createConvertingCodec(toWholeMilliseconds)),
   boolean: bindable(createConvertingCodec(toBoolean)),
-  map: bindable(createConvertingCodec(toMap)),
+  map: bindable(createConvertingCodec(toMapOrThrow)),
   any: bindable(anyValue),
   node: bindable(node),
   texts: bindableList(text),
-  integers: bindableList(createConvertingCodec(toInteger)),
-  maps: bindableList(createConvertingCodec(toMap)),
+  integers: bindableList(createConvertingCodec(truncateToInteger)),
+  maps: bindableList(createConvertingCodec(toMapOrThrow)),
   nodes: bindable(nodes, 'values'),
-  textMap: bindable(mapOf(fieldCodec(createConvertingCodec((value) => (value === null ? null : toText(value)))))),
+  textMap: bindable(
+    mapOf(fieldCodec(createConvertingCodec((value) => (value === null ? null : toTextOrThrow(value))))),
+  ),
   offset: bindable<Offset>(Offset),
   /** A colour, by the name of its design token or by a name from older documents. */
   anyColor: bindable<ColorToken>(createConvertingCodec((value) => resolveColorName(text.read(value)) as ColorToken)),
@@ -74,14 +83,14 @@ export function parametersOfNode<F extends Fields>(type: RecordType<F>): FieldCo
     read(value, report) {
       // An entry of the page's state may hold the node in an array, or be empty until it is set.
       const child: unknown = Array.isArray(value) ? value[0] : value;
-      return child === undefined ? (undefined as never) : type.read(toMap(child).parameters ?? {}, report);
+      return child === undefined ? (undefined as never) : type.read(toMapOrThrow(child).parameters ?? {}, report);
     },
     structure: ['written', node],
   });
 }
 
 /** A member of an enumeration that can't be bound to the state. An unknown name counts as missing. */
-export function lenientEnumeration<N extends string>(enumeration: Enumeration<N>): FieldCodec<N> {
+export function enumerationIgnoringUnknownNames<N extends string>(enumeration: Enumeration<N>): FieldCodec<N> {
   return fieldCodec(createLenientCodec(enumeration));
 }
 

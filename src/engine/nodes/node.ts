@@ -17,7 +17,7 @@ import {
 import { wrongTypeError } from '../../records/errors';
 import { nested, type RecordOf, record } from '../../records/record';
 import { LogicReaction } from '../actions/records';
-import { toMap } from './convert';
+import { toMapOrThrow } from './convert';
 import { bindable, valueInDocument } from './reactiveValue';
 
 /** The key of a node: a text, which can be bound to the page's state. */
@@ -175,7 +175,7 @@ export const node: FieldCodec<NodeDefinition> = fieldCodec<NodeDefinition>({
   ...NodeDefinition,
   read(value) {
     if (Array.isArray(value)) return value.length > 0 ? node.read(value[0]) : (undefined as never);
-    return readNode(toMap(value));
+    return readNode(toMapOrThrow(value));
   },
 });
 

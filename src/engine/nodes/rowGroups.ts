@@ -23,7 +23,7 @@ export class RowGroups {
    */
   divideIntoStableGroups(rows: readonly ReactElement[], columns = 1): readonly RowGroup[] {
     const newGroupSize = linesPerGroup * columns;
-    const preferredIds = this.findPreferredGroupIds(rows, 2 * newGroupSize);
+    const preferredIds = this.findPreviousOrNeighbourGroupIds(rows, 2 * newGroupSize);
     const rowsById = new Map<number, ReactElement[]>();
     let id = -1;
     for (const [index, row] of rows.entries()) {
@@ -40,7 +40,10 @@ export class RowGroups {
   /**
    * Returns the previous group of each row. A new row gets the group of the row after it, unless that group is full.
    */
-  private findPreferredGroupIds(rows: readonly ReactElement[], maxSize: number): readonly (number | undefined)[] {
+  private findPreviousOrNeighbourGroupIds(
+    rows: readonly ReactElement[],
+    maxSize: number,
+  ): readonly (number | undefined)[] {
     const groupIdByKey = new Map(this.groups.flatMap(({ id, rows }) => rows.map(({ key }) => [key, id] as const)));
     const sizes = new Map(this.groups.map(({ id, rows }) => [id, rows.length]));
     const groupIds = rows.map(({ key }) => groupIdByKey.get(key));

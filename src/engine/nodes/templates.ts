@@ -137,14 +137,14 @@ export function changeTemplateCopies<N extends JsonMap | NodeDefinition>(
 }
 
 /** Whether the text is a value anywhere in the document or in the templates that the document uses. */
-export function containsText(stored: readonly StoredTemplate[], document: unknown, text: string): boolean {
+export function containsValueEqualToText(stored: readonly StoredTemplate[], document: unknown, text: string): boolean {
   const hasParts = typeof document === 'object' && document !== null;
   // Arrays and objects are converted to text only if the wanted text looks like an array or object, because the
   // conversion is slow.
   if ((!hasParts || /^[[{]/.test(text)) && toPlainText(document) === text) return true;
   if (!hasParts) return false;
   const copies = isMap(document) && isMap(document.template) ? expandTemplateOrEmpty(stored, document) : [];
-  return [...Object.values(document), ...copies].some((part) => containsText(stored, part, text));
+  return [...Object.values(document), ...copies].some((part) => containsValueEqualToText(stored, part, text));
 }
 
 function definitionOf(documentOrNode: JsonMap | NodeDefinition): NodeDefinition {

@@ -44,7 +44,7 @@ export function useOverlay(self: IdentifiableComponent = unidentifiedComponent, 
   const { value: overlay } = useRememberedValue(
     'overlays',
     self,
-    () => new OverlayState(scope.memory.forTray(findComponentName(self))),
+    () => new OverlayState(scope.memory.createMemoryForTray(findComponentName(self))),
     { isTouched: ({ hasBeenOpened }) => hasBeenOpened },
   );
   const opened = useSyncExternalStore(overlay.subscribe, overlay.current);
@@ -52,14 +52,14 @@ export function useOverlay(self: IdentifiableComponent = unidentifiedComponent, 
     () => opened && createScopeForLayer(scope, opened.layer, overlay.memory),
     [scope, opened, overlay],
   );
-  useLayoutEffect(() => overlay.markMounted(), [overlay]);
+  useLayoutEffect(() => overlay.keepOpenWhileMounted(), [overlay]);
   useLayoutEffect(() => {
     overlay.onClose = onClose;
   });
   const show = (options?: Parameters<OverlayControl['open']>[0]) => {
     // The component may have been removed while the code for the content was loading.
     if (!overlay.isMounted) return;
-    const view = (layer: Layer) => overlay.createOrReuseViewFor(layer);
+    const view = (layer: Layer) => overlay.createViewOrMoveItTo(layer);
     scope.showOverlay({ ...options, id: overlay.id, view, onClose: () => overlay.onClose?.() });
   };
   return {
@@ -124,7 +124,7 @@ class OverlayState {
    * Returns the element that contains the overlay. Uses the previous element again if the overlay reopens before its
    * closing transition has ended.
    */
-  createOrReuseViewFor(layer: Layer): ReactNode {
+  createViewOrMoveItTo(layer: Layer): ReactNode {
     this.wasMountedAgain = false;
     this.latestLayer = layer;
     if (this.opened) this.setOpened({ ...this.opened, layer });
@@ -133,7 +133,7 @@ class OverlayState {
   }
 
   /** Call this when the component is mounted, and the returned function when it is unmounted. */
-  markMounted(): () => void {
+  keepOpenWhileMounted(): () => void {
     this.isMounted = true;
     this.restoreScrollAndFocus?.();
     this.restoreScrollAndFocus = undefined;

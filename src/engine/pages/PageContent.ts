@@ -78,7 +78,7 @@ export class PageContent {
     return this.latestContent.page;
   }
 
-  get isPaused(): boolean {
+  get isCoveredByOtherPage(): boolean {
     return this.latestContent.paused ?? false;
   }
 
@@ -128,9 +128,9 @@ export class PageContent {
    * If it equals the latest one, the page usually stays as it is, with everything that was changed on it since.
    * `source` is the request that returned the document. An error page has none, so any later response replaces it.
    */
-  showUnlessRepeated(document: JsonMap, source?: RoundTrip): void {
+  showIfDifferentOrOutdated(document: JsonMap, source?: RoundTrip): void {
     const isSame = deepEqual(this.latestDocument, document);
-    const mustDraw = !isSame || this.mustDrawSameDocumentAgain(source);
+    const mustDraw = !isSame || this.mustRedrawEqualDocument(source);
     this.latestSource = source ?? this.latestSource;
     if (!mustDraw) return;
     this.firstSource = source ?? this.firstSource;
@@ -143,7 +143,7 @@ export class PageContent {
    * then emptied the cart on another page. The same document must now remove "1 in the cart". The response to a later
    * search must be drawn again, too.
    */
-  private mustDrawSameDocumentAgain(source: RoundTrip | undefined): boolean {
+  private mustRedrawEqualDocument(source: RoundTrip | undefined): boolean {
     if (!this.firstSource) return true;
     const { mayMissRecentChange, coversSearchesUntil } = this.firstSource;
     return mayMissRecentChange || coversSearchesUntil < (source?.coversSearchesUntil ?? 0);
@@ -157,7 +157,8 @@ export class PageContent {
     // The new document already includes the replacements that the backend had made before, so they are forgotten. Newer
     // replacements are applied again below.
     for (const [id, other] of this.replacements)
-      if (source?.reflects(other.source) && !this.isKeptWithInput(other, document)) this.replacements.delete(id);
+      if (source?.reflects(other.source) && !this.isKeptUntilBackendKnowsInput(other, document))
+        this.replacements.delete(id);
     const change: Change = {
       apply: (content) => ({
         ...content,
@@ -172,7 +173,7 @@ export class PageContent {
     this.latestDocument = document;
     this.hasGrown = false;
     this.shownAt = this.scope.timeline.currentLogicalTime;
-    this.applyChanges([change, ...(source ? this.replacements.values() : [])], document);
+    this.applyChangesAndDrawWhenLoaded([change, ...(source ? this.replacements.values() : [])], document);
   }
 
   /**
@@ -186,7 +187,7 @@ export class PageContent {
    * Whether a partial update by an input survives the new document. The backend doesn't know the input's value yet. So
    * the update stays as long as the document still says the same about this node as before.
    */
-  private isKeptWithInput({ source, replacement }: Replacement, document: JsonMap): boolean {
+  private isKeptUntilBackendKnowsInput({ source, replacement }: Replacement, document: JsonMap): boolean {
     if (!(source instanceof Edit) || !source.rootEdit.isInputValue || source.rootEdit.hasOwnCall) return false;
     const findNode = (page?: JsonMap) => page && findNodeById(page, replacement.targetNodeId, this.scope.templates);
     return deepEqual(findNode(this.latestDocument), findNode(document));
@@ -206,7 +207,7 @@ export class PageContent {
       // While the code for this page loads, the screen may still show the previous page. The new nodes must not be
       // appended to the previous page.
       const apply = changePage((page, versionOfPage) => (versionOfPage === version ? append(page) : page));
-      this.applyChanges([{ apply, source }], document);
+      this.applyChangesAndDrawWhenLoaded([{ apply, source }], document);
     });
   }
 
@@ -257,7 +258,7 @@ export class PageContent {
     const apply = changePage((page) => replaceNode(page, replacement, this.scope.templates));
     const change = { apply, source, replacement };
     this.setSourceOfAllParts(widget, source);
-    this.applyChanges([change, ...this.replacementsNewerThan(source)], widget);
+    this.applyChangesAndDrawWhenLoaded([change, ...this.replacementsNewerThan(source)], widget);
     // Replacements are repeated in the order of the map, so the latest one has to be the last.
     this.replacements.delete(targetNodeId);
     this.replacements.set(targetNodeId, change);
@@ -280,7 +281,7 @@ export class PageContent {
    */
   adopt(body: readonly unknown[]): { readonly content: PageContent; end(): void } {
     const content = new PageContent(this.scope, () => {});
-    content.showUnlessRepeated({ body }, this.firstSource);
+    content.showIfDifferentOrOutdated({ body }, this.firstSource);
     this.adoptedContents.add(content);
     return { content, end: () => void this.adoptedContents.delete(content) };
   }
@@ -289,8 +290,8 @@ export class PageContent {
     this.setContent({ scrollTarget: { ...scrollTarget } });
   }
 
-  setPaused(isPaused: boolean): void {
-    this.setContent({ paused: isPaused });
+  setCoveredByOtherPage(isCoveredByOtherPage: boolean): void {
+    this.setContent({ paused: isCoveredByOtherPage });
   }
 
   showPlaceholder(document: JsonMap): void {
@@ -331,14 +332,14 @@ export class PageContent {
   }
 
   private setContent(values: Partial<Content>, document?: JsonMap): void {
-    this.applyChanges([{ apply: (content) => ({ ...content, ...values }) }], document);
+    this.applyChangesAndDrawWhenLoaded([{ apply: (content) => ({ ...content, ...values }) }], document);
   }
 
   /**
    * Applies the changes, and draws them when the components in `document` are loaded. `document` is the page or the
    * node that the first change shows.
    */
-  private applyChanges([first, ...others]: readonly [Change, ...Change[]], document?: JsonMap): void {
+  private applyChangesAndDrawWhenLoaded([first, ...others]: readonly [Change, ...Change[]], document?: JsonMap): void {
     const changed = first.apply(this.latestContent);
     if (changed === this.latestContent) return;
     this.latestContent = applyAll(changed, others);
@@ -346,14 +347,14 @@ export class PageContent {
     const code = loadComponents(this.scope, document);
     const draw = () => {
       first.codeLoading = undefined;
-      this.drawReadyChanges(first.source);
+      this.drawLoadedChanges(first.source);
     };
     first.codeLoading = code?.then(draw);
     if (!code) draw();
   }
 
   /** Draws all changes whose code is loaded. */
-  private drawReadyChanges(source = this.drawnSource): void {
+  private drawLoadedChanges(source = this.drawnSource): void {
     this.skipChangesBeforeReadyDocument();
     if (this.changes.every(isReady)) {
       this.contentBeforeChanges = this.latestContent;

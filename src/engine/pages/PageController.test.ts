@@ -142,11 +142,11 @@ test('shows a placeholder while a response is slow, and never for just a moment'
   await vi.advanceTimersByTimeAsync(200);
   await answer('/api/order', { goTo: '/thanks' });
   expect(placeholderKey()).toBe('skeleton');
-  page.pause();
+  page.pauseAndSendChanges();
   arrivals[0]?.();
   await vi.advanceTimersByTimeAsync(1000);
   expect(placeholderKey()).toBe('skeleton');
-  page.resume();
+  page.resumeAndReloadIfNeeded();
   expect(placeholderKey()).toBeUndefined();
 });
 
@@ -548,8 +548,8 @@ test('reloads the page with the network when its action for returning shoppers w
   const show = TimedAction.read({ action: '/api/show', type: 'post' });
   const { page, answer, sent } = await opened(document('home'), { onPageResumed: [show] });
   for (let visit = 0; visit < 2; visit++) {
-    page.pause();
-    page.resume();
+    page.pauseAndSendChanges();
+    page.resumeAndReloadIfNeeded();
     await answer('/api/show', unansweredResult);
   }
   expect(sent()).toEqual([]);
@@ -579,17 +579,17 @@ test.each<
 ])('when the shopper returns %s, the page reloads %i times', async (_, loads, meanwhile, more) => {
   const { page, queue, sent, answer } = await opened(document('home'), more);
   const visit = async () => {
-    page.pause();
+    page.pauseAndSendChanges();
     void meanwhile(page, queue);
-    page.resume();
+    page.resumeAndReloadIfNeeded();
     for (const [url] of sent()) if (url !== reload.action) await answer(url, {});
     return sent().length;
   };
   expect(await visit()).toBe(loads);
   if (loads > 0) await answer(reload.action, { render: document('home') });
   // The page is up to date now.
-  page.pause();
-  page.resume();
+  page.pauseAndSendChanges();
+  page.resumeAndReloadIfNeeded();
   expect(sent()).toHaveLength(more ? 1 : 0);
 });
 
@@ -597,10 +597,10 @@ test('doesn’t reload a list with several parts when the shopper returns after 
   const { page, queue, answer, sent } = await opened({ ...document('a'), loadMore: true, updatePageUrl: '/api/2' });
   void page.loadMore(() => {});
   await answer('/api/2', { render: document('b') });
-  page.pause();
+  page.pauseAndSendChanges();
   void queue.sendWithoutPage(call('/api/change', 'post'));
   await answer('/api/change', {});
-  page.resume();
+  page.resumeAndReloadIfNeeded();
   expect(sent()).toEqual([]);
 });
 
@@ -823,18 +823,18 @@ test('runs the actions for leaving, returning and closing once for each event', 
     onPageClosed: item('/closed'),
     onAppPaused: item('/background'),
   });
-  page.resume();
-  page.pause();
-  page.pause();
-  page.resume();
-  page.handlePageOrAppEvent('onAppPaused');
+  page.resumeAndReloadIfNeeded();
+  page.pauseAndSendChanges();
+  page.pauseAndSendChanges();
+  page.resumeAndReloadIfNeeded();
+  page.sendChangesAndRunActionsFor('onAppPaused');
   page.close();
   expect(sent().map(([url]) => url)).toEqual(['/paused', '/resumed', '/background', '/closed']);
   await answer('/closed', {});
 
-  const redirected = openPage({ applyResultBeyondPage: async () => redirected.page.pause() });
+  const redirected = openPage({ applyResultBeyondPage: async () => redirected.page.pauseAndSendChanges() });
   await redirected.answer('action:load_page', { goTo: '/login' });
-  redirected.page.resume();
+  redirected.page.resumeAndReloadIfNeeded();
   expect(redirected.sent()).toHaveLength(1);
 });
 
@@ -844,9 +844,9 @@ test('marks the cached response of a page as used when the shopper returns', asy
   await answer('action:load_page', { render: document('home'), cacheKey: '/api/home{}' });
   page.sendCall(call('/api/part'));
   await answer('/api/part', { cacheKey: '/api/part{}' });
-  page.pause();
+  page.pauseAndSendChanges();
   expect(onCachedPageShownAgain).not.toHaveBeenCalled();
-  page.resume();
+  page.resumeAndReloadIfNeeded();
   expect(onCachedPageShownAgain).toHaveBeenCalledExactlyOnceWith('/api/home{}');
 });
 

@@ -93,14 +93,14 @@ export class PageController implements Caller {
     const states = options.states.createViewForPage(timeline, restoredInput.entries);
     const form = new PageForm();
     this.content = new PageContent({ ...options, timeline }, (isSame, wasRemembered) =>
-      this.resetValues(isSame, wasRemembered),
+      this.forgetValuesOfPreviousDocument(isSame, wasRemembered),
     );
     this.engine = new StateEngine(states, reportError);
     this.runner = new ActionRunner(this.engine, {
       form,
       content: this.content,
-      findLatestCallToSameUrl: (call) => this.findLatestCallToSameUrl(call),
-      send: (call) => this.sendCallOfAction(call),
+      findLatestCallToSameUrl: (call) => this.findLatestCallRepeatedBy(call),
+      send: (call) => this.sendCallWhenPageIsReady(call),
       report: reportError,
       explain: queue.explain,
       log,
@@ -121,7 +121,7 @@ export class PageController implements Caller {
       memory: new ComponentMemory(restoredInput),
       inputValues,
       outbox: this.outbox,
-      run: (action, event) => this.runAction(action, event),
+      run: (action, event) => this.sendChangesAndRunAction(action, event),
       observe: (state, observers) =>
         runObserversOnChange({
           state,
@@ -154,24 +154,24 @@ export class PageController implements Caller {
   }
 
   /** Call this when another page opens above this one. */
-  pause(): void {
-    if (this.content.isPaused || this.isClosed) return;
-    this.content.setPaused(true);
+  pauseAndSendChanges(): void {
+    if (this.content.isCoveredByOtherPage || this.isClosed) return;
+    this.content.setCoveredByOtherPage(true);
     this.outbox.markLeftAndSendAll();
-    this.handlePageOrAppEvent('onPagePaused');
+    this.sendChangesAndRunActionsFor('onPagePaused');
   }
 
   /** Call this when the shopper returns to this page. */
-  resume(): void {
+  resumeAndReloadIfNeeded(): void {
     const { answers, content, loads } = this;
-    if (!content.isPaused || this.isClosed) return;
+    if (!content.isCoveredByOtherPage || this.isClosed) return;
     const { latestLoad } = loads;
     if (this.missesUserChanges) this.reloadLater('quietly');
-    content.setPaused(false);
+    content.setCoveredByOtherPage(false);
     this.outbox.markReturned();
     if (answers.cacheKey) this.options.onCachedPageShownAgain?.(answers.cacheKey);
     this.placeholder.removeUnlessNeeded();
-    if (content.latestPage) this.handlePageOrAppEvent('onPageResumed');
+    if (content.latestPage) this.sendChangesAndRunActionsFor('onPageResumed');
     else if (this.pendingCalls.length === 0) this.startLoading();
     // The page's own actions for this event may have reloaded it already.
     const isReloading = loads.latestLoad !== latestLoad;
@@ -190,7 +190,7 @@ export class PageController implements Caller {
   close(): void {
     if (this.isClosed) return;
     this.sendChangesAndKeepPendingInput();
-    this.handlePageOrAppEvent('onPageClosed');
+    this.sendChangesAndRunActionsFor('onPageClosed');
     this.isClosed = true;
     for (const entry of this.pendingCalls) entry.stopWaitingForAnswer();
     this.postponedActions.cancelTimedActions();
@@ -198,7 +198,7 @@ export class PageController implements Caller {
   }
 
   /** Runs the actions that the backend has defined for this event. */
-  handlePageOrAppEvent(event: PageOrAppEvent): void {
+  sendChangesAndRunActionsFor(event: PageOrAppEvent): void {
     // In the background the phone may end the app at any time, so text fields send what was typed.
     if (event === 'onAppPaused') this.outbox.leaveListeners.notify();
     // When the shopper returns to the app, lost changes are sent before the actions below update the page.
@@ -238,7 +238,7 @@ export class PageController implements Caller {
    * Call this just before a document is drawn. Removes the values that actions of the previous document have added to
    * requests.
    */
-  private resetValues(isSameDocument: boolean, wasRemembered: boolean): void {
+  private forgetValuesOfPreviousDocument(isSameDocument: boolean, wasRemembered: boolean): void {
     const { inputValues, states } = this.scope;
     if (isSameDocument) inputValues.removeAllButUserInput();
     else inputValues.clearActionValues();
@@ -264,7 +264,7 @@ export class PageController implements Caller {
   }
 
   /** Whether the app can restart without losing anything that the shopper has set. */
-  get hasNoPendingCallsOrInput(): boolean {
+  get canAppRestartWithoutLoss(): boolean {
     return !this.options.queue.hasUnansweredCalls && this.scope.inputValues.edits.length === 0;
   }
 
@@ -290,7 +290,7 @@ export class PageController implements Caller {
   reloadNowOrLater(mode: ReloadMode = 'visibly'): void {
     this.reloadLater(mode);
     // A reload that is still in the queue will bring the latest state anyway.
-    if (this.content.isPaused || this.isClosed || this.loads.latestLoad?.isUnsent) return;
+    if (this.content.isCoveredByOtherPage || this.isClosed || this.loads.latestLoad?.isUnsent) return;
     this.outbox.sendLostAndPostponedChanges();
     void this.sendCall(this.createCall('action:reload_page', mode === 'visibly' ? 'press' : 'page'));
   }
@@ -317,7 +317,7 @@ export class PageController implements Caller {
     const call = createActionCall(action, { loadMore: 'true' }, this.scope.states, 'page');
     const entry = this.enqueue({ ...call, retry });
     await this.options.queue.sendWhenReady(entry);
-    return this.refetcher.isResultMissing(entry);
+    return this.refetcher.hasBroughtNothingToShow(entry);
   };
 
   /** Repeats requests that failed, because the network may be back. */
@@ -325,7 +325,7 @@ export class PageController implements Caller {
     this.refetcher.refetchMissing();
   }
 
-  private runAction(action: ActionDefinition, event: ActionEvent): Promise<void> | undefined {
+  private sendChangesAndRunAction(action: ActionDefinition, event: ActionEvent): Promise<void> | undefined {
     // If changes were sent just now, they may have set states of the page, and components must notice that before the
     // action runs. Example: "+" has set an amount to 1, and "None" sets it back to 0. If the state went from 0 to 0,
     // the control would go on showing 1.
@@ -337,10 +337,10 @@ export class PageController implements Caller {
     return ready ? ready.then(() => this.runner.run(action, event)) : this.runner.run(action, event);
   }
 
-  private async sendCallOfAction(call: ActionCall): Promise<void> {
+  private async sendCallWhenPageIsReady(call: ActionCall): Promise<void> {
     const { content } = this;
     // The page is being closed, so nobody would see the result of a search.
-    if (call.role === 'search' && this.outbox.isLeft && !content.isPaused) return;
+    if (call.role === 'search' && this.outbox.isLeft && !content.isCoveredByOtherPage) return;
     // The stored page of the last visit may ask for outdated things, so its requests wait for the new page.
     if (content.showsRememberedPage) await content.waitForPage();
     const delayMs = call.edit?.chain.requestDelayMs;
@@ -349,7 +349,7 @@ export class PageController implements Caller {
   }
 
   /** Returns the latest request that another tap on the same button would repeat. */
-  private findLatestCallToSameUrl(call: ActionCall): ActionCall | undefined {
+  private findLatestCallRepeatedBy(call: ActionCall): ActionCall | undefined {
     // An order is compared with those of an earlier visit to this page, too. Otherwise a shopper who goes back, opens
     // the cart again and presses "Order" would order twice.
     const isPage = (page?: Caller) => page === this || (call.role === 'order' && this.isSamePage(page));
@@ -383,14 +383,14 @@ export class PageController implements Caller {
       fillsScreen: true,
       view: (layer) => {
         page = new PageController({ ...this.options, restoredInput: undefined, layer, openedBy: this });
-        page.content.showUnlessRepeated(document);
-        this.pause();
+        page.content.showIfDifferentOrOutdated(document);
+        this.pauseAndSendChanges();
         const { content, refresh, loadMore, scope } = page;
         return view({ content, refresh, loadMore, scope: createScopeForLayer(scope, layer, scope.memory) });
       },
       onClose: () => {
         page?.close();
-        this.resume();
+        this.resumeAndReloadIfNeeded();
         onClose?.();
       },
     });
@@ -421,7 +421,7 @@ export class PageController implements Caller {
       clearTimeout(placeholderTimer);
       stopTimers();
     };
-    this.refetcher.trackSearchOrPart(entry);
+    this.refetcher.trackAndRepeatRefusedSearches(entry);
     return entry;
   }
 
@@ -441,17 +441,17 @@ export class PageController implements Caller {
   }
 
   handleAnswer(entry: QueueEntry): Promise<void> {
-    return this.answers.handleAnswer(entry);
+    return this.answers.applyAnswerAndWaitUntilDrawn(entry);
   }
 
   retry(lost: QueueEntry): void {
     void this.options.queue.sendWhenReady(this.enqueue({ ...lost.call.repeat(), skeleton: '' }, lost));
   }
 
-  refetchIfStale(entry: QueueEntry): void {
+  reloadOrRefetchIfStale(entry: QueueEntry): void {
     const { loadsPage, changeBy } = roles[entry.call.role];
     if (loadsPage) {
-      if (!this.reflectsChanges(entry.unansweredBefore)) this.reloadQuietly();
+      if (!this.wasLatestLoadSentAfter(entry.unansweredBefore)) this.reloadQuietly();
     } else if (changeBy && entry.answer && changesPage(entry.answer)) {
       this.reloadQuietly();
     } else {
@@ -460,12 +460,12 @@ export class PageController implements Caller {
   }
 
   /** Whether the latest request for the whole page was sent after the backend had made these changes. */
-  private reflectsChanges(changes: readonly QueueEntry[]): boolean {
+  private wasLatestLoadSentAfter(changes: readonly QueueEntry[]): boolean {
     const latestLoad = this.loads.latestLoad?.roundTrip;
     return changes.every(({ latestSuccessorOrSelf }) => latestLoad?.isUpToDateWith(latestSuccessorOrSelf.roundTrip));
   }
 
-  findObstacleToOrder(order: QueueEntry): Obstacle | undefined {
+  reloadOrFindObstacleToOrder(order: QueueEntry): Obstacle | undefined {
     const guard = this.staleOrderGuards.get(order);
     // A closed page can't be reloaded. But if the shopper saw there that a value had changed, the order may no longer
     // be what they want.

@@ -138,7 +138,7 @@ test('gives a new document its own state', async () => {
     ],
   });
   const { page } = await show(shop('Ana'));
-  page.content.showUnlessRepeated(shop('Ben'));
+  page.content.showIfDifferentOrOutdated(shop('Ben'));
   await expect.poll(() => find('name').textContent).toBe("Ben's");
   expect(page.scope.states.listStatesOfAllPages().map(({ id }) => id)).toEqual(['Ben']);
 });

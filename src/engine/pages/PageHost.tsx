@@ -12,7 +12,7 @@ import { setPageResizesForKeyboard, setStatusBarColor } from '../../platform/bro
 import { delay } from '../../platform/timeLimits';
 import { isMap, type JsonMap } from '../../records/codecs';
 import { NodeScopeContext, type ShownPage } from '../nodes/nodeScope';
-import { containsText } from '../nodes/templates';
+import { containsValueEqualToText } from '../nodes/templates';
 import { textFieldSelector } from '../overlays/focus';
 import { findPageScroller } from './findPageScroller';
 import { hideNumbers } from './hideNumbers';
@@ -38,7 +38,7 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
 
   useLayoutEffect(() => {
     const { inputValues, templates } = controller.scope;
-    inputValues.removeInputsGoneFromPage((text) => containsText(templates, page, text));
+    inputValues.removeInputsGoneFromPage((text) => containsValueEqualToText(templates, page, text));
   }, [controller, page]);
 
   useLayoutEffect(() => (remembered && screen.current ? hideNumbers(screen.current) : undefined), [remembered]);

@@ -1,6 +1,6 @@
 import { isMap } from '../../records/codecs';
 import type { ComponentRegistry, ComponentType } from '../nodes/componentRegistry';
-import type { LoadingCode } from '../nodes/createSharedLoader';
+import type { LoadingCode } from '../nodes/createSharedLoaderWithRetries';
 import { isNode } from '../nodes/node';
 import { expandTemplateOrEmpty, type StoredTemplate } from '../nodes/templates';
 import { loadPageThemeTable } from './pageThemeTable';

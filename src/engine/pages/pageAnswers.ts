@@ -68,7 +68,7 @@ export class PageAnswers {
    * Applies a response. Resolves when its result is on the screen and everything else that the response asks for is
    * done.
    */
-  async handleAnswer(entry: QueueEntry): Promise<void> {
+  async applyAnswerAndWaitUntilDrawn(entry: QueueEntry): Promise<void> {
     const { page } = this;
     const { call, roundTrip, answer } = entry;
     // The request was never sent.
@@ -97,13 +97,13 @@ export class PageAnswers {
     const reportedCall = entry.needsRetry && entry.isRetry ? ({ ...call, role: 'notice' } as const) : call;
     if (page.isClosed) return this.applyResultAfterClosing(answer, reportedCall);
     if (hasFailed) page.content.rollBackNodes(call.partialUpdates, roundTrip);
-    page.refetcher.noteAnswer(entry);
+    page.refetcher.forgetAnsweredOrRefetchAfterRefusal(entry);
     if (mayLeavePageOutdated(entry, answer)) page.reloadQuietly();
     if (entry.isReplaced) return page.placeholder.removeUnlessNeeded();
 
     const result = this.omitUnusableParts(answer, entry);
     page.postponedActions.addActionsForEvents(result);
-    this.changeNodes(result, entry);
+    this.showPageOrReplaceNodes(result, entry);
     page.refetcher.refetchOverwritten(entry);
     this.scheduleTimedActions(result, roundTrip);
     await this.applyResultBeyondPage(result, reportedCall);
@@ -144,7 +144,7 @@ export class PageAnswers {
     return hasContent;
   }
 
-  private changeNodes(result: ActionResult, entry: QueueEntry): void {
+  private showPageOrReplaceNodes(result: ActionResult, entry: QueueEntry): void {
     const { content, placeholder } = this.page;
     if (result.render && !result.reload) {
       this.showOrAppend(result.render, result, entry);
@@ -171,7 +171,7 @@ export class PageAnswers {
     if (page.missesUserChanges) page.reloadQuietly();
     // A stored page or an error page is only temporary, so even an older response may replace it.
     const standsIn = offline || (outcome !== 'done' && !roles[call.role].changeBy);
-    page.content.showUnlessRepeated(document, standsIn ? undefined : roundTrip);
+    page.content.showIfDifferentOrOutdated(document, standsIn ? undefined : roundTrip);
   }
 
   /** Schedules the actions after the new nodes are drawn, because they may change states that belong to these nodes. */
@@ -205,13 +205,13 @@ export class PageAnswers {
 
   private showErrorPageIfNothingElseComes(answer: ActionResult, hasFailed: boolean): void {
     const { content, loads, pendingCalls, placeholder, postponedActions } = this.page;
-    if (content.latestPage || content.isPaused || pendingCalls.length > 0) return;
+    if (content.latestPage || content.isCoveredByOtherPage || pendingCalls.length > 0) return;
     this.emptyAnswerCount++;
     if (postponedActions.hasTimedActions && this.emptyAnswerCount <= maxEmptyAnswers) return;
     if (!hasFailed && !answer.render)
       this.options.report({ type: 'page', error: new Error('The response has no page. Put one into "render".') });
     loads.markOutdated('quietly');
-    content.showUnlessRepeated(this.options.createErrorPage(answer));
+    content.showIfDifferentOrOutdated(this.options.createErrorPage(answer));
     placeholder.removeUnlessNeeded();
   }
 }

@@ -80,7 +80,7 @@ export class PageForm {
    * prevents that. If the shopper has pressed a button, errors are shown and the first invalid field gets the focus.
    * While the form `isBeingFilledIn`, errors stay hidden. Returns whether errors were shown.
    */
-  addValuesOrFocusError(isBeingFilledIn: boolean): boolean {
+  showErrorsUnlessValuesAdded(isBeingFilledIn: boolean): boolean {
     const invalid = this.addValuesUnlessInvalid();
     for (const field of this.fields) field.handleFormSent?.(canBeSent(invalid));
     if (invalid.length === 0 || isBeingFilledIn || !this.isPressOutsideFields()) return false;

@@ -5,8 +5,8 @@ import { boolean, fieldCodec, isMap, type JsonMap, map, type Report, real, text 
 import { copyWith, nested, prepared, type RecordOf, record } from '../../records/record';
 import { action } from '../actions/records';
 import type { ComponentRegistry, ComponentType } from '../nodes/componentRegistry';
-import { createConvertingCodec, toInteger } from '../nodes/convert';
-import { lenientEnumeration } from '../nodes/fields';
+import { createConvertingCodec, truncateToInteger } from '../nodes/convert';
+import { enumerationIgnoringUnknownNames } from '../nodes/fields';
 import { header, isInvalidNodePlaceholder, type NodeDefinition, node, nodes } from '../nodes/node';
 
 /** Reads a colour from its token or an older name. Unknown names count as missing. */
@@ -39,7 +39,7 @@ export const PageScaffold = prepared(
      * The position of the floating button. Default: "endFloat", the lower right corner, or the lower left in languages
      * such as Arabic.
      */
-    floatingActionButtonLocation: lenientEnumeration(floatingActionButtonLocation)(),
+    floatingActionButtonLocation: enumerationIgnoringUnknownNames(floatingActionButtonLocation)(),
     /** Loads the next part of a long page from `updatePageUrl` when the shopper comes near the end of the body. */
     loadMore: boolean(false),
     /** The URL of the next part. The response is a page, whose body is appended to this one. */
@@ -70,11 +70,11 @@ export const PageScaffold = prepared(
      * With "never" the page doesn't scroll: a single node fills the whole body, and several nodes are centred. All
      * other values scroll as usual.
      */
-    physics: lenientEnumeration(scrollPhysics)(),
+    physics: enumerationIgnoringUnknownNames(scrollPhysics)(),
     /** Keeps the body below the status bar of the phone. Default: true, unless the page has a bar at the top. */
     safeTop: boolean(),
     /** Has no effect. The phone chooses a colour for its status icons that can be read. */
-    overlayStyle: lenientEnumeration(systemUiOverlayStyle)(),
+    overlayStyle: enumerationIgnoringUnknownNames(systemUiOverlayStyle)(),
     /**
      * The colour of the area below the bottom bar, where the phone shows its own controls. Default: the page's
      * background.
@@ -85,7 +85,7 @@ export const PageScaffold = prepared(
     /** How many screens ahead of the visible part a long page is drawn. Default: 5. */
     bodyCacheExtentMultiplier: real(),
     /** The maximum number of images that load at the same time. With 0 or less there is no limit. */
-    concurrentImageRequests: fieldCodec(createConvertingCodec(toInteger))(5),
+    concurrentImageRequests: fieldCodec(createConvertingCodec(truncateToInteger))(5),
   }),
   normalizePage,
 );

@@ -1,12 +1,12 @@
 import type { ThemeDataOverride } from '../../design/themeDocument';
-import { createSharedLoader, type LoadingCode } from '../nodes/createSharedLoader';
+import { createSharedLoaderWithRetries, type LoadingCode } from '../nodes/createSharedLoaderWithRetries';
 
 let table: typeof ThemeDataOverride | undefined;
 
 /** Returns the record type that reads the themes of single pages, or undefined while its code isn't loaded. */
 export const loadedPageThemeTable = () => table;
 
-const part = createSharedLoader(async () => {
+const part = createSharedLoaderWithRetries(async () => {
   table = (await import('../../design/themeDocument')).ThemeDataOverride;
 });
 

@@ -56,8 +56,8 @@ export class Placeholder {
    * If the shopper has been taken to another page, the placeholder stays, because that page may still be sliding in.
    */
   removeUnlessNeeded(): void {
-    const { latestPage, isPaused } = this.content;
-    if (!this.document || !latestPage || isPaused) return;
+    const { latestPage, isCoveredByOtherPage } = this.content;
+    if (!this.document || !latestPage || isCoveredByOtherPage) return;
     const pendingCalls = this.findPendingCalls();
     if (this.shownFor && pendingCalls.includes(this.shownFor)) return;
     this.shownFor = pendingCalls.findLast(({ call }) => call.skeleton !== '');

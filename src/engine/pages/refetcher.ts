@@ -22,20 +22,20 @@ export class Refetcher {
     private readonly run: (call: ActionCall) => void,
   ) {}
 
-  trackSearchOrPart(entry: QueueEntry): void {
+  trackAndRepeatRefusedSearches(entry: QueueEntry): void {
     const { call } = entry;
     // Earlier searches that were refused are repeated, because they may succeed together with the new one: "size:
     // large" may exist only with "colour: red". A repeated search doesn't repeat others, or two refused searches would
     // repeat each other forever.
     if (isSearch(entry) && !call.isRefetch)
-      void this.refetchIfStillWanted(this.entries.filter((other) => this.isResultMissing(other)));
+      void this.refetchIfStillWanted(this.entries.filter((other) => this.hasBroughtNothingToShow(other)));
     if (isSearch(entry) || call.retry) this.entries = [...this.entries, entry];
   }
 
   /** Call this when a response has arrived, before the page is drawn with it. */
-  noteAnswer(entry: QueueEntry): void {
+  forgetAnsweredOrRefetchAfterRefusal(entry: QueueEntry): void {
     const { call, answer } = entry;
-    const isMissing = this.isResultMissing(entry);
+    const isMissing = this.hasBroughtNothingToShow(entry);
     if (!isSearch(entry)) {
       if (!isMissing) this.forget([entry]);
       return;
@@ -51,7 +51,7 @@ export class Refetcher {
   }
 
   /** Whether the response contained nothing to show. If so, the request is sent again when the network may be back. */
-  isResultMissing(entry: QueueEntry): boolean {
+  hasBroughtNothingToShow(entry: QueueEntry): boolean {
     const { answer, isReplaced } = entry;
     if (isReplaced) return true;
     if (!answer || answer.outcome === 'done') return false;
@@ -91,7 +91,7 @@ export class Refetcher {
 
   /** Call this when the network may be back. */
   refetchMissing(): void {
-    const missing = this.entries.filter((entry) => this.isResultMissing(entry));
+    const missing = this.entries.filter((entry) => this.hasBroughtNothingToShow(entry));
     void this.refetchIfStillWanted(missing);
     const parts = missing.filter((entry) => !isSearch(entry));
     this.forget(parts);
@@ -103,7 +103,7 @@ export class Refetcher {
   /** Repeats searches. A search without a result is repeated only if its control still has the same value. */
   async refetchIfStillWanted(entries: readonly QueueEntry[]): Promise<void> {
     const isWanted = (entry: QueueEntry) =>
-      isSearch(entry) && (!this.isResultMissing(entry) || this.isStillSelected(entry.call));
+      isSearch(entry) && (!this.hasBroughtNothingToShow(entry) || this.isStillSelected(entry.call));
     const wanted = this.entries.filter((entry) => entries.includes(entry) && isWanted(entry));
     this.forget(wanted);
     const selected = wanted.filter(({ call }) => this.isStillSelected(call));
@@ -126,13 +126,13 @@ export class Refetcher {
    */
   private sourcesShownInsteadOf(entry: QueueEntry): readonly (Source | undefined)[] {
     const { answer } = entry;
-    const mayBeWholePage = !answer || answer.render || this.isResultMissing(entry);
+    const mayBeWholePage = !answer || answer.render || this.hasBroughtNothingToShow(entry);
     return this.content.sourcesOfPageOrNodes(mayBeWholePage ? undefined : answer.partialUpdates);
   }
 
   /** Whether the result of the search was overwritten by a response that doesn't reflect the search. */
   private isOverwritten(entry: QueueEntry): boolean {
-    if (this.isResultMissing(entry) || entry.isUnsent) return false;
+    if (this.hasBroughtNothingToShow(entry) || entry.isUnsent) return false;
     const { roundTrip } = entry;
     const { searchedAt = 0 } = roundTrip;
     return this.sourcesShownInsteadOf(entry).some(

@@ -9,7 +9,7 @@ const observers = ['count', 'missing', 'total'].map((pathToListen) => StateObser
 
 function observe(state: ContextState, run: Observation['run']) {
   const listeners = new Listeners();
-  const page = { isPaused: false, subscribe: (listener: Listener) => listeners.add(listener) };
+  const page = { isCoveredByOtherPage: false, subscribe: (listener: Listener) => listeners.add(listener) };
   const report = vi.fn();
   const end = runObserversOnChange({
     state,
@@ -20,7 +20,7 @@ function observe(state: ContextState, run: Observation['run']) {
     report,
   });
   const setCovered = (paused: boolean) => {
-    page.isPaused = paused;
+    page.isCoveredByOtherPage = paused;
     listeners.notify();
   };
   return { setCovered, report, end };

@@ -12,7 +12,7 @@ export interface Observation {
   readonly state: ContextState;
   /** Returns the node's current observers. A response may have replaced them. */
   readonly observers: () => readonly StateObserver[];
-  readonly page: { readonly isPaused: boolean; readonly subscribe: (listener: Listener) => () => void };
+  readonly page: { readonly isCoveredByOtherPage: boolean; readonly subscribe: (listener: Listener) => () => void };
   /** The runs of this page that are scheduled for the next frame. */
   readonly runs: ScheduledObserverRuns;
   /** Runs observers. The promise resolves when they have changed the state. */
@@ -95,11 +95,11 @@ export function runObserversOnChange({ state, observers, page, runs, run, report
       smallestCascadeDepth = cascadeDepth;
       cause = state.sourceOfLatestChange;
     }
-    isWaitingForPage = page.isPaused;
+    isWaitingForPage = page.isCoveredByOtherPage;
     if (!isWaitingForPage) runs.scheduleForNextFrame(runIfChanged);
   };
   const resume = () => {
-    if (isWaitingForPage && !page.isPaused) noteChange(previousValues);
+    if (isWaitingForPage && !page.isCoveredByOtherPage) noteChange(previousValues);
   };
   const unsubscribe = combineCleanups([state.subscribeToAllEntries(noteChange), page.subscribe(resume)]);
   return () => {

@@ -1,7 +1,7 @@
 import { isMap, type JsonMap, real } from '../../records/codecs';
 import { parseNumber, roundTo15Digits } from '../../records/values';
 import type { Operator } from '../actions/records';
-import { toBoolean, toList, toMap, toText } from '../nodes/convert';
+import { toBoolean, toListOrThrow, toMapOrThrow, toTextOrThrow } from '../nodes/convert';
 import { findDesignTokenFamily } from './findDesignTokenFamily';
 
 /** Returns the new value of an entry, or undefined to leave it unchanged. */
@@ -119,11 +119,11 @@ function bothAsLengths(current: unknown, operand: unknown): [number, number] | u
 /** Converts a value to the type of `model`. Returns undefined if that is impossible. */
 function convertToTypeOf(model: unknown, value: unknown): unknown {
   try {
-    if (typeof model === 'string') return toText(value);
+    if (typeof model === 'string') return toTextOrThrow(value);
     if (typeof model === 'number') return real.read(value);
     if (typeof model === 'boolean') return toBoolean(value);
-    if (Array.isArray(model)) return toList(value);
-    return isMap(model) ? toMap(value) : undefined;
+    if (Array.isArray(model)) return toListOrThrow(value);
+    return isMap(model) ? toMapOrThrow(value) : undefined;
   } catch {
     return undefined;
   }

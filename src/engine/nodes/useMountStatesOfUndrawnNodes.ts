@@ -9,7 +9,7 @@ import { expandTemplateOrEmpty, type StoredTemplate } from './templates';
  * Makes the states of nodes in a long list available before these nodes are drawn. For example, an action can change
  * the state of a row that the shopper hasn't scrolled to. Once a node is drawn, it keeps its state alive itself.
  */
-export function useStatesOfUndrawnNodes(undrawnNodes: readonly NodeDefinition[]): void {
+export function useMountStatesOfUndrawnNodes(undrawnNodes: readonly NodeDefinition[]): void {
   const { states, templates } = useNodeScope();
   const releasesByNode = useRef(new Map<NodeDefinition, readonly (() => void)[]>());
   useLayoutEffect(() => {

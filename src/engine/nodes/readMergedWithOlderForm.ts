@@ -42,7 +42,7 @@ export interface OlderForm {
  * Reads a component's properties from documents of the current and of an older version. A property that is missing or
  * invalid in one version is taken from the other.
  */
-export function readWithOlderForm<F extends Fields>(
+export function readMergedWithOlderForm<F extends Fields>(
   type: RecordType<F>,
   older: OlderForm,
   parameters: JsonMap,

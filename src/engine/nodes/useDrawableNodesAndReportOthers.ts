@@ -14,7 +14,7 @@ type FindContent = (node: NodeDefinition, scope: NodeScope) => NodeDefinition | 
  * Returns the nodes that can be drawn, and reports the others. For slides, tabs and trays, where an invalid node would
  * leave an empty screen.
  */
-export function useDrawableNodes(
+export function useDrawableNodesAndReportOthers(
   nodes: readonly NodeDefinition[],
   findContent?: FindContent,
 ): readonly NodeDefinition[] {

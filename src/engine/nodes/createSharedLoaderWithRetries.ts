@@ -18,7 +18,7 @@ export interface LoadingCode {
 }
 
 /** Returns a function that loads a chunk of code on its first call. Later calls share the same attempt. */
-export function createSharedLoader(load: () => Promise<void>): () => LoadingCode {
+export function createSharedLoaderWithRetries(load: () => Promise<void>): () => LoadingCode {
   let loading: LoadingCode | undefined;
   return () => {
     if (loading) return loading;
