@@ -264,7 +264,10 @@ function closePageOrReloadPrevious({ result, call, page }: CallResult, app: AppS
   if (refreshPreviousPage || closePage || wasRedirect) navigation.closePageOrOverlay(page);
 }
 
-/** Reloads the page below this one when it is next on top. The first page has none below it, and reloads itself. */
+/**
+ * Marks the page below this one as outdated, so that it reloads when it is next on top. The first page has no other
+ * page below it, so it reloads itself.
+ */
 function reloadPreviousPage(call: ActionCall, page: string, app: AppServices): void {
   const { pages } = app.navigation;
   const previous = pages[pages.findIndex(({ id }) => id === page) - 1];

@@ -107,7 +107,8 @@ async function loadRoutes(app: Dependencies, cache: CacheOptions): Promise<Actio
   // The offline page is stored before the response arrives, because it is needed most when there is no response.
   await storeOfflineRoute(device).catch(app.report);
   const result = await request;
-  // On the first visit, the sections arrive during the request, and may name another URL for the configuration.
+  // On the first visit, the settings of the shop's services arrive during the request, and may name another URL for the
+  // configuration.
   await sections.waitBrieflyForSections();
   return url === app.configurationUrl() ? result : loadRoutes(app, cache);
 }

@@ -25,8 +25,9 @@ export const actions = {
   'action:open_oauth_journey': appFormAction(
     {
       /**
-       * The name of the journey at the authorization server. If it ends with "_", the shopper's country is appended. If
-       * it is a URL, the app only opens that URL. If it is empty, the page is reloaded.
+       * The name of the journey at the authorization server. A journey is a series of pages, such as those for signing
+       * in. If the name ends with "_", the shopper's country is appended. If it is a URL, the app only opens that URL.
+       * If it is empty, the page is reloaded.
        */
       journey: parameter.text(''),
       /** The route to open after signing in. */

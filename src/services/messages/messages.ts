@@ -98,7 +98,7 @@ export class Messages {
     } else if (content.type === 'dialog') {
       // Without a network, the code for dialogs may be missing. The message is then shown in a banner.
       const showBanner = () => this.show({ ...content, type: 'banner' }, options);
-      this.showDialog(content, options.run ?? this.dependencies.run).catch(showBanner);
+      this.showDialogAfterOthers(content, options.run ?? this.dependencies.run).catch(showBanner);
     } else {
       this.addNoticeAndRemoveOld(this.createNotice(content, options));
     }
@@ -197,7 +197,7 @@ export class Messages {
     );
   }
 
-  /** Errors and warnings that the shopper couldn't read yet. */
+  /** Errors and warnings that the shopper hasn't had enough time to read yet. */
   get unreadImportant(): readonly Notice[] {
     return this.notices.filter((notice, index) => notice.isImportant && !(index === 0 && this.isFirstRead));
   }
@@ -206,7 +206,7 @@ export class Messages {
    * Opens a dialog. If another dialog is open, this one waits until it closes. If both have the same content, only one is
    * shown.
    */
-  private async showDialog(question: MessageContent, run: MessageDependencies['run']): Promise<void> {
+  private async showDialogAfterOthers(question: MessageContent, run: MessageDependencies['run']): Promise<void> {
     const { navigation } = this.dependencies;
     const { MessageDialog } = await import('./MessageDialog');
     while (navigation.entries.at(-1)?.id === this.dialog.id) {

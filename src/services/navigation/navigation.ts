@@ -164,8 +164,8 @@ export class Navigation {
   }
 
   /**
-   * Sets the paths of the tabs, which the page with this id has defined. If this page is a tab itself, all pages below
-   * it are removed.
+   * Sets the paths of the tabs in the bottom bar, which the page with this id has defined. If this page is a tab
+   * itself, all pages below it are removed.
    */
   setTabsDefinedByPage(paths: readonly string[], pageId: string): void {
     this.bottomBarRoutes = paths;
@@ -202,7 +202,7 @@ export class Navigation {
     return layer;
   }
 
-  /** Returns the functions that the content of a page or overlay can call, such as `closePageOrOverlay`. */
+  /** Returns the functions that the content of a page or overlay can call, such as `close`. */
   createLayerControls(id: string): Layer {
     return {
       close: () => this.closePageOrOverlay(id),

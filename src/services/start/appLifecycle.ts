@@ -48,7 +48,8 @@ export class AppLifecycle {
   }
 
   /**
-   * Whether an event about opening or leaving the app is to be reported. A caller that gets true must report its event.
+   * Returns false if an event about opening or leaving the app was reported just before. A caller that gets true must
+   * report its event.
    */
   claimLifecycleEventUnlessRecent(): boolean {
     const isDue = !isRecent(this.lastEventAt, sameEventMs);
