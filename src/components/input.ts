@@ -34,8 +34,9 @@ interface InputOptions<T> {
 }
 
 /**
- * The value of a control. It is the value of the document or the page's state until the shopper sets another one. That
- * one stays until the document or the state changes. The screen and all requests use this value, from the tap on.
+ * The value of a control. It comes from the document or the page's state until the shopper sets another value. The
+ * shopper's value stays until the document or the state changes. As soon as the shopper has set a value, the screen and
+ * all requests use it.
  */
 export class Input<T> implements PageInput {
   edit: Edit | undefined;
@@ -97,7 +98,7 @@ export class Input<T> implements PageInput {
     this.lastGivenValue = givenValue;
     this.lastDocument = this.options.document;
     if (newDocument) this.sendInsteadOfClosedTray(newDocument, isReplaced);
-    // Another tap has changed the shopper's value, such as one on "Clear".
+    // A tap on another control, such as "Clear", has changed the shopper's value.
     else if (isReplaced && this.edit) this.page.inputValues.noteUserInput(this.sent());
   }
 
@@ -123,14 +124,14 @@ export class Input<T> implements PageInput {
     if (!(source instanceof RoundTrip) || (isText && isTyping())) return false;
     // A later search has sent the value of this control along, so its response decides about the value.
     if (edit.isSearch) return this.followsResponses || source.coversSearchesUntil > edit.createdAt;
-    // Without a name, the next document may mean another control. Example: an order has sent a comment, and the next page
-    // has an empty field for another one.
+    // Without a name, the next document may mean another control. Example: an order has sent a comment, and the next
+    // page has an empty field for another one.
     if (isNameless && edit.sentIn) return true;
     // A refused text stays on the screen, so that it can be corrected.
     return edit.hasOwnCall && !(isText && edit.hasFailed);
   }
 
-  /** Keeps orders back that were pressed while the shopper could read another value. */
+  /** Holds back orders if another value was on the screen when the shopper pressed the button. */
   private noteUnexpectedChange(givenValue: T, isReplaced: boolean): void {
     const { inputValues, timeline } = this.page;
     const isExpected = this.isSearch || inputValues.isHeldByOtherInput(this, this.options.toSentValues(givenValue));
@@ -140,8 +141,8 @@ export class Input<T> implements PageInput {
   }
 
   /**
-   * Makes requests send the document's value, and not that of the same control in a closed tray, unless the shopper has
-   * set the latter afterwards.
+   * Makes requests send the value from the document instead of the value of the same control in a closed tray. If the
+   * shopper has set the value in the tray later, that value is still sent.
    */
   private sendInsteadOfClosedTray(document: JsonMap, isNewValue: boolean): void {
     const { inputValues, timeline } = this.page;
@@ -291,7 +292,10 @@ export function useInputWithoutRedraw<P, T>(
   return input;
 }
 
-/** This function is outside the class, because a function created in the class would keep a reference to `this`. */
+/**
+ * This function is outside the class, because a function created in the class would refer to `this`, and keep the input
+ * in memory.
+ */
 function createWeakHolder(input: WeakRef<ValueHolder>): ValueHolder {
   return { rollBack: (edit) => input.deref()?.rollBack(edit) };
 }

@@ -22,7 +22,7 @@ export function useIntervalUnlessTouchedOrHidden(
       isVisible = isVisibleNow;
     });
     let stopTimer = () => {};
-    // The timer goes on while the element is hidden, but nothing runs.
+    // The timer continues while the element is hidden, but `run` isn't called.
     const restartTimer = () => {
       stopTimer();
       stopTimer = runWhenVisible(() => {

@@ -27,7 +27,7 @@ const ListItemStyleOverrides = record('ListItemStyleOverrides', {
   defaultColor: bound.oneOf(color)(),
   /** The background colour while the item is selected. */
   selectedColor: bound.oneOf(color)(),
-  /** The space to the left and right of the content, in pixels. It replaces `padding`. */
+  /** The space to the left and right of the content, in pixels. If it is given, `padding` is ignored. */
   horizontalPadding: bound.real(),
 });
 

@@ -41,7 +41,7 @@ export function useDropdown<P extends Properties>(
     const values = indexes.map((index) => allValues[index]).join(', ');
     if (kind === 'multiple') return { [formId]: `[${values}]`, [indexKey]: `[${indexes.join(', ')}]` };
     if (indexes.length === 0) return { [formId]: null, [indexKey]: null };
-    // The backend expects the value without brackets when a form is sent, and with brackets otherwise.
+    // The backend expects the value without brackets from a form, and with brackets from an action of the dropdown.
     return { [formId]: isSentWithForm.current ? values : `[${values}]`, [indexKey]: String(indexes[0]) };
   };
   const selection = useInput(self, readInitialSelection, toRequestValues);

@@ -95,7 +95,7 @@ interface Row {
   readonly cells: readonly { readonly column: number; readonly node: NodeDefinition }[];
 }
 
-/** How many rows are added at a time. The browser handles taps in between. */
+/** How many rows are added at a time. The browser can handle taps before the next rows are added. */
 const rowsPerStep = 200;
 
 /**

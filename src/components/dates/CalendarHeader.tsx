@@ -41,7 +41,7 @@ export function CalendarHeader({
   space,
   name,
 }: CalendarHeaderProps): ReactNode {
-  // Some languages have no short names for weekdays. Only the first letters are shown then.
+  // Some languages have no short names for weekdays. In these languages, only the first letters are shown.
   const isLong = anyWeek.some((day) => formatDay(day, 'weekday', language).length > 5);
   return (
     <>

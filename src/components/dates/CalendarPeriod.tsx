@@ -12,7 +12,10 @@ interface CalendarPeriodProps extends Period, DayLimits, Pick<CalendarState, 'ch
   readonly index: number;
   readonly isShown: boolean;
   readonly weeks: number;
-  /** The day that the Tab key reaches. Its month is the name of the table for screen readers. */
+  /**
+   * The day that gets the focus when the Tab key reaches the table. The month of this day is the table's name for
+   * screen readers.
+   */
   readonly entry: Day;
   readonly today: Day;
   readonly language: string;
@@ -78,7 +81,9 @@ function DayCell({ day, period }: { readonly day: Day; readonly period: Calendar
   );
 }
 
-/** Returns the state that decides the colours of a day. If several apply, the first one in this order wins. */
+/**
+ * Returns the state that decides the colours of a day. If several states apply, the first one in the order below wins.
+ */
 function findDayState(day: Day, period: CalendarPeriodProps, [event]: readonly DayEvent[]): DayState {
   const { chosen, today, first, last, begin, end } = period;
   const canBeSelected = isBetween(day, first, last);

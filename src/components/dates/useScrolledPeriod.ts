@@ -3,16 +3,19 @@ import { flushSync } from 'react-dom';
 import { isRightToLeft } from '../../platform/isRightToLeft';
 import { getUnscaledWidth } from '../scrolling/centerDistance';
 
-/** Tells which month (or which two weeks) a calendar shows, and scrolls to others. */
+/**
+ * Returns the index of the period (a month or two weeks) that a calendar shows, and functions that scroll to other
+ * periods.
+ */
 export function useScrolledPeriod(scroller: RefObject<HTMLElement | null>, initialIndex: number) {
   const [shownIndex, setShownIndex] = useState(initialIndex);
   // An object, so that a second jump to the same index scrolls again.
   const [jumpTarget, setJumpTarget] = useState({ index: initialIndex });
   useLayoutEffect(() => scrollToIndex(scroller.current, jumpTarget.index, 'instant'), [scroller, jumpTarget]);
-  /** The index of the month to which an animation is scrolling at the moment. */
+  /** The index of the period to which an animation is scrolling at the moment. */
   const animatedTo = useRef<number>(undefined);
 
-  /** Shows a month without an animation, however far away it is. */
+  /** Shows a period without an animation, however far away it is. */
   const showAtOnce = (index: number) => {
     animatedTo.current = undefined;
     setShownIndex(index);
@@ -22,7 +25,7 @@ export function useScrolledPeriod(scroller: RefObject<HTMLElement | null>, initi
     shownIndex,
     showAtOnce,
     /**
-     * Scrolls to the next or previous month. If the last animation is still running, it is skipped, so that quick taps
+     * Scrolls to the next or previous period. If the last animation is still running, it is skipped, so that quick taps
      * are not lost.
      */
     scrollBy(offset: number) {

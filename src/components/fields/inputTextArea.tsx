@@ -62,7 +62,7 @@ const InputTextAreaStyleOverrides = record('InputTextAreaStyleOverrides', {
   inputTextAreaTextFielTextBorderRadius: bound.oneOf(radius)(),
   /** The width of the border. */
   inputTextAreaTextFielTextBorderSide: bound.oneOf(border)(),
-  /** How many lines the field grows to. After that the text scrolls. */
+  /** The maximum number of visible lines. The field grows up to this height, and a longer text scrolls. */
   maxLines: bound.integer(),
   /** How many lines the field shows while it is empty. */
   minLines: bound.integer(),

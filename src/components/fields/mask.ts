@@ -91,8 +91,8 @@ function findTextChange(now: TextWithCaret, before: TextWithCaret): { from: numb
 
 export class Mask {
   readonly format: string;
-  /** How many characters the shopper can type. */
-  readonly maxTypedLength: number;
+  /** The positions in the format at which the shopper's characters stand. */
+  private readonly placeholders: readonly number[];
   /** The fixed letters and digits at the beginning of the format, such as a country code. */
   readonly fixedPrefix: string;
   private readonly filters: ReadonlyMap<string, RegExp>;
@@ -100,8 +100,13 @@ export class Mask {
   constructor({ format, filter }: MaskRule) {
     this.format = format;
     this.filters = new Map(Object.entries(filter).map(([place, pattern]) => [place, new RegExp(pattern)]));
-    this.maxTypedLength = [...format].filter((char) => this.filters.has(char)).length;
+    this.placeholders = Array.from(format, (_, index) => index).filter((index) => this.isPlaceholder(index));
     this.fixedPrefix = this.fixedCharactersFrom(0).replace(/\W/g, '');
+  }
+
+  /** How many characters the shopper can type. */
+  get maxTypedLength(): number {
+    return this.placeholders.length;
   }
 
   /** Whether the text has the format of this mask, or is the beginning of such a text. */
@@ -143,28 +148,32 @@ export class Mask {
   /** Returns the formatted text, with the caret after the last character of `beforeCaret`. */
   formatWithCaret(beforeCaret: string, afterCaret: string): TextWithCaret {
     const typed = beforeCaret + afterCaret;
-    let typedIndex = 0;
-    let text = '';
-    let caret = 0;
-    for (const [index, char] of [...this.format].entries()) {
-      if (!this.isPlaceholder(index)) {
-        text += char;
-        continue;
-      }
-      // Characters that aren't allowed here are skipped.
-      while (typedIndex < typed.length && !this.isAllowedAt(typed.charAt(typedIndex), index)) typedIndex++;
-      if (typedIndex === typed.length) {
-        // A space or hyphen at the end is only shown when the next character is typed.
-        const endsWithSeparator = index > 0 && !this.isPlaceholder(index - 1) && /\W$/.test(text);
-        if (endsWithSeparator) text = text.slice(0, -1);
-        break;
-      }
-      text += typed.charAt(typedIndex);
-      typedIndex++;
-      if (typedIndex <= beforeCaret.length) caret = text.length;
+    if (typed === '') return { text: '', caret: 0 };
+    const placed = this.placeTypedCharacters(typed);
+    const nextPlaceholder = this.placeholders[placed.length];
+    const characters = [...this.format].slice(0, nextPlaceholder);
+    for (const { place, char } of placed) characters[place] = char;
+    // A space or hyphen at the end is only shown when the next character is typed.
+    if (nextPlaceholder !== undefined && this.isSeparator(nextPlaceholder - 1)) characters.pop();
+    const lastBeforeCaret = placed.findLast(({ typedIndex }) => typedIndex < beforeCaret.length);
+    const caretInside = lastBeforeCaret ? lastBeforeCaret.place + 1 : 0;
+    return { text: characters.join(''), caret: afterCaret ? caretInside : characters.length };
+  }
+
+  /**
+   * Puts each typed character at the next placeholder of the format. Characters that aren't allowed there are skipped.
+   */
+  private placeTypedCharacters(typed: string) {
+    const placed: { readonly place: number; readonly char: string; readonly typedIndex: number }[] = [];
+    for (const [typedIndex, char] of [...typed].entries()) {
+      const place = this.placeholders[placed.length];
+      if (place !== undefined && this.isAllowedAt(char, place)) placed.push({ place, char, typedIndex });
     }
-    if (typedIndex === 0) return { text: '', caret: 0 };
-    return { text, caret: afterCaret ? caret : text.length };
+    return placed;
+  }
+
+  private isSeparator(index: number): boolean {
+    return !this.isPlaceholder(index) && /\W/.test(this.format.charAt(index));
   }
 
   private isPlaceholder(index: number): boolean {

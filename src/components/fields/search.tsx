@@ -249,7 +249,7 @@ function SearchPlaces({ options, disabled, onItemSelected, self }: SearchPlacesP
     self.identity && `${self.identity} options`,
   );
   const { searchFeldOptionsWidgetStyle: style } = useStyle(SearchStyle);
-  // Documents have no name for the whole list.
+  // Documents have no label for the whole list, so the first option provides it.
   const label = options[0]?.semanticLabel ?? options[0]?.label;
   return (
     <div className={`${css.options} ${cssClass({ maxWidth: style.width })}`}>

@@ -15,7 +15,7 @@ import { ContainerGradient, toCssGradient } from './gradient';
 import css from './layout.module.css';
 
 const ContainerDecoration = record('ContainerDecoration', {
-  /** The background colour. The container's own `color` replaces it. */
+  /** The background colour. If the container has its own `color`, this one is ignored. */
   color: bound.anyColor(),
   /** The colour of a border of 1 pixel. Default: no border. */
   border: bound.anyColor(),

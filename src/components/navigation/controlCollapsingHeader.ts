@@ -25,8 +25,8 @@ export function controlCollapsingHeader(
 }
 
 /**
- * Measures the header, as large text can make it higher than the document says. When the page scrolls to an element,
- * that element then doesn't end up behind the header.
+ * Measures the header, because large text can make it higher than the document says. The page needs to know the height
+ * when it scrolls to an element, so that the header doesn't cover the element.
  */
 function keepContentBelowHeader(
   container: HTMLElement,

@@ -41,7 +41,7 @@ export function SwipeToDismiss({ direction, onStart, onEnd, children }: Props): 
       className={`${css.container} ${css[direction]}`}
       onScroll={({ currentTarget: container }) => {
         if (isMoving.current) return;
-        // A container also scrolls when it is resized. This is no swipe.
+        // A container also scrolls when its size changes, although nobody has swiped.
         const wasResized = centerAfterResize(container);
         if (wasResized || isCentered(container)) return;
         isMoving.current = true;

@@ -53,7 +53,10 @@ export const TrayDefinition = record('TrayDefinition', {
   list: bound.boolean(false),
   /** If true, a tap on the child doesn't open the tray. */
   disabled: bound.boolean(false),
-  /** The height of the tray as a fraction of the screen, from 0 to 1. Default: as high as its content. */
+  /**
+   * The height of the tray, from 0 to 1. The value is divided by the tray's maximum height in the theme: with the
+   * default of 0.9, 0.45 is half of the screen. If it is missing, the tray is as high as its content.
+   */
   screenFraction: bound.real(),
   /**
    * The node on the page. A tap anywhere on it opens the tray. If it contains a button, give that button an `onTap`, so
@@ -62,7 +65,7 @@ export const TrayDefinition = record('TrayDefinition', {
   child: requiredOrNull(bound.node()),
   /** The content of the tray. If the app can't show it, the tray doesn't open. */
   content: requiredOrNull(bound.node()),
-  /** A node in the header of a "fixedHeader" tray. It replaces the title. */
+  /** A node in the header of a "fixedHeader" tray. If it is given, the title is not shown. */
   headerWidget: bound.node(),
   /** The action that runs when the tray closes. */
   onClose: action(),
@@ -87,7 +90,7 @@ export const TrayDefinition = record('TrayDefinition', {
 export type TrayPanelProps = Omit<Props<typeof TrayDefinition, CodeProps>, 'child' | 'content' | 'headerWidget'>;
 
 interface CodeProps {
-  /** The header of a "fixedHeader" tray. It replaces the title. */
+  /** The header of a "fixedHeader" tray. If it is given, the title is not shown. */
   readonly header?: ReactNode;
   /**
    * The name of the tray for screen readers. Default: its title, or the text of the button that opened it, or its
@@ -199,7 +202,7 @@ function trayClass(props: TrayPanelProps, style: TrayStyle): string {
   // `--headroom` is the height of a message at the top of the screen. A tray only becomes lower if it would overlap the
   // message.
   const toCssHeight = (fraction: number) => `min(100cqh, ${fraction} * (100cqh + var(--headroom, 0px)))`;
-  // Documents expect that the fraction is divided by the maximum: with a maximum of 0.9, 0.45 is half of the screen.
+  // The fraction is divided by the maximum, because the trays of existing documents are designed for that.
   const requestedHeight =
     screenFraction > 0 ? toCssHeight(Math.min(maxFraction, screenFraction / maxFraction)) : undefined;
   const height = styleOverrides?.height === undefined ? requestedHeight : `${styleOverrides.height}px`;

@@ -28,7 +28,7 @@ export const WebViewScript = record('WebViewScript', {
   whenFind: action(),
   /** The action that runs if the script returns another result than `toFind`. */
   whenNotFind: action(),
-  /** The action that runs after the script, with any result. */
+  /** The action that runs after the script, even if the script doesn't return the expected result. */
   alwaysExecute: action(),
   /** The action that runs if the script fails, or if the web page belongs to another host. */
   onError: action(),

@@ -15,7 +15,7 @@ const FormDefinition = prepared(ColumnDefinition, (form) => ({
   ...(isMap(form.parameters) && form.parameters),
 }));
 
-/** A form. The page validates its fields before it sends a request. */
+/** A form. The page validates the form's fields before it sends a request. */
 export const form = component(
   FormDefinition,
   (properties, self) => {
