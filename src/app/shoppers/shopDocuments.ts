@@ -152,8 +152,8 @@ export class ShopDocuments {
   }
 
   /**
-   * Builds the result of a search. In a list, the result also contains the state of the "wrap" button, as product tiles
-   * contain a heart.
+   * Builds the result of a search. In a searchable list, the result also contains the value of "wrap", because the
+   * products that a real shop finds have favourite buttons.
    */
   buildSearchResult(controlName: string, values: OptionalValues): JsonMap {
     const value = [values[controlName] ?? '', ...(this.kind.searchResponse ? [values.wrap] : [])].join(' ');
@@ -226,7 +226,7 @@ export class ShopDocuments {
       return this.buildNode('field', controlName, { formId: controlName, value, onChanged });
     }
     const onChanged = this.buildActionOnChange(controlName, { reactions: [createSetReaction(controlName, input)] });
-    // The day is bound to the page's state when the page calculates. All other choices have their value in the
+    // If the page calculates totals, the day is bound to the page's state. The values of all other choices are in the
     // document.
     const isBound = this.kind.calculates !== undefined && controlName === 'day';
     const valueOrBinding = isBound ? { value, reactivePath: controlName } : value;

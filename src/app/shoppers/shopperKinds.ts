@@ -5,7 +5,7 @@ export interface ShopperKind {
    * be searched.
    */
   readonly pages: 'one' | 'three' | 'carts' | 'list';
-  /** What the shop responds to a search in the list. */
+  /** What the shop returns for a search in the list. */
   readonly searchResponse?: 'a part of the list' | 'the list' | 'the page' | 'the page by its parameters';
   /** Whether each page has a tray that contains some of the page's controls again. */
   readonly hasTrays?: boolean;
@@ -17,7 +17,8 @@ export interface ShopperKind {
   /** Whether somebody else changes the same shop's data on another phone. */
   readonly hasOtherPhone?: boolean;
   /**
-   * Whether the shop may respond to a change with the whole page, even during a search. On a single page it always may.
+   * Whether a shop with three pages may respond to a change with a whole page, even during a search. All other shops
+   * always may.
    */
   readonly mayRespondWithPage?: boolean;
   /**
@@ -48,8 +49,8 @@ export interface ShopperKind {
 }
 
 /**
- * The kinds that are simulated. If controls share a sum, they don't have separate queues, except when observers
- * calculate the sum.
+ * The kinds of shopper to simulate. Controls that add up to a total have no separate request queues, unless observers
+ * calculate the total.
  */
 export const shopperKinds: Readonly<Record<string, ShopperKind>> = {
   page: { pages: 'one' },

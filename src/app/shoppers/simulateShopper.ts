@@ -141,8 +141,8 @@ class SimulatedShopper {
       const [name, value] = choice;
       const isStored = shop.storedValues[name] === value;
       const isRefused = shop.refusedChanges.has(String(choice));
-      // If the app was restarted, a lost change is only sent once more. No page waits for the result, so the change may
-      // be lost for good.
+      // After a restart, the app sends an unconfirmed change only once more. If that request is lost, too, the change
+      // is lost for good.
       const mayRestart = kind.appInBackground === 'may end' || kind.reloadsBrowser;
       const isLost = mayRestart && shop.lostChanges.has(String(choice));
       const isSoldOut = name === shop.storedValues.soldOut;
@@ -411,8 +411,8 @@ class SimulatedShopper {
    */
   private readonly reloadBrowser = (): void => {
     const { log, app } = this;
-    // A pending order may still reach the shop at any time after the reload, and the app never sends orders again. The
-    // simulation couldn't tell which values it should have.
+    // A pending order may still reach the shop at any time after the reload, and the app never sends an order again.
+    // The simulation couldn't tell which values such an order should contain.
     const isOrderPending = app.queue.unconfirmedChanges.some(({ call }) => call.role === 'order');
     if (!this.hasAppRunForFiveSeconds || isOrderPending) return;
     app.moveToBackground();
@@ -434,7 +434,7 @@ class SimulatedShopper {
       return app.returnToForeground();
     }
     app.stop();
-    // The app doesn't send changes again that are older than a minute, as the shopper may have changed the same value
+    // The app doesn't resend changes that are older than a minute, because the shopper may have changed the same value
     // on another phone.
     if (pauseMs > 60_000) shop.expectedChoices.clear();
     log.add('begins the app anew');

@@ -85,8 +85,8 @@ const box = component(Container, ({ name, content }) => {
 });
 
 /**
- * A tray. `set` opens it. Its content needs the scope that `useOverlay` provides around the children that React would
- * draw.
+ * A tray that opens when `set` is called. `useOverlay` wraps the tray's children in a provider for their scope. Nothing
+ * renders this provider here, so the scope is read from its properties.
  */
 const tray = component(Container, ({ content }, self) => {
   const overlay = useOverlay(self);

@@ -245,7 +245,8 @@ function createStoreOfApp(store: KeyValueStore, client: Client): KeyValueStore {
 
 /** Lets the shopper read each message of the app for as long as it is visible. */
 function readMessagesAsShopper(messages: Messages, shop: SimulatedShop, client: Client): void {
-  // The app doesn't know the orders of its previous run, but reports them as uncertain from what that run has stored.
+  // A restarted app never gets the outcome of orders from its previous run. It finds them in the storage and reports
+  // them as uncertain, so its messages concern these orders, too.
   const ordersBeforeStart = new Set(shop.orders.values());
   let shownNotice: Notice | undefined;
   let cancelTimers: readonly (() => void)[] = [];
@@ -255,8 +256,8 @@ function readMessagesAsShopper(messages: Messages, shop: SimulatedShop, client: 
     shownNotice = notice;
     for (const cancel of cancelTimers) cancel();
     if (!notice) return;
-    // The message concerns only these orders. Another order with the same message may follow before the shopper has
-    // read it.
+    // The orders that the message can be about. The next order may fail with the same message before the shopper has
+    // read this one.
     const concernedOrders = [...shop.orders.values()].filter(
       (order) => order.outcome !== undefined || ordersBeforeStart.has(order),
     );

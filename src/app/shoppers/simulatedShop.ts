@@ -33,7 +33,7 @@ export interface Order {
    * changed.
    */
   isPageOpen(): boolean;
-  /** Whether the controls on the page still show the same values as at the press. */
+  /** Whether the controls on the page still show the values that they had when the shopper pressed the button. */
   isAsRead?(): boolean;
   arrivalCount: number;
   /** The outcome that the app has received. Undefined while there is no response. */
@@ -228,7 +228,7 @@ export class SimulatedShop {
     return calculateCartState(this.storedValues, this.stock, this.kind).sum;
   }
 
-  /** Gives a reason for the refusal of an amount: the price has increased, or the product is sold out. */
+  /** Creates a reason to refuse an amount: raises the price, or marks the product as sold out. */
   private raisePriceOrSellOut([[name] = ['', '']]: readonly Change[]): void {
     const isSoldOut = !this.storedValues.soldOut && this.random.chance(0.3);
     const news: Values = isSoldOut
@@ -450,8 +450,8 @@ function readRequest(call: BackendCall, client: Client): ShopRequest {
 }
 
 /**
- * Reads what the shopper searches for from the parameters of a request. At most one chip is selected: the one that was
- * tapped last.
+ * Reads the search text, the sorting and the selected chip from a request. At most one chip is selected: the one that
+ * was tapped last.
  */
 function readSearchValues(call?: BackendCall): Values {
   const { search = '', sort = '0', chip: tappedChip = '', ...others } = call?.parameters ?? {};
@@ -468,7 +468,8 @@ function readSentSum(contextData = '[]'): unknown {
 }
 
 /**
- * Returns the house whose cart has sent the request. If several changes are sent together, each of them has the house.
+ * Returns the house whose cart has sent the request. If a request contains several changes, all of them name the same
+ * house, so reading the last one is enough.
  */
 function readHouse({ parameters: { house, agregated = '[]' } }: BackendCall): string | undefined {
   return house ?? JSON.parse(agregated).at(-1)?.house;

@@ -25,9 +25,9 @@ export const ImageAnimationDefinition = record('ImageAnimationDefinition', {
   repeat: bound.boolean(),
   /** Plays the animation backwards after it has ended. */
   reverse: bound.boolean(),
-  /** In pixels. Default: `height`, or the width of the animation if that is missing, too. */
+  /** In pixels. Default: the same as `height`. If both are missing, the animation has its own size. */
   width: bound.real(),
-  /** In pixels. Default: `width`, or the height of the animation if that is missing, too. */
+  /** In pixels. Default: the same as `width`. If both are missing, the animation has its own size. */
   height: bound.real(),
   /** How the animation fills its frame. Default: "fit", which shows all of it. */
   fit: bound.oneOf(imageFill)(),
@@ -57,7 +57,8 @@ export function Animation(props: AnimationProps): ReactNode {
   const { width, height, label, testId } = props;
   const container = useRef<HTMLDivElement>(null);
   useLoadedAnimation(container, props);
-  // With only a width or only a height, the frame is a square until the file has loaded. So nothing moves afterwards.
+  // If only the width or only the height is given, the frame is a square. Its size is then known before the animation
+  // has loaded, so that the content around it doesn't move.
   const isSquare = (width === undefined) !== (height === undefined);
   const sizeClass = cssClass({ width: width ?? height, height, aspectRatio: isSquare ? 1 : undefined });
   return (

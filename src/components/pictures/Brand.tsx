@@ -26,11 +26,11 @@ const BrandDefinition = record('BrandDefinition', {
 type BrandProps = Props<typeof BrandDefinition, CodeProps>;
 
 interface CodeProps {
-  /** Whether the background of the logo stays the same in dark mode. Then the logo does, too. */
+  /** Whether the logo's background has the same colour in dark mode. If so, the logo keeps its colours, too. */
   readonly hasFixedBackground?: boolean | undefined;
 }
 
-/** The shop's logo. In dark mode it is the version for dark backgrounds, unless its background stays the same. */
+/** The shop's logo. In dark mode the version for dark backgrounds is shown, unless `hasFixedBackground` is true. */
 export function Brand(props: BrandProps): ReactNode {
   const { variant = 'wordmark', color = 'standard', size = 'medium', hasFixedBackground = false, testId } = props;
   const style = useStyle(BrandStyle);

@@ -24,7 +24,7 @@ interface PictureProps {
   readonly width?: number | undefined;
   /** In pixels. Default: the available height, or the same as the width. */
   readonly height?: number | undefined;
-  /** Width divided by height. The `height` is then ignored. */
+  /** Width divided by height. If it is set, `height` is ignored. */
   readonly ratio?: number | undefined;
   /** The text for screen readers. Without a label they skip the picture. */
   readonly label?: string | undefined;

@@ -20,7 +20,8 @@ interface ScannableCodeProps {
 }
 
 /**
- * Draws a barcode or QR code, in dark mode with light colours, too: scanners need a dark code on a light background.
+ * Draws a barcode or QR code. It has the colours of the light theme even in dark mode, because scanners need a dark
+ * code on a light background.
  */
 export function ScannableCode(props: ScannableCodeProps): ReactNode {
   const { self, label, color, background = 'qx-color-neutral-0', className, size, path, children } = props;

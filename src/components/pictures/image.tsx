@@ -19,8 +19,8 @@ const ImageStyleOverrides = record('ImageStyleOverrides', {
 });
 
 /**
- * Reads the package of a picture. Documents can't bind it to a state: of a bound value, only the initial one counts.
- * Older documents use the former name of a package.
+ * Reads the package of a picture. Documents can't bind the package to a state: if they do, only the initial value is
+ * used. Older documents use the former name of a package.
  */
 const assetPackage = fieldCodec<string>({
   ...text,
@@ -45,7 +45,7 @@ const ImageDefinition = record('ImageDefinition', {
   fill: bound.oneOf(imageFill)('fit'),
   /**
    * The ratio of width to height: "rectangle1" is 4:3, "rectangle2" 16:9, "rectangle3" 8:3, "rectangle4" 3:1,
-   * "rectangle5" 7.8:1, and "rectangle6" 9:16. The `height` is then ignored.
+   * "rectangle5" 7.8:1, and "rectangle6" 9:16. If it is set, `height` is ignored.
    */
   aspectRatio: bound.oneOf(imageAspectRatio)(),
   /**

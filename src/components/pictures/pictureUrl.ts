@@ -4,8 +4,8 @@ import { parseUrl } from '../../records/url';
 export interface PictureSource {
   readonly url: string;
   /**
-   * Whether the picture comes from the network. Then it waits in a queue, and is requested in the size in which it is
-   * drawn.
+   * Whether the picture comes from the network. Such a picture waits in a queue, and is requested in the size in which
+   * it is drawn.
    */
   readonly isRemote: boolean;
 }
@@ -29,7 +29,7 @@ export function resolvePictureSource(path: string, packageName?: string): Pictur
 
 /**
  * Adds `width` and `height` in device pixels to the URL, so that the server sends the picture in this size. Parameters
- * that the URL already has stay.
+ * that are already in the URL aren't changed.
  */
 export function addSizeUnlessPresent(pictureUrl: string, size: Size): string {
   const url = parseUrl(pictureUrl, location.href);

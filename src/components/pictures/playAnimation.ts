@@ -18,7 +18,8 @@ interface PlaybackCallbacks {
   /** Called once if a frame can't be drawn. */
   readonly onWarning: (message: string) => void;
   /**
-   * Called when the animation reaches its last frame. With `repeat` but without `reverse`, only the first time counts.
+   * Called when the animation reaches its last frame. With `repeat` but without `reverse`, it is only called for the
+   * first time.
    */
   readonly onFinished: () => void;
 }
@@ -63,7 +64,7 @@ async function parseAnimation(response: Response): Promise<AnimationDocument> {
   // The browser's error message would quote the invalid JSON in a report.
   const document = await response.json().catch(() => undefined);
   if (!isMap(document) || !Array.isArray(document.layers)) throw new Error('it is not a Lottie animation');
-  // Otherwise the player would load the URL of a font as a style sheet for the whole app.
+  // The URLs of fonts are removed, because the player would load them as style sheets for the whole app.
   const fonts = isMap(document.fonts) && Array.isArray(document.fonts.list) ? document.fonts.list : [];
   for (const font of fonts) delete font.fPath;
   return document as unknown as AnimationDocument;

@@ -45,7 +45,7 @@ export const qrCode = component(
         color={style.color}
         className={cssClass({ width: style.size, aspectRatio: 1 })}
         size={[modules.length, modules.length]}
-        // The text can be empty until the page's state delivers it. Then there is nothing to scan yet.
+        // The text can be empty until the page's state provides it. Until then, only the background is drawn.
         path={data && (roundEdges ? qrCodeToRoundedSvgPath : qrCodeToSvgPath)(modules)}
       />
     );
@@ -53,8 +53,8 @@ export const qrCode = component(
 );
 
 /**
- * Returns the rows of a QR code with its free border, in which true is a dark square. Returns undefined if the text is
- * too long.
+ * Returns the rows of a QR code, including the free border around it. Dark squares are true. Returns undefined if the
+ * text is too long.
  */
 function encodeQrCode(data: string): readonly (readonly boolean[])[] | undefined {
   const bytes = new TextEncoder().encode(data);

@@ -33,7 +33,7 @@ const VideoPlayerDefinition = record('VideoPlayerDefinition', {
   showCloseButton: bound.boolean(false),
   /** Shows a button for the full screen. */
   showExpandButton: bound.boolean(false),
-  /** The action that runs on a tap on the button for the full screen. The video then stays as it is. */
+  /** The action that runs on a tap on the button for the full screen, instead of showing the video in full screen. */
   onTapExpand: action(),
 });
 
@@ -60,7 +60,8 @@ export const videoPlayer = component(
 );
 
 /**
- * "paused" is also a video that has ended or hasn't started. "waiting" plays as soon as enough data has loaded.
+ * A video that has ended or hasn't started is also "paused". "waiting" means that the video will play as soon as enough
+ * data has loaded.
  */
 type PlaybackState = 'paused' | 'waiting' | 'playing' | 'failed';
 
@@ -270,7 +271,10 @@ function gradientClass(style: VideoPlayerStyle): string {
   });
 }
 
-/** An invisible button is hidden as well, so that it can't be tapped. */
+/**
+ * Returns styles that fade a button to the given opacity. A button with the opacity 0 is also hidden, so that it can't
+ * be tapped.
+ */
 function fadeStyle(opacity: number, durationMs: number) {
   return {
     opacity: String(opacity),

@@ -29,7 +29,10 @@ export function mergeCallbacksWithoutRetry(allCallbacks: readonly ChangeCallback
   };
 }
 
-/** Called with the difference to the last quantity, and with whether the backend knows the new one already. */
+/**
+ * Called when the quantity changes, with the difference from the previous quantity. `isKnownToBackend` is false if the
+ * shopper has just selected the new quantity.
+ */
 type QuantityListener = (difference: number, isKnownToBackend: boolean) => void;
 
 /**
@@ -43,15 +46,15 @@ export class Amount {
   private quantityBeingAdded: number | undefined;
   /** The edit or request that last changed `quantity`. */
   private source: Source | undefined;
-  /** The edit or request with which the backend has received `confirmed`. */
+  /** The edit or request that last changed `confirmed`. */
   private confirmedBy: Source | undefined;
   /** The edit or request that last changed the quantity on all pages. */
   private sharedSource: Source | undefined;
   /** The logical time at which the quantity appeared on the screen. */
   private visibleSince = 0;
-  /** Returns the amounts of the same product on all pages that send it with the same action. */
+  /** Returns the amounts for the same product on all pages that send them with the same action. */
   findAmountsElsewhere: () => readonly Amount[] = () => [];
-  /** Reports each change to the product list, which updates its totals. */
+  /** Called when the quantity changes, so that the product list can update its totals. */
   private onQuantityChange: QuantityListener = () => {};
   private readonly listeners = new Listeners();
 
@@ -97,8 +100,8 @@ export class Amount {
   }
 
   /**
-   * Takes over the quantity of the page's state. An edit that isn't sent yet is newer, and wins. If an edit is sent and
-   * the state only repeats its quantity, the quantity isn't confirmed before there is a response.
+   * Applies the quantity from the page's state, unless the shopper has a newer edit that wasn't sent yet. If an edit
+   * was sent and the state only repeats its quantity, the edit stays unconfirmed until there is a response.
    */
   updateFromState({ amount, confirmed }: DocumentAmount): void {
     const { edit } = this;
@@ -111,8 +114,8 @@ export class Amount {
   }
 
   /**
-   * Takes over the quantity of a document, unless the shopper has changed it since. `isNew` says whether the previous
-   * document had another quantity.
+   * Applies the quantity of a document, unless the shopper has changed the quantity since. `isNew` says whether the
+   * previous document had another quantity.
    */
   updateFromDocument(document: JsonMap, { amount, confirmed }: DocumentAmount, isNew: boolean): void {
     const { timeline, source: previousSource } = this;
@@ -139,8 +142,8 @@ export class Amount {
   }
 
   /**
-   * Notes that a document has another quantity than the one on the screen. If the shopper taps on an order button at
-   * this moment, they may have seen the other quantity, and the tap doesn't count.
+   * Notes that a document has another quantity than the screen. An order that the shopper pressed while the screen
+   * showed the old quantity isn't sent, because they may not want the new one.
    */
   private noteUnexpectedQuantity(amount: number, replacesQuantity: boolean): void {
     if (amount === this.quantity) return;
@@ -149,8 +152,7 @@ export class Amount {
   }
 
   /**
-   * Takes over the quantity that was last sent on another page, unless the quantity or the document of this page is
-   * newer.
+   * Applies the quantity that was last sent on another page, unless the quantity or the document of this page is newer.
    */
   adoptFromOtherPageIfNewer(other: Amount, document: JsonMap): void {
     const { edit } = this;

@@ -3,7 +3,7 @@ import type { TextFormat } from '../fields/formatWhileTyping';
 import { maxTypedAmount, parseTypedAmount } from './amountLimits';
 
 /**
- * Formats a number field during typing. It only accepts whole numbers up to the largest one, and an empty field
+ * Formats a number field during typing. Only whole numbers up to `maxTypedAmount` are accepted, and an empty field
  * becomes 0.
  */
 export const amountFormat: TextFormat = {

@@ -4,8 +4,8 @@ import type { Fields, RecordType } from '../../records/record';
 import { parseWholeNumber } from '../fields/digits';
 
 /*
- * All amounts are whole numbers. Whoever wants to allow fractions has to change this file, the keyboard of the field in
- * `Stepper.tsx`, and the calculation in `listedProduct.ts` of how many pieces the points pay for.
+ * All amounts are whole numbers. To allow fractions, change this file, the keyboard of the field in `Stepper.tsx`, and
+ * the calculation in `listedProduct.ts` of how many pieces the shopper's points pay for.
  */
 export const amount = bound.integer;
 

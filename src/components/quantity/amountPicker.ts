@@ -23,7 +23,7 @@ export interface PickerOptions extends AmountLimits, DocumentAmount {
   readonly identifier: string;
   /** The latest amount of this product on all pages. Undefined if the picker has no action that sends the amount. */
   readonly sharedAmount?: SharedAmount | undefined;
-  /** The parameters of the node. If they are another object than before, a new document has come. */
+  /** The parameters of the node. Each new document brings a new object, even if its values are the same. */
   readonly parameters: JsonMap;
 }
 
@@ -38,7 +38,7 @@ interface PickerView {
   readonly amount: number;
   /** The amount that the backend has stored, as far as the app knows. */
   readonly confirmed: number;
-  /** The text in the field. During typing it may not be a valid amount. */
+  /** The text in the field. During typing, it can be an invalid amount. */
   readonly text: string;
   readonly isTyping: boolean;
   /** Whether the amount has changed since the picker was created. */
@@ -65,8 +65,8 @@ export class AmountPicker implements PageInput {
   /** Returns the values that each request of the page contains after the shopper has changed the amount. */
   sent: PageInput['sent'] = () => ({});
   /**
-   * Undefined, because other requests of the page contain the amount, but don't store it in the cart. So their
-   * responses confirm nothing.
+   * Always undefined. Requests of the page contain the amount, but the backend doesn't store it in the cart, so their
+   * responses don't confirm it.
    */
   readonly edit = undefined;
   isShown = false;
@@ -80,7 +80,7 @@ export class AmountPicker implements PageInput {
   private amountBeforeTyping = 0;
   private listedProduct: ListedProduct | undefined;
   private leaveSharedAmount: (() => void) | undefined;
-  /** The observation whether the limits of the list have room for another tap on plus. */
+  /** Observes whether the limits of the list allow another tap on plus. */
   private observedRoom:
     | { readonly listedProduct: ListedProduct; readonly amountAddedByPlus: number; stopObserving(): void }
     | undefined;
@@ -164,9 +164,9 @@ export class AmountPicker implements PageInput {
   }
 
   /**
-   * Takes over new settings from a document or the page's state. A new document also counts if its amount is the same
-   * as in the previous one: the backend may have refused what the shopper has changed since. `resetToDocument` means
-   * that the amount counts something else now, such as bottles of another crate.
+   * Applies new settings from a document or the page's state. A new document can also reset the amount if it contains
+   * the same amount as the previous one, because the backend may have refused the shopper's change. Set
+   * `resetToDocument` if the amount now counts something else, such as bottles of another crate.
    */
   update(options: PickerOptions, resetToDocument = false): void {
     const previous = this.options;
@@ -215,7 +215,8 @@ export class AmountPicker implements PageInput {
   }
 
   /**
-   * Takes over a typed number at once if it is a possible amount. A number that is too small may still get more digits.
+   * Selects a typed number at once if it is a possible amount. A number that is too small isn't selected yet, because
+   * more digits may follow.
    */
   readonly handleTyping = (text: string): void => {
     if (this.typedText === undefined) this.amountBeforeTyping = this.currentAmount.shownQuantity;
@@ -273,10 +274,7 @@ export class AmountPicker implements PageInput {
     if (!product && identifier !== '') list?.changeWithoutProductProvider(identifier, this.currentAmount, amount);
   }
 
-  /**
-   * Returns the amount that the shopper gets if they want this one: the limits of the picker and of the list may not
-   * allow it.
-   */
+  /** Returns the amount nearest to `wanted` that the limits of the picker and of the list allow. */
   private findNearestPossible(wanted: number): number {
     const allowed = nearestAllowedOrZero(wanted, this.options);
     const available = this.listedProduct ? this.listedProduct.limitByPointsAndGroup(allowed) : allowed;

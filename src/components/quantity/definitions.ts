@@ -48,8 +48,8 @@ const pickerFields = {
   /** Runs `onBlur` instead of `onChanged`. */
   enableBlur: bound.boolean(false),
   /**
-   * Lets the warning appear before the shopper has changed the amount. A "quantity" then also runs `onChanged` once for
-   * its first amount.
+   * Shows the warning even before the shopper has changed the amount. In a "quantity", `onChanged` also runs once for
+   * the initial amount.
    */
   initialValidation: bound.boolean(false),
   /** If true, shoppers can't change the amount. */
@@ -103,7 +103,7 @@ export const CustomQuantityAddDefinition = record('CustomQuantityAddDefinition',
   returnableInfoMessage: bound.text(''),
   /** A text below the number of containers to return, such as "You save $0.90". */
   returnableSavingsText: bound.text(''),
-  /** The number of containers to return at first. */
+  /** The initial number of containers to return. */
   initialReturnableQuantity: amount(0),
   /** The lowest number of containers that shoppers can return, apart from 0. */
   returnableQuantityStart: amount(0),
@@ -185,7 +185,7 @@ const ScrollableQuantifierStyleOverrides = record('ScrollableQuantifierStyleOver
 
 export const ScrollableQuantifierDefinition = record('ScrollableQuantifierDefinition', {
   ...header,
-  /** The number that is selected at first. Default: `minCount`. */
+  /** The initial number. Default: `minCount`. */
   initialCount: amount(),
   /** The highest number. */
   maxCount: amount(10),
@@ -202,7 +202,7 @@ export const QuantityDefinition = record('QuantityDefinition', {
   ...header,
   ...pickerFields,
   size: bound.oneOf(smallOrMedium)('small'),
-  /** The amount at first. */
+  /** The initial amount. */
   initialValue: amount(0),
   /** Has no effect. */
   suggestValue: amount(),

@@ -56,8 +56,8 @@ export class ListedProduct {
   }
 
   /**
-   * Called when the list is sent. The returned callbacks don't roll back the shopper's amount if the request fails, so
-   * that they can send it again.
+   * Called when the list is sent. If the request fails, the shopper's amount isn't rolled back, so that they can send
+   * it again.
    */
   markAsSent(): ChangeCallbacks {
     this.setSentQuantity(this.currentAmount.shownQuantity);
@@ -114,7 +114,7 @@ export class ListedProduct {
     this.list.onChange(this);
   }
 
-  /** Returns the limits that adding this many pieces affects, and how much of each limit they need. */
+  /** Returns the limits that apply when `more` pieces are added, and how much of each limit these pieces need. */
   private limitsAffectedBy(more: number): (readonly [limit: SharedLimit, need: number])[] {
     const { pointBudget } = this.list;
     const limits: (readonly [limit: SharedLimit, need: number])[] = [];

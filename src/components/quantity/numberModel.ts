@@ -55,7 +55,7 @@ function createPickerOptions(properties: Properties): PickerOptions {
   const { parameters } = properties;
   if ('maxCount' in properties) {
     const { minCount: start, maxCount: end, initialCount: amount = start } = properties;
-    // The first number may be above the largest one. It stays until the shopper selects another number.
+    // The initial number may be above `maxCount`, and stays selected until the shopper selects another number.
     return { identifier: '', parameters, amount, confirmed: amount, start, end, allowOverflow: true };
   }
   const { value: amount } = properties;

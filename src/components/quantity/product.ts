@@ -31,9 +31,9 @@ export class Product {
   }
 
   /**
-   * Returns the amount in the document's values for the product, or undefined if there is none. If the amount is only a
-   * suggestion, the backend still has the `confirmed` one. If the picker already has the same confirmed amount, its own
-   * suggestion stays.
+   * Returns the product's amount in the document, or undefined if there is none. If this amount is only a suggestion,
+   * the cart still contains the `confirmed` amount. If it equals the confirmed amount of the picker, the picker shows
+   * its own suggestion.
    */
   readDocumentAmount(pickerAmount: DocumentAmount, confirmed = pickerAmount.confirmed): DocumentAmount | undefined {
     const amount = toWholeNumber(this.documentValues.quantity);
@@ -58,8 +58,8 @@ export class Product {
   }
 
   /**
-   * Takes over the values of a new document. Values that are the same as in the previous one don't replace what was
-   * changed since.
+   * Applies the values of a new document. A value that is the same as in the previous document doesn't overwrite later
+   * changes.
    */
   updateFromDocument(values: JsonMap): void {
     if (values === this.documentValues) return;

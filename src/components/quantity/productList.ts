@@ -27,7 +27,7 @@ interface Combination {
  * limits. A change only updates totals, so it takes as long in a list of 1,000 products as in a short one.
  */
 export class ProductList {
-  /** In the order in which they were added, which is also the order in which they are sent. */
+  /** The products by their identifiers. They are sent in the order in which they were added. */
   private readonly products = new Map<string, ListedProduct>();
   private readonly combinations: readonly Combination[];
   private readonly pointBudget: SharedLimit | undefined;
@@ -83,8 +83,8 @@ export class ProductList {
   }
 
   /**
-   * Called when a picker inside a "productProvider" appears on the screen. If the list has the product already, the
-   * picker shows that amount.
+   * Called when a picker inside a "productProvider" appears on the screen. If the product is already in the list, the
+   * picker shows its amount from the list.
    */
   registerPicker(identifier: string, product: Product, amount: Amount): ListedProduct {
     const listedProduct = this.products.get(identifier) ?? this.addProduct(identifier, amount);
@@ -123,7 +123,7 @@ export class ProductList {
       this.wasAccepted = true;
     };
     const onRefused = () => {
-      // The list was sent again since, with all amounts. So only the newer request counts.
+      // The list was sent again in the meantime, with all amounts, so only the result of the newer request matters.
       if (sendNumber !== this.sendCount) return;
       this.wasSent = this.wasAccepted;
       this.hasSuggestion ||= hasSuggestion;

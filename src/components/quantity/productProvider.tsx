@@ -27,7 +27,7 @@ const ProductProviderDefinition = record('ProductProviderDefinition', {
   child: required(node()),
 });
 
-/** Provides the values of a product, such as its amount, to the components inside. */
+/** Provides the values of a product, such as its amount, to the components inside it. */
 export const productProvider = component(
   ProductProviderDefinition,
   ({ initialValues, child }) => {

@@ -30,7 +30,7 @@ const ProductsActionDispatcherDefinition = record('ProductsActionDispatcherDefin
 const emptyList = new ProductList({});
 
 /**
- * A button that sends the product list around it. It shows one of four children, depending on the state of the list.
+ * A button that sends the surrounding product list. It shows one of four children, depending on the state of the list.
  */
 export const productsActionDispatcher = component(
   ProductsActionDispatcherDefinition,

@@ -33,7 +33,7 @@ const ProductsProviderDefinition = record('ProductsProviderDefinition', {
   child: required(node()),
 });
 
-/** Provides a list of products to the components inside. Pages can have such a list around all their content. */
+/** Provides a list of products to the components inside it. A page can have such a list around all its content. */
 export const productsProvider = component(
   ProductsProviderDefinition,
   ({ data, child }, { wrapped }) => {

@@ -50,8 +50,8 @@ export class QuantityModel {
   }
 
   /**
-   * With `initialValidation`, the action also runs for an amount that the shopper hasn't changed: once for each amount
-   * and its limits.
+   * With `initialValidation`, the action also runs for an amount that the shopper hasn't changed. It runs once for each
+   * combination of amount and limits.
    */
   private reportInitialAmountOnce(): void {
     const { amount, confirmed } = this.picker.view();
@@ -82,7 +82,8 @@ export class QuantityModel {
     }
     if (!this.action) return;
     const values = { ...this.createRequestValues(), oldQuantity: String(initialValue) };
-    // The action is read when it runs: meanwhile the document may have a new one, with another price in its parameters.
+    // The action is only read when it runs, because a new document may have replaced it by one with another price in
+    // its parameters.
     const run: UnsentChange['run'] = (more) => this.action?.(values, values.quantity, more);
     this.pendingChange.scheduleOrSend({ run, ...this.picker.amount.shareAndCreateCallbacks() }, debounceMs);
   }

@@ -14,13 +14,13 @@ import type { CustomQuantityAddDefinition } from './definitions';
 type Properties = Resolved<RecordOf<typeof CustomQuantityAddDefinition>>;
 
 /**
- * The state of a "customQuantityAdd". With the product, the shopper returns empty containers, but never more than they
- * buy. The number of containers isn't an amount of the product, so the "productProvider" and the list around it ignore
- * it.
+ * The state of a "customQuantityAdd". Shoppers who buy a product can return empty containers with it, but no more than
+ * they buy. The returned containers don't belong to the product's amount, so the "productProvider" and the list around
+ * it ignore them.
  */
 export class ReturnableModel extends AddToCartModel {
   readonly returnedPicker: AmountPicker;
-  /** Whether the number of containers is being adjusted to the product. This runs no action of its own. */
+  /** Whether the number of containers is being adjusted to the product. Such a change runs no action of its own. */
   private isUpdatingQuietly = false;
 
   constructor(
@@ -104,8 +104,8 @@ export class ReturnableModel extends AddToCartModel {
   }
 
   /**
-   * Limits the containers to those of the selected amount. During typing this has to wait: on the way to "12" the
-   * amount is 1, and containers would be lost.
+   * Reduces the number of returned containers if it is too high for the selected amount. During typing, the number
+   * isn't reduced: on the way to "12" the amount is briefly 1, and the shopper's number would be lost.
    */
   private limitReturnedContainersUnlessTyping(): void {
     if (this.isUpdatingQuietly || this.picker.view().isTyping) return;

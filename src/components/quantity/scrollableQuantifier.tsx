@@ -48,7 +48,7 @@ export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (p
   const selectByArrowKey = (event: KeyboardEvent) => {
     const difference = { ArrowUp: 1, ArrowRight: 1, ArrowDown: -1, ArrowLeft: -1 }[event.key];
     if (!difference || disabled) return;
-    // Otherwise the browser would also scroll the strip, and to another number.
+    // Otherwise the browser would scroll the strip as well, and another number would be selected.
     event.preventDefault();
     selectIndex(numbers.selectedIndex + difference);
   };
@@ -173,8 +173,8 @@ function useScrollStrip(
     else strip.scrollTop += y;
   };
   /**
-   * A strip that changes its size or becomes visible can have any scroll position. Then it goes back to the selected
-   * number, instead of selecting another one.
+   * Browsers may move the strip to any position when its size changes or it becomes visible. The strip is then scrolled
+   * back to the selected number, instead of selecting the number in its middle.
    */
   const handleScrollOrResize = (onMiddleIndex?: (index: number) => void) => {
     const strip = ref.current;

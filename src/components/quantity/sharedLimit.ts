@@ -15,7 +15,10 @@ export class SharedLimit {
     return this.max - this.usedQuantity;
   }
 
-  /** Changes the used quantity, and notifies the listeners for whom there is enough room now, or no longer. */
+  /**
+   * Changes the used quantity. Notifies each listener whose quantity fits into the remaining room now but didn't
+   * before, or the other way round.
+   */
   addUsed(difference: number): void {
     const previouslyRemaining = this.remaining;
     this.usedQuantity += difference;
@@ -26,7 +29,7 @@ export class SharedLimit {
     }
   }
 
-  /** Calls the listener when there is enough room for this quantity, or no longer. */
+  /** Calls the listener whenever this quantity starts or stops fitting into the remaining room. */
   subscribeToHasRoomFor(quantity: number, listener: Listener): () => void {
     const listeners = this.listenersByQuantity.get(quantity) ?? new Listeners();
     this.listenersByQuantity.set(quantity, listeners);

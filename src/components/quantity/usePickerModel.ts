@@ -66,8 +66,8 @@ export function useRememberedPickerModel<P extends Properties, M extends PickerM
   });
   const model = remembered.value;
   useLayoutEffect(() => {
-    // The model of an earlier component may just have been restored. It is used from the next render on, and only that
-    // model may be mounted.
+    // If the model of an earlier component was just restored, the next render uses that model instead. This one must
+    // not be mounted then.
     return model === remembered.value ? model.mount({ product, list }) : undefined;
   }, [remembered, model, product, list]);
   useLayoutEffect(() => model.update(properties), [model, properties]);
@@ -75,7 +75,7 @@ export function useRememberedPickerModel<P extends Properties, M extends PickerM
   return model;
 }
 
-/** Selects the amounts again that the shopper had selected before the app was closed. */
+/** Restores the amounts that the shopper had selected before the app was closed. */
 function useRestoredAmounts(component: IdentifiableComponent, getPickers: () => readonly AmountPicker[]): void {
   const { memory } = useNodeScope();
   const amountsByComponent = memory.restoreValues(

@@ -21,8 +21,9 @@ const CustomScrollViewDefinition = record('CustomScrollViewDefinition', {
   /** The name of the view for screen readers. */
   semanticLabel: text(),
   /**
-   * With "never" the view doesn't scroll by itself. With "bouncing" or "bouncingWithAlways", shoppers can pull its
-   * content down. If the page has an action for pulling down, the view always scrolls.
+   * With "never", the view itself can't be scrolled, only the page around it. With "bouncing" or "bouncingWithAlways",
+   * shoppers can pull the content of the view down. If the page has an action for pulling down, this setting is
+   * ignored, and pulling down the view runs that action.
    */
   physics: enumerationIgnoringUnknownNames(scrollPhysics)(),
 });
@@ -75,7 +76,7 @@ export const customScrollView = component(
   },
 );
 
-/** Lets shoppers pull down everything below it. This has no effect except for the movement. */
+/** Lets shoppers pull down the content below this component. The content only moves and springs back. */
 function Bounce(): ReactNode {
   const control = useRef<HTMLDivElement>(null);
   useEffect(() => {

@@ -19,7 +19,10 @@ const GridViewStyleOverrides = record('GridViewStyleOverrides', {
   crossAxisSpacing: bound.real(),
   /** The space between two rows, in pixels. */
   mainAxisSpacing: bound.real(),
-  /** With "never" the grid doesn't scroll by itself. With "fixedExtent" it stops at the beginning of a row. */
+  /**
+   * With "never", the grid itself can't be scrolled, only the page around it. With "fixedExtent", scrolling always
+   * stops at the beginning of a row.
+   */
   physics: bound.oneOf(scrollPhysics)(),
 });
 
@@ -73,7 +76,7 @@ export const gridView = component(
   ({ children, crossAxisCount, fit, stylesOverrides: overrides = {}, ...properties }, self) => {
     const style = useStyle(GridStyle, overrides);
     const columns = Math.min(Math.max(1, crossAxisCount), maxColumns);
-    // A "gridItem" can take several cells. The tiles after it then fill the gaps.
+    // A "gridItem" can take several cells. The tiles that follow it fill the gaps.
     const hasSpanningTiles = !fit && children.some(({ type, template }) => type === 'gridItem' || template);
     const rowsClass = `${css.grid} ${fit ? css.rows : css.cells}`;
     const sizeClass = cssClass({

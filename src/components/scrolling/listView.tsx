@@ -19,7 +19,10 @@ const ListViewDefinition = record('ListViewDefinition', {
   children: required(bound.nodes()),
   /** The maximum number of children to show. Default: all. */
   itemCount: integer(),
-  /** With "never" the list doesn't scroll by itself. With "fixedExtent" it stops at the beginning of a child. */
+  /**
+   * With "never", the list itself can't be scrolled, only the page around it. With "fixedExtent", scrolling always
+   * stops at the beginning of a child.
+   */
   physics: enumerationIgnoringUnknownNames(scrollPhysics)(),
   /** In pixels. */
   topPadding: real(),

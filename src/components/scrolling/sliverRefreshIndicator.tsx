@@ -23,7 +23,10 @@ const SliverRefreshIndicatorDefinition = record('SliverRefreshIndicatorDefinitio
   delayMs: bound.milliseconds(1000),
 });
 
-/** Lets shoppers pull down everything below it in a scroll view, and shows its child in the gap. */
+/**
+ * Lets shoppers pull down the part of a scroll view that is below this component. The gap above that part shows the
+ * `child`.
+ */
 export const sliverRefreshIndicator = component(
   SliverRefreshIndicatorDefinition,
   ({ child, onRefresh, refreshTriggerPullDistance, refreshIndicatorExtent, delayMs }, self) => {

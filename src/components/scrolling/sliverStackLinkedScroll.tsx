@@ -20,7 +20,7 @@ const SliverStackLinkedScrollDefinition = record('SliverStackLinkedScrollDefinit
    * scroll.
    */
   children: required(bound.nodes()),
-  /** The position of layers that are lower than the highest one. */
+  /** How layers that are shorter than the tallest one are aligned. */
   alignment: bound.oneOf(alignmentDirectional)('topStart'),
 });
 

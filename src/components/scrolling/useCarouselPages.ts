@@ -23,11 +23,13 @@ export const minEndlessPages = canReorderWhileScrolling ? 2 : 3;
 /** How long a page is visible before the next one is shown automatically. */
 const autoPlayIntervalMs = 4000;
 
-/** A turn by an arrow or the timer that is still scrolling. */
+/** A page turn, started by an arrow or the timer, whose scrolling hasn't finished yet. */
 interface RunningTurn {
   readonly fromPage: number;
   readonly startScrollLeft: number;
-  /** Turns that were requested meanwhile: 1 for the next page, -1 for the previous one. */
+  /**
+   * Page turns that were requested while this one was still scrolling: 1 for the next page, -1 for the previous one.
+   */
   readonly waitingTurns: number[];
 }
 
@@ -107,7 +109,10 @@ export function useCarouselPages(
     isSwiping.current = true;
     runningTurn.current = undefined;
   };
-  /** The focus can also move to a page that isn't visible. Browsers then only scroll until a part of it is. */
+  /**
+   * The focus can also move to a page that isn't visible. Browsers then scroll only far enough to show a part of that
+   * page, so the whole page is scrolled into view here.
+   */
   const onFocus = ({ target, currentTarget: { children } }: FocusEvent) => {
     const page = [...children].findIndex((element) => element.contains(target));
     // The focus can also be in a tray that a slide has opened. React reports it here, although the tray is elsewhere in
@@ -127,8 +132,8 @@ export function useCarouselPages(
 }
 
 /**
- * Scrolls to the current page when the width changes, for example because the phone was rotated. The strip is so long
- * that all pages are elsewhere then.
+ * Scrolls to the current page when the width changes, for example because the phone was rotated. Page positions depend
+ * on the width, so the strip would show another page.
  */
 function useKeepPageInView(scroller: RefObject<HTMLElement | null>, shown: number, isEmpty: boolean): void {
   const scrollToPage = useEffectEvent((strip: HTMLElement) => {
@@ -159,8 +164,8 @@ function moveFocusToPage(strip: HTMLElement, pageIndex: number): void {
 }
 
 /**
- * Shortens the way between two pages of an endless carousel, which can go in both directions: in one with 5 pages, it
- * is 1 page back instead of 4 pages forward. At most `pagesBefore` pages are before the first of the two.
+ * Returns the shorter way between two pages of an endless carousel. With 5 pages, it is 1 page back instead of 4 pages
+ * forward. The way back has at most `pagesBefore` pages.
  */
 function shortenDistance(distance: number, count: number, pagesBefore: number): number {
   return ((distance + count + pagesBefore) % count) - pagesBefore;

@@ -2,8 +2,8 @@ import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { findScrollParent } from '../../engine/nodes/scroller';
 
 /**
- * Keeps the vertical scroll position when pages next to each other change. A shorter page between two longer ones
- * doesn't reset it.
+ * Keeps the vertical scroll position when the shopper swipes from page to page. A short page can't be scrolled as far,
+ * but the position is restored on the next page that is long enough.
  */
 export function useKeepScrollOnPageChange(pages: RefObject<HTMLElement | null>, shownIndex: number): void {
   /**

@@ -54,7 +54,7 @@ const TextDefinition = record('TextDefinition', {
   softWrap: bound.boolean(),
   /** The largest font size. A larger `fontSize` is reduced to it. */
   maxFontSize: bound.oneOf(fontSize)(),
-  /** The smallest font size to which a text shrinks that is too long. */
+  /** The smallest font size to which a text that is too long can shrink. */
   minFontSize: bound.oneOf(fontSize)('qx-font-size-1'),
   /**
    * Multiplies the font size: 1.5 is 50% larger. The letter size that the shopper has set on the phone is applied as
@@ -73,7 +73,7 @@ const TextDefinition = record('TextDefinition', {
   /** Default: semibold for the font family of headings, normal for all others. */
   fontWeight: bound.oneOf(fontWeight)(),
   lineHeight: bound.oneOf(lineHeight)(),
-  /** How a text ends that has to be cut off. */
+  /** How to cut off a text that is too long. */
   textOverflow: bound.oneOf(textOverflow)('fade'),
   /** Default: the direction of the language. */
   textDirection: bound.oneOf(textDirection)(),
@@ -194,7 +194,7 @@ function fontSizeWithinLimits(properties: TextAppearance): string | undefined {
   return multiplyByScaleFactor(`max(${min}, ${sizeUpToMax})`, properties);
 }
 
-/** Returns the CSS for a token, or for a number of pixels at the normal letter size. */
+/** Returns the CSS for a token, or for a number of pixels, which is multiplied by the shopper's text size setting. */
 function toCssFontSize(size: FontSizeToken | number): string {
   return typeof size === 'number' ? toTextScaledLength(positiveOrOne(size)) : tokenToCssVariable(size);
 }

@@ -17,7 +17,7 @@ export const ProvideValueRule = record('ProvideValueRule', {
    * the rule is ignored.
    */
   provider: required(text()),
-  /** "int" only accepts whole numbers. If the value is anything else, the placeholder disappears. */
+  /** The type of the value. With "int", a text that isn't a whole number, such as "many", is left out. */
   fieldType: text(),
 });
 
@@ -120,7 +120,7 @@ function formatThousands(value: unknown): string {
 }
 
 /**
- * Numbers have a point after each three digits in every language, as in German. The formatter is only created when a
- * text needs it, because that takes as long as the rest of the app's start.
+ * Thousands are separated by a point in every language, as in German. The formatter is only created when a text needs
+ * it, because creating it takes as long as the rest of the app's start.
  */
 let thousandsFormat: Intl.NumberFormat | undefined;

@@ -5,7 +5,7 @@ import { subscribeToRenderingPausesOfRows } from '../../engine/nodes/RestingRows
 import { isRightToLeft } from '../../platform/isRightToLeft';
 
 interface TextLimits {
-  /** The maximum number of lines at the normal letter size, or 0 if there is no maximum. */
+  /** The maximum number of lines, or 0 if there is no maximum. Shoppers who have set larger letters get more lines. */
   readonly lines: number;
   /** Whether a text that is too long gets more lines instead of being cut off. */
   readonly canAddLines: boolean;
@@ -41,7 +41,7 @@ export function shrinkTextToFit(element: HTMLElement, limits: TextLimits): () =>
 interface FittedText {
   readonly element: HTMLElement;
   readonly limits: TextLimits;
-  /** The maximum number of lines at the letter size that the shopper has set. */
+  /** The maximum number of lines with the shopper's text size setting. */
   maxLines: number;
   /** How many lines fit into the available height at the current font size. */
   lines: number;
@@ -61,9 +61,10 @@ const pendingTexts = new Set<FittedText>();
 let observer: ResizeObserver | undefined;
 
 /**
- * An invisible line at the top of the document, which is observed together with the texts. Within one frame, a
- * ResizeObserver only reports elements that are deeper in the document than those it has reported before. So after the
- * line it can still report all texts.
+ * An invisible line at the top of the document, which is observed together with the texts. When its size is reported,
+ * all texts are fitted. Within one frame, a ResizeObserver only reports elements that are deeper in the document than
+ * those it has reported before. The line is close to the root, so texts that change their size during the fitting can
+ * still be reported in the same frame.
  */
 let ruler: HTMLElement;
 let rulerSize: string | undefined;
@@ -73,8 +74,8 @@ function observeTexts(): ResizeObserver {
   ruler = document.createElement('div');
   ruler.style.cssText = 'position: fixed; inset: 0 0 auto; height: 1rem; visibility: hidden';
   document.documentElement.append(ruler);
-  // The text gets another width when its font has loaded. Each font counts as soon as it is there, without waiting for
-  // the others.
+  // The width of a text changes when its font loads. Each font is handled when it arrives, without waiting for the
+  // others.
   for (const font of document.fonts) void font.loaded.then(refitAllTexts, () => {});
   subscribeToRenderingPausesOfRows((rows, areResting) => {
     for (const element of rows.querySelectorAll('*')) {
@@ -133,7 +134,10 @@ function noteTextSize(text: FittedText, { width, height }: DOMRectReadOnly): voi
   text.size = size;
 }
 
-/** The size of the ruler changes with the width of the page and with the letter size that the shopper has set. */
+/**
+ * The ruler is as wide as the page, and its height follows the shopper's text size setting. If one of them has changed,
+ * all texts are fitted again.
+ */
 function refitAllTextsIfPageSizeChanged({ width, height }: DOMRectReadOnly): void {
   const size = `${width} ${height}`;
   if (rulerSize !== undefined && rulerSize !== size) requestAnimationFrame(refitAllTexts);
@@ -178,8 +182,8 @@ function markCutTexts(texts: readonly FittedText[]): void {
 }
 
 /**
- * Returns the maximum number of lines for the letter size that the shopper has set. Larger letters need more lines, and
- * one in addition because lines end between words.
+ * Returns the maximum number of lines with the shopper's text size setting. Larger letters need more lines. One more
+ * line is added, because lines break between words and are rarely full.
  */
 function allowedLines({ element, limits: { lines } }: FittedText): number {
   const scale = phoneFontScale() * fontScaleRelativeToPhone(element);
@@ -195,8 +199,8 @@ function setAllowedLines(texts: readonly FittedText[]): void {
 }
 
 /**
- * Continues texts in further lines that are too long for one. Labels get as many lines as they need, and other texts
- * only what larger letters make necessary.
+ * Wraps texts that are too long for one line. Labels get as many lines as they need. Other texts only get more lines if
+ * the shopper has set larger letters.
  */
 function wrapToMoreLines(texts: readonly FittedText[]): void {
   const maxLines = texts.map((text) => (text.limits.canAddLines ? Number.POSITIVE_INFINITY : allowedLines(text)));
@@ -282,7 +286,7 @@ class FontSizeSearch {
   private readonly minFontSizePx: number;
   /** The line height divided by the font size. */
   private readonly lineHeight: number;
-  /** How many pixels on the screen a font size of 1 pixel has, at the letter size that the shopper has set. */
+  /** How many pixels on the screen one pixel of font size takes with the shopper's text size setting. */
   private readonly pixelsPerFontSize: number;
   private minSteps: number;
   private maxSteps: number;
@@ -323,8 +327,8 @@ class FontSizeSearch {
   }
 
   /**
-   * Observes the space of a text that has become narrower. Elements that have become narrower with it don't limit its
-   * space, but the first one that hasn't does.
+   * Fits a text that has become narrower again when there is more space for it. The space is limited by the nearest
+   * ancestor that hasn't become narrower together with the text, so only that ancestor is observed.
    */
   refitWhenSpaceChanges(): void {
     if (this.text.element.clientWidth >= this.fullWidth) return;
@@ -346,7 +350,7 @@ class FontSizeSearch {
   }
 }
 
-/** Returns the smallest font size in pixels, without the letter size that the shopper has set. */
+/** Returns the smallest font size in pixels, before the shopper's text size setting is applied. */
 function readMinFontSize({ element, limits: { minFontSize } }: FittedText, letterScale: number): number {
   if (typeof minFontSize === 'number') return minFontSize;
   const minFontSizeRem = Number.parseFloat(readCssTokenValue(element, minFontSize));
@@ -378,8 +382,9 @@ function watchSpace(element: HTMLElement, text: FittedText): void {
 }
 
 /**
- * Fits all texts in an element again when the element or one of its children gets another width. They are fitted
- * together: one after the other, each text would change the space of the next, which might never end.
+ * Fits all texts in an element again when the width of the element or of one of its children changes. All texts are
+ * fitted at the same time. One after the other, each text would change the space of the next, and fitting might never
+ * end.
  */
 function createSharedSpace(element: HTMLElement, isHeightLimited: boolean): SharedSpace {
   const observedElements = () => [element, ...element.children] as HTMLElement[];
