@@ -31,6 +31,7 @@ export function MissingPart({ node, error, loaded, onLoaded }: Props): ReactNode
     // If the automatic retries end without success, the button reloads the app.
     loaded?.then(onLoaded, () => {});
   }, [loaded, onLoaded]);
+  // A form can't be sent without this component. If the shopper tries to send it, the hidden button appears and is focused.
   useLayoutEffect(
     () => (hasInput && button.current ? scope.form.addMissingField(button.current) : undefined),
     [hasInput, scope],

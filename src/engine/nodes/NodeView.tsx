@@ -34,11 +34,7 @@ interface ListProps extends Pick<Props, 'as' | 'rowsClass' | 'columns'> {
 
 /** Draws a list of nodes, one after the other. Long lists are drawn in steps. */
 export function NodeList({ nodes, as, rowsClass, columns = 1, grows = false }: ListProps): ReactNode {
-  // Decided only once. If a short list became a long one later, React would create all its components anew, and the
-  // shopper would lose what was typed into them.
-  const isLongNow = nodes.length > 0 ? nodes.length > nodesPerScreen : undefined;
-  const [isLong, setIsLong] = useState(grows || isLongNow);
-  if (isLong === undefined && isLongNow !== undefined) setIsLong(isLongNow);
+  const isLong = useIsLongList(nodes, grows);
   const keys = useStableNodeKeys(nodes);
   const views = useMemo(() => {
     // `rowsClass` wraps groups of nodes in elements of their own, and in a grid such a group must begin a new line. The
@@ -47,6 +43,18 @@ export function NodeList({ nodes, as, rowsClass, columns = 1, grows = false }: L
     return nodes.map((node, index) => <NodeView key={keys[index]} node={node} as={as} {...innerLayout} />);
   }, [keys, nodes, as, rowsClass, columns]);
   return isLong ? <LongList nodes={nodes} views={views} rowsClass={rowsClass} columns={columns} /> : views;
+}
+
+/**
+ * Whether a list is drawn in steps. This is decided only once, when the list has its first nodes. If a short list became a
+ * long one later, React would create all its components anew, and the shopper would lose what was typed into them.
+ */
+function useIsLongList(nodes: readonly NodeDefinition[], grows: boolean): boolean {
+  const isEmpty = nodes.length === 0;
+  const isLongNow = nodes.length > nodesPerScreen;
+  const [isLong, setIsLong] = useState(grows || (isEmpty ? undefined : isLongNow));
+  if (isLong === undefined && !isEmpty) setIsLong(isLongNow);
+  return isLong === true;
 }
 
 interface LongListProps extends Pick<Props, 'rowsClass'> {
@@ -70,9 +78,10 @@ function LongList({ nodes, views, rowsClass, columns }: LongListProps): ReactNod
     const drawGroup = ({ id, rows }: RowGroup, index: number, groups: readonly RowGroup[]) => {
       // The first group is visible when the page opens, so it doesn't need an element that lets the browser skip its
       // rendering.
-      if (!rowsClass || id === 0) return <Rows key={id} rows={rows} />;
-      const grows = !isComplete && index === groups.length - 1;
-      return <RestingRows key={id} rows={rows} className={rowsClass} grows={grows} />;
+      const isFirstGroup = id === 0;
+      if (!rowsClass || isFirstGroup) return <Rows key={id} rows={rows} />;
+      const isLastGroup = index === groups.length - 1;
+      return <RestingRows key={id} rows={rows} className={rowsClass} grows={isLastGroup && !isComplete} />;
     };
     const drawnRows = views.slice(0, count);
     const drawnGroups = innerGroups.divideIntoStableGroups(drawnRows, columns).map(drawGroup);

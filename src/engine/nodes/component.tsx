@@ -154,6 +154,7 @@ class LiveRecord implements PropertySource {
       if (isAutomatic) scope.form.addValuesUnlessInvalid();
       return scope.run(action, { ...event, isFromForm: isAutomatic, ...more });
     };
+    // Some components also need to know what the action would send, and where.
     return Object.assign(run, { parameters: action.parameters, url: action.url });
   }
 }

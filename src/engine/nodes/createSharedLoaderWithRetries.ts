@@ -23,15 +23,9 @@ export function createSharedLoaderWithRetries(load: () => Promise<void>): () => 
   return () => {
     if (loading) return loading;
     const firstAttempt = load();
-    let isFirstAttempt = true;
-    const startNextAttempt = () => {
-      if (!isFirstAttempt) return load();
-      isFirstAttempt = false;
-      return firstAttempt;
-    };
     const code: LoadingCode = {
       firstAttempt,
-      loaded: retryUntilLoaded(startNextAttempt),
+      loaded: retryAfterFirstAttempt(firstAttempt, load),
       waitLimit: waitForFirstAttempt(firstAttempt).then(() => {
         code.waitLimit = undefined;
       }),
@@ -45,6 +39,12 @@ export function createSharedLoaderWithRetries(load: () => Promise<void>): () => 
     loading = code;
     return code;
   };
+}
+
+/** Waits for an attempt that is already running. If it fails, loads the code again until that succeeds. */
+function retryAfterFirstAttempt(firstAttempt: Promise<void>, load: () => Promise<void>): Promise<void> {
+  const runningAttempts = [firstAttempt];
+  return retryUntilLoaded(() => runningAttempts.pop() ?? load());
 }
 
 /**

@@ -138,6 +138,13 @@ function findDistinguishingName(previousMarks: MarksByIndex, marks: MarksByIndex
   return best.name;
 }
 
+/**
+ * Are added to the number of recognised rows. They decide between parameters with equal numbers, as texts are more often
+ * ids. They also let a parameter be chosen if no row is recognised by it: then all rows are new.
+ */
+const textBonus = 0.5;
+const numberBonus = 0.25;
+
 /** Counts the rows that can be recognised by this parameter. With equal counts, texts are better than numbers. */
 function rateDistinguishingName(name: string, previousMarks: MarksByIndex, marks: MarksByIndex): number {
   const previousIndexByValue = findIndexesOfUniqueValues(previousMarks, name);
@@ -146,9 +153,9 @@ function rateDistinguishingName(name: string, previousMarks: MarksByIndex, marks
   const values = [...indexByValue.keys()];
   const recognisedCount = values.filter((value) => previousIndexByValue.has(value)).length;
   const hasTexts = values.some((value) => /\D/.test(value));
-  if (hasTexts) return recognisedCount + 0.5;
+  if (hasTexts) return recognisedCount + textBonus;
   // If there was only one row, its number may be a total that changes, not an id.
-  return previousIndexByValue.size > 1 ? recognisedCount + 0.25 : recognisedCount;
+  return previousIndexByValue.size > 1 ? recognisedCount + numberBonus : recognisedCount;
 }
 
 /** Returns the names of parameters that more than half of the nodes send. */

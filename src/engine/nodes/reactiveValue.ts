@@ -35,7 +35,8 @@ export function bindable<T>(codec: Codec<T>, valueKey: 'value' | 'values' = 'val
     read(value, report) {
       if (!isBinding(value)) return codec.read(value, report);
       const { reactivePath, [valueKey]: startValue } = value;
-      const path = (reactivePath ?? undefined) && readNested(text, reactivePath, 'reactivePath', report);
+      const hasPath = reactivePath !== null && reactivePath !== undefined;
+      const path = hasPath ? readNested(text, reactivePath, 'reactivePath', report) : undefined;
       if (path === undefined) return codec.read(startValue, report);
       // An invalid start value is reported, and the binding still works.
       return new ReactiveValue(readNested(codec, startValue, valueKey, report), path, codec.read);

@@ -92,6 +92,7 @@ function readOlder(record: RecordType<Fields>, parameters: JsonMap, currentField
     const given = record.readGiven(parameters, throwIfMissing, addUnlessShared);
     return { values: { ...record.defaults, ...given }, errors };
   } catch {
+    // A required older key is missing, so this document doesn't have the older form.
     return { values: {}, errors };
   }
 }
@@ -140,6 +141,7 @@ function chooseValue(
   return value ?? rule.else;
 }
 
+/** Returns the value that the older keys of a rule give. Undefined if the document has none of them. */
 function findOlderValue(rule: OlderFieldRule, olderValues: Values, report: Report): unknown {
   const isSet = (key: string) => olderValues[key] !== undefined && olderValues[key] !== false;
   const firstSet = rule.first?.find(([key]) => isSet(key));

@@ -23,7 +23,8 @@ export class RowGroups {
    */
   divideIntoStableGroups(rows: readonly ReactElement[], columns = 1): readonly RowGroup[] {
     const newGroupSize = linesPerGroup * columns;
-    const preferredIds = this.findPreviousOrNeighbourGroupIds(rows, 2 * newGroupSize);
+    const maxGroupSize = 2 * newGroupSize;
+    const preferredIds = this.findPreviousOrNeighbourGroupIds(rows, maxGroupSize);
     const rowsById = new Map<number, ReactElement[]>();
     let id = -1;
     for (const [index, row] of rows.entries()) {

@@ -13,10 +13,15 @@ export function findScrollerOfListNode(node: Element): HTMLElement | null {
   const first = findScrollParent(node);
   for (let box = first; box; box = findScrollParent(box)) {
     if (box === node.parentElement && box.scrollWidth > box.clientWidth) return box;
-    // Tab panels are skipped. They are scrollable but as high as their content, so the page scrolls instead. Only a
-    // closed panel can be lower than its content, because it is as high as the open one. Closed panels have `contain:
-    // size`.
-    if (box.scrollHeight > box.clientHeight && getComputedStyle(box).contain !== 'size') return box;
+    if (box.scrollHeight > box.clientHeight && !isClosedTabPanel(box)) return box;
   }
   return first;
+}
+
+/**
+ * A closed tab panel doesn't scroll although its content may be higher: it is as high as the open panel, and the page
+ * scrolls instead. The style sheets give `contain: size` only to closed panels.
+ */
+function isClosedTabPanel(element: Element): boolean {
+  return getComputedStyle(element).contain === 'size';
 }

@@ -181,7 +181,7 @@ function expandItem(stored: readonly StoredTemplate[], item: unknown): readonly 
   }
 }
 
-function isTemplate(value: unknown): value is JsonMap {
+function isTemplate(value: unknown): value is JsonMap & { readonly template: JsonMap } {
   return isMap(value) && isMap(value.template);
 }
 
@@ -216,11 +216,14 @@ function fillMap(map: JsonMap, use: TemplateUse): JsonMap {
   use.createdObjects.count++;
   const variant = chooseVariant(map, use);
   const filled = mapValues(isMap(variant) ? variant : {}, (value) => fillValue(value, use));
-  const { template } = filled;
-  if (isMap(template) && Array.isArray(template.parameters)) {
-    for (const variables of template.parameters) if (isMap(variables)) outerUses.set(variables, use);
-  }
+  if (isTemplate(filled)) rememberOuterUse(filled.template, use);
   return filled;
+}
+
+/** Remembers the copy in which another template is used, so that a template that contains itself is detected. */
+function rememberOuterUse({ parameters }: JsonMap, use: TemplateUse): void {
+  if (!Array.isArray(parameters)) return;
+  for (const variables of parameters) if (isMap(variables)) outerUses.set(variables, use);
 }
 
 function fillValue(value: unknown, use: TemplateUse): unknown {

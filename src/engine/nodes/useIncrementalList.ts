@@ -72,19 +72,20 @@ function addNodesNearEnd(end: Element, ahead: number, count: number, grow: (adde
   const growIfNear = (lastNode: Element) => {
     const screensToEnd = measureScreensTo(lastNode);
     const isScrolling = performance.now() - lastScroll.time <= scrollEndDelayMs;
-    if (screensToEnd < 2) {
-      grow(nodesPerScreen);
-    } else if (!isScrolling && screensToEnd < drawAheadFactor.resting * ahead) {
-      grow(nodesPerScreen / 2);
-    } else if (!isScrolling) {
-      idleCallback = requestIdleCallback(() => grow(nodesPerScreen / 2));
-    } else if (screensToEnd < 1 + ahead) {
-      // During scrolling, only about a quarter of a screen is added at a time, so that the scrolling stays smooth.
-      const nodeHeight = (end.parentElement?.offsetHeight ?? 0) / count;
-      grow(Math.ceil(innerHeight / 4 / Math.max(nodeHeight, 20)));
-    } else {
+    const isAlmostReached = screensToEnd < 2;
+    if (isAlmostReached) grow(nodesPerScreen);
+    else if (isScrolling) growWhileScrolling(lastNode, screensToEnd);
+    else if (screensToEnd < drawAheadFactor.resting * ahead) grow(nodesPerScreen / 2);
+    else idleCallback = requestIdleCallback(() => grow(nodesPerScreen / 2));
+  };
+  const growWhileScrolling = (lastNode: Element, screensToEnd: number) => {
+    if (screensToEnd >= 1 + ahead) {
       timer = setTimeout(growIfNear, scrollEndDelayMs, lastNode);
+      return;
     }
+    // Only about a quarter of a screen is added at a time, so that the scrolling stays smooth.
+    const nodeHeight = (end.parentElement?.offsetHeight ?? 0) / count;
+    grow(Math.ceil(innerHeight / 4 / Math.max(nodeHeight, 20)));
   };
 
   const rootMargin = `${100 * ahead * drawAheadFactor.idle}%`;

@@ -1,4 +1,4 @@
-import { type ReactNode, type UIEvent, useEffect } from 'react';
+import { type KeyboardEvent, type MouseEvent, type ReactNode, type UIEvent, useEffect } from 'react';
 import { keepOverlayAboveKeyboard } from '../../platform/browserWindow';
 import { moveFocusToReplacements } from './focus';
 import css from './OverlayPanel.module.css';
@@ -38,16 +38,23 @@ interface OverlayPanelProps {
  */
 export function OverlayPanel(props: OverlayPanelProps): ReactNode {
   const { side = 'middle', modal, dimmer = true, label, labelledBy, onDismiss, className = '', testId } = props;
+  const canBePushedOut = onDismiss !== undefined && side !== 'middle';
   useEffect(keepOverlayAboveKeyboard, []);
+  const dismissIfBesidePanel = ({ target, currentTarget }: MouseEvent) => {
+    if (target === currentTarget) onDismiss?.();
+  };
+  const dismissIfPushedOut = (event: UIEvent) => {
+    if (isPushedOut(event)) onDismiss?.();
+  };
   return (
     <div className={css.layer}>
       {modal && dimmer && <div className={css.dimmer} />}
       {/* biome-ignore lint/a11y/noStaticElementInteractions: for fingers; keyboards have Escape and the buttons inside */}
       <div
-        className={`${css.room} ${css[side]} ${modal ? css.modal : ''} ${onDismiss && side !== 'middle' ? css.loose : ''}`}
-        onClick={({ target, currentTarget }) => target === currentTarget && onDismiss?.()}
-        onScrollEnd={(event) => isPushedOut(event) && onDismiss?.()}
-        onKeyDown={({ key, currentTarget }) => currentTarget.toggleAttribute('data-by-keys', scrollKeys.test(key))}
+        className={`${css.room} ${css[side]} ${modal ? css.modal : ''} ${canBePushedOut ? css.loose : ''}`}
+        onClick={dismissIfBesidePanel}
+        onScrollEnd={dismissIfPushedOut}
+        onKeyDown={lockAfterScrollKey}
         onPointerDown={({ currentTarget }) => currentTarget.removeAttribute('data-by-keys')}
       >
         <dialog
@@ -67,11 +74,15 @@ export function OverlayPanel(props: OverlayPanelProps): ReactNode {
   );
 }
 
-/**
- * Keys that scroll. After such a key, the box around the panel is locked. Otherwise the key would scroll the panel
- * itself off the screen once the content has reached its end.
- */
 const scrollKeys = /^(Arrow|Page|Home|End| )/;
+
+/**
+ * Locks the box around the panel after a key that scrolls. Otherwise the key would scroll the panel itself off the screen
+ * once the content has reached its end. A touch unlocks the box.
+ */
+function lockAfterScrollKey({ key, currentTarget }: KeyboardEvent): void {
+  currentTarget.toggleAttribute('data-by-keys', scrollKeys.test(key));
+}
 
 function takeFocus(panel: HTMLElement | null): (() => void) | undefined {
   if (!panel) return undefined;

@@ -77,9 +77,9 @@ export function moveFocusToReplacements(page: HTMLElement): () => void {
     focused = undefined;
     // Without this, the keyboard would close while the shopper types.
     const field = findFieldWithSameName(removed as HTMLInputElement, page);
-    if (field && focusElement(field, true)) return;
+    if (field && focusElement(field)) return;
     const ancestor = ancestors.find(({ element }) => element.isConnected);
-    if (ancestor) focusElement(findReplacement(ancestor));
+    if (ancestor) focusWithoutKeyboard(findReplacement(ancestor));
   });
   page.addEventListener('focusin', rememberFocus);
   observer.observe(page, { childList: true, subtree: true });
@@ -128,10 +128,13 @@ function findLastButton(part: Element | undefined): HTMLElement | undefined {
   return [...(part?.querySelectorAll<HTMLElement>('button:enabled') ?? [])].at(-1);
 }
 
+/** Focuses the element, or its parent if it is a text field, which would open the keyboard. */
+export function focusWithoutKeyboard(element: Element | null | undefined): boolean {
+  return focusElement(element?.matches('input, textarea') ? element.parentElement : element);
+}
+
 /** Focuses the element. Returns false when it has been removed or can't be focused. */
-export function focusElement(element: Element | null | undefined, mayOpenKeyboard = false): boolean {
-  // Focusing a text field would open the keyboard, so its parent gets the focus instead.
-  const target = !mayOpenKeyboard && element?.matches('input, textarea') ? element.parentElement : element;
+export function focusElement(target: Element | null | undefined): boolean {
   if (!(target instanceof HTMLElement) || target === document.body) return false;
   // Elements such as `<div>` can only be focused if they have a `tabindex`.
   if (target.tabIndex < 0) target.tabIndex = -1;
@@ -155,6 +158,6 @@ export function captureScrollAndFocus(part: Element): () => void {
     for (const [index, { top, left }] of scrollPositions.entries())
       if (top !== 0 || left !== 0) now[index]?.scrollTo({ top, left, behavior: 'instant' });
     const focused = now[focusIndex];
-    if (focused?.tagName === focusedTag) focusElement(focused, true);
+    if (focused?.tagName === focusedTag) focusElement(focused);
   };
 }

@@ -41,21 +41,12 @@ export function useOverlay(self: IdentifiableComponent = unidentifiedComponent, 
   const scope = useNodeScope();
   const themeClass = useThemeClassForOverlays();
   const screensAhead = use(ScreensAhead);
-  const { value: overlay } = useRememberedValue(
-    'overlays',
-    self,
-    () => new OverlayState(scope.memory.createMemoryForTray(findComponentName(self))),
-    { isTouched: ({ hasBeenOpened }) => hasBeenOpened },
-  );
+  const overlay = useOverlayState(self, onClose);
   const opened = useSyncExternalStore(overlay.subscribe, overlay.current);
   const scopeInside = useMemo(
     () => opened && createScopeForLayer(scope, opened.layer, overlay.memory),
     [scope, opened, overlay],
   );
-  useLayoutEffect(() => overlay.keepOpenWhileMounted(), [overlay]);
-  useLayoutEffect(() => {
-    overlay.onClose = onClose;
-  });
   const show = (options?: Parameters<OverlayControl['open']>[0]) => {
     // The component may have been removed while the code for the content was loading.
     if (!overlay.isMounted) return;
@@ -79,6 +70,22 @@ export function useOverlay(self: IdentifiableComponent = unidentifiedComponent, 
 }
 
 const unidentifiedComponent = { identity: undefined };
+
+/** Returns the overlay of a component. If the component has moved, it gets the same overlay again. */
+function useOverlayState(self: IdentifiableComponent, onClose: (() => void) | undefined): OverlayState {
+  const { memory } = useNodeScope();
+  const { value: overlay } = useRememberedValue(
+    'overlays',
+    self,
+    () => new OverlayState(memory.createMemoryForTray(findComponentName(self))),
+    { isTouched: ({ hasBeenOpened }) => hasBeenOpened },
+  );
+  useLayoutEffect(() => overlay.keepOpenWhileMounted(), [overlay]);
+  useLayoutEffect(() => {
+    overlay.onClose = onClose;
+  });
+  return overlay;
+}
 
 interface OpenedOverlay {
   readonly element: HTMLElement;

@@ -1,13 +1,15 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { setWindowTitle } from '../../platform/browserWindow';
-import { focusElement, moveFocusToReplacements } from '../overlays/focus';
+import { focusElement, focusWithoutKeyboard, moveFocusToReplacements } from '../overlays/focus';
 import type { Content } from './pageScaffold';
+
+type ScreenRef = RefObject<HTMLElement | null>;
 
 /**
  * Moves the focus for shoppers who use a screen reader or a keyboard. A new page is read from its top. A page to which
  * the shopper returns has the focus where they left it. The window gets the title of the page's heading.
  */
-export function usePageFocus(screen: RefObject<HTMLElement | null>, { page, placeholder, paused }: Content): void {
+export function usePageFocus(screen: ScreenRef, { page, placeholder, paused }: Content): void {
   const isVisible = page !== undefined && !placeholder && !paused;
   const focusWhenLeft = useRef<Element>(null);
   const wasPaused = useRef(false);
@@ -20,11 +22,7 @@ export function usePageFocus(screen: RefObject<HTMLElement | null>, { page, plac
   }, [isVisible]);
 
   useEffect(() => (screen.current ? moveFocusToReplacements(screen.current) : undefined), [screen]);
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another document has another heading
-  useEffect(() => {
-    if (isVisible) setWindowTitle(findHeadingText(screen.current));
-  }, [screen, isVisible, page]);
+  useHeadingAsWindowTitle(screen, isVisible, page);
 
   useEffect(() => {
     if (paused) wasPaused.current = true;
@@ -32,11 +30,18 @@ export function usePageFocus(screen: RefObject<HTMLElement | null>, { page, plac
     // If only a placeholder has covered the page, the shopper may have been typing, so the text field gets the focus
     // again. When the shopper returns from another page, the text field isn't focused, because that would open the
     // keyboard.
-    const mayOpenKeyboard = !wasPaused.current;
+    const focusAgain = wasPaused.current ? focusWithoutKeyboard : focusElement;
     wasPaused.current = false;
     if (screen.current?.contains(document.activeElement) || isFocusInOverlay()) return;
-    if (!focusElement(focusWhenLeft.current, mayOpenKeyboard)) focusElement(screen.current?.querySelector('main'));
+    if (!focusAgain(focusWhenLeft.current)) focusElement(screen.current?.querySelector('main'));
   }, [screen, isVisible, paused]);
+}
+
+function useHeadingAsWindowTitle(screen: ScreenRef, isVisible: boolean, page: Content['page']): void {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another document has another heading
+  useEffect(() => {
+    if (isVisible) setWindowTitle(findHeadingText(screen.current));
+  }, [screen, isVisible, page]);
 }
 
 /** Whether the focus is in a dialog or tray. If so, it stays there when the page below is redrawn. */
