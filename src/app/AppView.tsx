@@ -19,7 +19,7 @@ interface AppViewProps {
   readonly firstTheme?: Theme | undefined;
 }
 
-/** Draws all open pages, each in its theme, and the notices above them. */
+/** Draws all open pages, each in its own theme, and the app's notices above them. */
 export function AppView({ app, firstTheme }: AppViewProps): ReactNode {
   const drawnPages = useSyncExternalStore(app.pages.subscribe, app.pages.drawnPages);
   const theme = usePageTheme(app, app.navigation.current?.theme, firstTheme);
@@ -49,7 +49,7 @@ export function AppView({ app, firstTheme }: AppViewProps): ReactNode {
   );
 }
 
-/** Renders a page again only when the page itself has changed, and not whenever another one opens. */
+/** Renders a page again only when the page itself has changed, and not whenever another page opens. */
 const MemoizedPageHost = memo(PageHost);
 
 interface PageLayerProps {

@@ -4,8 +4,9 @@ import { isRecent } from '../platform/isRecent';
 const updateIntervalMs = 60 * 60 * 1000;
 
 /**
- * Updates an app that is never closed. Call the returned function when the shopper comes back to the app. It reloads
- * the app if a new version is installed and `mayReload` allows it. Otherwise it checks for a new version.
+ * Keeps an app up to date that is never closed. Call the returned function when the shopper comes back to the app. It
+ * reloads the app if a new version is installed and `mayReload` allows it. If no new version is installed yet, it looks
+ * for one.
  */
 export function createUpdateCheck(mayReload: () => boolean): () => Promise<void> {
   const { serviceWorker } = navigator;

@@ -54,19 +54,20 @@ export class BrowserHistory {
   /** Opens the pages that were open before a reload. Returns false if there were none. */
   restorePagesAfterReload(): boolean {
     const entries = this.findOrCreateEntries(this.readStepsOrEmpty());
-    // What the app has opened while starting, such as the question for the address, stays on top.
+    // Anything that opened during the start, such as the dialog that asks for the shopper's address, stays on top.
     if (entries.length > 0) this.navigation.restoreEntriesUnlessGuarded([...entries, ...this.navigation.entries]);
     return entries.length > 0;
   }
 
   /**
-   * Starts to update the browser's history when pages open or close, and the open pages when the shopper uses the
-   * browser's buttons.
+   * Starts to keep the browser's history and the open pages in sync: the history changes when pages open or close, and
+   * the pages change when the shopper uses the browser's back and forward buttons.
    */
   startSyncing(): void {
     const { history } = this.browser;
     history.scrollRestoration = 'manual';
-    // After a reload, the earlier entries can still be used if the browser has all of them, back to the first page.
+    // After a reload, the history entries from before can still be used if the browser has all of them, back to the
+    // first page.
     const isFirstEntryReachable = this.findEarlierEntryOfDocument(this.readStepsOrEmpty().length - 1) !== undefined;
     if (isFirstEntryReachable) this.historyId = history.state?.way ?? this.historyId;
     this.browser.addEventListener('popstate', () => {
@@ -81,8 +82,8 @@ export class BrowserHistory {
   /** Opens or closes pages after the shopper has used the browser's back or forward button. */
   private applyBrowserNavigation(): void {
     const steps = this.readStepsOrEmpty();
-    // An entry from before a reload lies behind all open pages. To get there, the shopper has gone back one step, so
-    // only the top page closes.
+    // Entries from before a reload come before those of all open pages. The shopper has reached this one by going back
+    // a single step, so only the top page closes.
     const isFromBeforeReload = steps.length > 0 && !this.isInCurrentHistory;
     const entries = isFromBeforeReload
       ? this.navigation.entries.filter(isInHistory).slice(0, -1)
@@ -94,7 +95,7 @@ export class BrowserHistory {
 
   /**
    * Updates the browser's history after pages have opened or closed. Goes back to the last entry that is still right,
-   * and adds the new ones from there.
+   * and adds entries for the new pages from there.
    */
   private syncBrowserWithApp(): void {
     const wanted = this.navigation.entries.filter(isInHistory).map(toStep);
@@ -103,13 +104,13 @@ export class BrowserHistory {
     if (isGoingBack || wanted.length === 0 || deepEqual(current, wanted)) return;
     const firstDifference = wanted.findIndex(({ id }, index) => id !== current[index]?.id);
     const commonLength = firstDifference < 0 ? wanted.length : firstDifference;
-    // If only the last entry is wrong, it can be replaced. Not if a web page in a frame has added entries, because those
-    // would stay behind the new page.
+    // If only the last entry is wrong, it is replaced. This doesn't work if a web page in a frame has added entries to
+    // the history, because they would stay before the entry of the new page.
     const hasFrames = this.browser.length > 0;
     const canReplaceLast = commonLength === current.length - 1 && wanted.length > commonLength && !hasFrames;
     const stepsBack = canReplaceLast ? 0 : current.length - Math.max(commonLength, 1);
     if (stepsBack > 0) {
-      // When the browser has arrived, the listener for `popstate` calls this function again.
+      // Once the browser has finished going back, the `popstate` listener calls this function again.
       this.navigation.historyUpdate = new Promise((resolve) => void this.goBack(stepsBack, resolve));
       return;
     }
@@ -124,7 +125,7 @@ export class BrowserHistory {
     const { navigation, history, length: frameCount } = this.browser;
     if (!navigation) {
       // Without the Navigation API, `back()` also stops at the entries of frames in the closed page. The browser
-      // removes these together with the frames.
+      // removes these entries together with the frames.
       if (frameCount > 0) await delay(frameRemovalMs);
       if (this.onArrival === onArrival) history.back();
       return;
@@ -148,8 +149,8 @@ export class BrowserHistory {
   }
 
   /**
-   * Returns the entry that lies so many steps back, if it belongs to the loaded document. Any other entry would reload
-   * the app or leave it.
+   * Returns the history entry `stepsBack` steps before the current one, if it belongs to the loaded document. Going to
+   * any other entry would reload the app or leave it.
    */
   private findEarlierEntryOfDocument(stepsBack: number): NavigationHistoryEntry | undefined {
     const { navigation } = this.browser;
@@ -169,8 +170,8 @@ export class BrowserHistory {
   }
 
   /**
-   * Returns the pages and dialogs in the browser's current entry. Returns none if another version of the app has
-   * written the entry in another format.
+   * Returns the pages and dialogs in the browser's current history entry, or an empty list if another version of the
+   * app has written the entry in another format.
    */
   private readStepsOrEmpty(): readonly Step[] {
     try {

@@ -21,7 +21,7 @@ import { Session } from '../services/session/session';
 import { requestFirstPageEarly } from '../services/start/requestFirstPageEarly';
 import { readFirstAddressOfShopper } from '../services/start/storedFirstPage';
 
-/** How long to wait before checking a response for mistakes. The page comes first. */
+/** How long to wait before checking a response for mistakes, so that the check doesn't delay the page. */
 const adviceDelayMs = 3000;
 
 /** The services that send requests to the backend and store its responses. */
@@ -32,8 +32,8 @@ export interface Connection
   > {
   readonly incidents: Incidents;
   /**
-   * Resolves when the phone has read the data that an early request of the first page needs. Resolves at once if the
-   * app doesn't know the first page yet.
+   * Resolves when the phone has read the stored data that an early request of the first page needs. Resolves at once if
+   * the app can't predict the first page.
    */
   readonly storedDataLoaded: Promise<unknown>;
   /** Undefined in builds for shoppers. */
@@ -83,7 +83,7 @@ export function connectToBackend(logError: (error: unknown) => void, track: Netw
       incidents.recordRequest(exchange);
       tools?.requests.record(exchange);
       if (!isLocalhost(location)) return;
-      // The pages are counted now, because the shopper may have opened another one when the check begins.
+      // Counts the pages now, because the shopper may have opened another one when the check begins.
       const hasPageBelow = navigation.pages.length > 1;
       setTimeout(warnDeveloperAboutMistakes, adviceDelayMs, exchange, device, hasPageBelow);
     },
@@ -122,8 +122,8 @@ async function warnDeveloperAboutMistakes(
 }
 
 /**
- * Returns the path of the first page, if it can be known before the app has started. It is the same as last time,
- * unless the address names another page or the shopper comes back from signing in.
+ * Returns the path of the first page, if the app can predict it before it has started: it is the same as last time,
+ * unless the browser's URL names another page or the shopper comes back from signing in.
  */
 function predictFirstPage(store: KeyValueStore): string | undefined {
   const address = readFirstAddressOfShopper(store);

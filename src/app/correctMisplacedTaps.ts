@@ -6,7 +6,7 @@ import { findElementBeforeMessage } from '../services/messages/headroom';
 /** How far apart repeated taps of a finger may be and still be meant for the same control. */
 const maxFingerDriftPx = 30;
 
-/** What a tap, or several taps in a row, are meant for. */
+/** The control at which the shopper has aimed a tap, or several taps in a row. */
 interface Aim {
   readonly x: number;
   readonly y: number;
@@ -28,15 +28,14 @@ let replacedControls: readonly { readonly name: string; readonly box: DOMRect }[
 let replacedUntil = 0;
 
 /**
- * Makes taps press what the shopper has aimed at, although the page changes under the finger. Taps in a row are meant
- * for the control that was there at the first of them.
- * A control that has moved, because something above it has opened, is pressed all the same. If the control has
- * disappeared, the taps do nothing: one tap too many on "minus" doesn't press the "Add" button that replaces it. After
- * a dialog or tray has closed, taps soon press the page behind it.
+ * Makes taps press the control at which the shopper has aimed, although the page changes under the finger. Taps in a
+ * row are meant for the control that was there at the first of them. If that control has moved, because something above
+ * it has opened, it is still pressed. If it has disappeared, the taps do nothing: one tap too many on "minus" doesn't
+ * press the "Add" button that replaces it. After a dialog or tray has closed, taps soon press the page behind it.
  */
 export function correctMisplacedTaps(): void {
   document.addEventListener('pointerdown', rememberAim, { capture: true });
-  // The finger scrolls instead of tapping.
+  // The browser sends this event when the finger scrolls instead of tapping.
   document.addEventListener('pointercancel', () => {
     aim = undefined;
   });
@@ -53,11 +52,11 @@ export function ignoreTapsMeantForCachedPage(content: Pick<PageContent, 'current
   const unsubscribe = content.subscribe(() => {
     if (content.current().remembered) return;
     unsubscribe();
-    // The logo still covers the copy, so nobody has aimed at its controls.
+    // As long as the logo covers the cached copy, nobody can have aimed at its controls.
     if (document.getElementById('splash')) return;
     // The copy's controls stay in the document until the new page is drawn.
     replacedControls = findControlsOfCachedPage();
-    // The finger may already be on the screen.
+    // The finger may already be on the screen, and its tap is then meant for the cached copy.
     if (aim) aim = findAimOnReplacedPage(aim);
     replacedUntil = Number.POSITIVE_INFINITY;
     requestAnimationFrame(() => {
@@ -67,7 +66,9 @@ export function ignoreTapsMeantForCachedPage(content: Pick<PageContent, 'current
   return unsubscribe;
 }
 
-/** Returns the controls with their positions. Those of bars come last, because bars cover the scrolled content. */
+/**
+ * Returns the controls with their positions. The controls of bars come last, because bars cover the scrolled content.
+ */
 function findControlsOfCachedPage(): typeof replacedControls {
   const controlsInBody = document.querySelectorAll(`[data-remembered] main :is(${controlSelector})`);
   const controlsInBars = document.querySelectorAll(`[data-remembered] :is(${controlSelector}):not(main *)`);
@@ -86,7 +87,8 @@ function rememberAim({ clientX: x, clientY: y, timeStamp }: PointerEvent): void 
   // Further taps are meant for the same control, even if it has moved or disappeared. If the first tap hit no control,
   // the next one is a new attempt.
   if (isRepeatedTap && last.control?.matches(controlSelector) && !isStillUnderFinger(last)) {
-    // After a dialog has closed, the taps don't count as repeated for long, and soon press the page behind it.
+    // Each further tap extends the time in which taps count as repeated, unless the dialog of the first tap has closed.
+    // After that, taps soon press the page behind the dialog.
     if (!last.overlay || isReachable(last.overlay)) lastTapAt = timeStamp;
     return;
   }
@@ -107,7 +109,8 @@ function redirectOrBlockClick(event: MouseEvent): void {
   if (isMeant) return;
   event.preventDefault();
   event.stopPropagation();
-  // `mousedown` is only blocked. The click then presses the right control, if it still exists.
+  // A misdirected `mousedown` is only blocked. The `click` that follows it is redirected to the right control, if that
+  // control still exists.
   if (event.type !== 'click' || !isReachable(control) || !(control instanceof HTMLElement)) return;
   control.focus();
   control.click();
@@ -123,8 +126,8 @@ function findAimOnReplacedPage(newAim: Aim): Aim {
 }
 
 /**
- * Whether a control is still there to be pressed. A control on a page that slides off the screen is not. A control that
- * is only covered by a placeholder is.
+ * Whether a control can still be pressed. This is false for a control on a page that is sliding off the screen, and
+ * true for one that is only covered by a placeholder.
  */
 function isReachable(control: Element | undefined): control is Element {
   return control?.isConnected === true && !control.closest('[inert]:not([data-covered])');

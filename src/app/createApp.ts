@@ -42,9 +42,9 @@ export interface App extends AppServices {
   readonly queues: CallQueue;
 }
 
-/** Explains in the console why an order isn't sent. Only for a developer's own machine. */
+/** Explains in the console why an order isn't sent. Used only on a developer's own machine. */
 const explainInConsole: ExplainObstacle = async (url, obstacle) => {
-  // Without the code for the explanation, the console says nothing. The order isn't affected.
+  // If the code for the explanation can't be loaded, nothing is printed. This doesn't affect the order.
   const advice = await import('../developer/adviceOnOrders').catch(() => undefined);
   if (advice) console.warn(advice.adviceOnOrder(url, obstacle));
 };
@@ -67,7 +67,7 @@ export function createApp(connection: Connection): App {
         return applyResult({ result, call, page: '' }, app);
       });
   };
-  /** Links of campaigns may only open pages of the app. */
+  /** Links in campaign messages may only open pages of the app. */
   const openPage = (link: string) => {
     if (leadsToAppPage(link, app)) openLink(link, app).catch(report);
   };
@@ -159,7 +159,8 @@ function createPageController(
         messages.show({ type: 'banner', message: describeMissingCode(error.retry !== undefined) });
     },
     applyResultBeyondPage(result, call) {
-      // A page that was refused isn't retried by the timer, but only when the shopper or the network comes back.
+      // The timer doesn't retry a page that the backend has refused. Such a page is requested again when the shopper
+      // comes back to the app, or when the network does.
       const isOutdated = findTopPage()?.isUpToDate === false && !isRefused(result);
       if (hasNothingToShow(result) || isOutdated) scheduleRetry();
       return applyResult({ result, call, page: id }, app);

@@ -14,7 +14,7 @@ export async function finishSignInAfterReload(app: AppServices): Promise<(() => 
   const postponedActions: ActionItem[] = [];
   const returned = finishReturnedJourney({ ...app, runOnPage: (action) => postponedActions.push(action) });
   if (!returned) return undefined;
-  // The shopper only left to sign in, so this doesn't count as opening the app.
+  // The shopper has only left the app to sign in, so this start doesn't count as opening the app.
   app.lifecycle.hasJustOpened = false;
   const isNew = (await withTimeout(returned.result, timeLimits.signIn)) !== undefined;
   if (!isNew) stopWaitingForShopperAddress(app);

@@ -12,12 +12,13 @@ import { resendChangesAndShowMissedMessages } from './unconfirmedChanges';
 
 /**
  * Opens the pages that were open before a reload. If there were none, opens the first page, and above it the page that
- * the browser's address names.
+ * the browser's URL names.
  */
 export async function restoreOrOpenFirstPage(app: App, resources?: Promise<unknown>): Promise<void> {
   const { navigation } = app;
   const { store } = app.device;
-  // Signing out sets this to "true", so that the consent banner doesn't appear right afterwards. Now it may again.
+  // Signing out sets this to "true", so that the consent banner doesn't appear right after it. From now on, the banner
+  // may appear again.
   store.write('runNextExecution', 'false');
   if (location.pathname === returnPath) await storeSignInResponse(app);
   const isBackFromSignIn = store.read(journeyAnswerKey) !== undefined;
@@ -33,7 +34,7 @@ export async function restoreOrOpenFirstPage(app: App, resources?: Promise<unkno
   app.lifecycle.sessionSettled = finishSignIn?.().catch(app.report) ?? Promise.resolve();
 }
 
-/** Opens the first page, and above it the page that the browser's address names, if that is another one. */
+/** Opens the first page, and above it the page that the browser's URL names, if that is another one. */
 async function openFirstAndLinkedPage(firstPath: string, app: App): Promise<void> {
   const { navigation, device } = app;
   const { href, pathname, search } = location;
@@ -46,15 +47,15 @@ async function openFirstAndLinkedPage(firstPath: string, app: App): Promise<void
   if (isFirstPage) navigation.mediaSource = first.query.mediaSource;
   const theme = readStoredFirstTheme(device.store);
   const pages = (linked ? [first, linked] : [first]).map((page) => createOpenPage(page, theme));
-  // What the app has opened while starting, such as the question for the address, stays on top.
+  // Anything that opened during the start, such as the dialog that asks for the shopper's address, stays on top.
   navigation.restoreEntriesUnlessGuarded([...pages, ...navigation.entries]);
 }
 
-/** Stores the response of the sign-in server, which is in the app's address. */
+/** Stores the response of the sign-in server, which is part of the browser's URL. */
 async function storeSignInResponse(app: App): Promise<void> {
   const { storeJourneyResponse } = await import('../services/session/storedJourney');
   const address = new URL(location.href);
-  // Removes the authorization code from the address, because nobody else may read it.
+  // Removes the authorization code from the URL, because nobody else may read the code.
   history.replaceState(null, '', '/');
   await storeJourneyResponse(address, app);
 }

@@ -27,7 +27,7 @@ export function handleAppLifecycleAndLinks(app: AppServices, pages: OpenPages, q
 
   async function handleReturn(): Promise<void> {
     deleteStoredChanges();
-    // The check for a new version fails without a network. The app checks again the next time.
+    // Without a network, the check for a new version fails. It is repeated when the shopper comes back the next time.
     updateApp().catch(() => {});
     trackReturn(app);
     sendUnsentChoicesIfAny(app).catch(report);
@@ -52,8 +52,9 @@ export function handleAppLifecycleAndLinks(app: AppServices, pages: OpenPages, q
     else handleReturn().catch(report);
   });
   window.addEventListener('pageshow', ({ persisted }) => {
-    // The shopper had gone back from the sign-in to the app, and then forward again to finish it. The browser now shows
-    // the app from its back/forward cache, and the response to the sign-in still has to be handled.
+    // This happens if the shopper goes back from the sign-in to the app, and then forward again to finish signing in.
+    // The browser then shows the app from its back/forward cache, and the app still has to handle the response to the
+    // sign-in.
     if (!persisted || lifecycle.isSigningIn || !device.store.read(journeyAnswerKey)) return;
     runOnPage({ action: 'action:open_oauth_journey', type: '', parameters: { skeleton: 'spinner' } });
   });
@@ -63,7 +64,7 @@ export function handleAppLifecycleAndLinks(app: AppServices, pages: OpenPages, q
     sendUnsentChoicesIfAny(app).catch(report);
   });
   app.consentChanges.add(() => void startOutsideServicesAndPush(app).catch(report));
-  // Consent that is withdrawn in one tab is withdrawn in all of them.
+  // If the shopper withdraws consent in one tab, the other tabs apply this, too.
   window.addEventListener('storage', ({ key }) => {
     if (isConsentKey(key)) app.consentChanges.notify();
   });

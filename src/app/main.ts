@@ -31,11 +31,14 @@ const report = (error: unknown) => console.error(omitNeedlessStack(error));
 // worker has no document.
 if ('document' in self) start().catch(showFailure);
 
-/** Starts the app. While a part of the app is still loading, the parts before it already send their requests. */
+/**
+ * Starts the app. Its parts are loaded one after the other, and each sends its requests while the next part is still
+ * loading.
+ */
 async function start(): Promise<void> {
   const connection = connectToBackend(report, (...event) => void creation.then(({ track }) => track(...event), report));
-  // Loads more code only after the stored data has been read. Reading takes many short steps, and each would have to
-  // wait while new code runs.
+  // Loads more code only after the stored data has been read. Reading the data takes many short steps, and each would
+  // have to wait while new code runs.
   const loadLater = <T>(load: () => Promise<T>) => connection.storedDataLoaded.then(load);
   // The imports are in the order in which the app needs them, so that a slow connection loads the most urgent one
   // first.
@@ -44,8 +47,8 @@ async function start(): Promise<void> {
   const loadingScreen = loadLater(() => import('./screen'));
   applyLocale(connection.device).catch(report);
   const { store } = connection.device;
-  // After a sign-in, the access tokens have yet to be fetched. The routes wait for them, because signed-out shoppers
-  // get others.
+  // After a sign-in, the access tokens haven't been fetched yet. The routes are loaded after the tokens, because
+  // signed-out shoppers get other routes.
   const isBackFromSignIn = location.pathname === returnPath || store.read(journeyAnswerKey) !== undefined;
   const resources = isBackFromSignIn || hasStoredSpecialRoutes(store) ? undefined : loadRoutesAndTexts(connection);
   const creation = loadingCreateApp.then(({ createApp }) => createApp(connection));

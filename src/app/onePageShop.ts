@@ -24,7 +24,10 @@ export const radios = days.map((value) => ({ value, selectedValue: '', label: va
 /** The result of a request, and the time until it arrives, in milliseconds. */
 type Answer = Partial<typeof emptyResult> & { readonly takes?: number };
 
-/** Opens a shop whose page shows how often it has been requested. `responses` has a function for each other URL. */
+/**
+ * Opens a test shop with a single page, which shows how often it has been requested. `responses` maps each other URL to
+ * a function that creates its response.
+ */
 export async function openOnePageShop(
   body: (visit: number) => readonly object[],
   responses: Readonly<Record<string, (heard: BackendCall['parameters']) => Answer>>,
@@ -38,7 +41,7 @@ export async function openOnePageShop(
     return { ...emptyResult, render: { type: 'page', body: [textNode('visits', `Visit ${visits}`), ...body(visits)] } };
   });
   await advanceTimeAndRender(1000);
-  // Closes the question for consent to tracking.
+  // Closes the dialog that asks for consent to tracking.
   screen.navigation.closeOverlays();
   await advanceTimeAndRender(0);
   const find = <E extends HTMLElement>(selector: string) => screen.all<E>(selector)[0];

@@ -54,14 +54,14 @@ export class OpenPages {
     );
   }
 
-  /** Runs the actions of all open pages for the moment when the app goes to the background or comes back. */
+  /** Runs the actions that the open pages define for the moment when the app goes to the background or comes back. */
   runLifecycleActions(event: 'onAppPaused' | 'onAppResumed'): void {
     for (const controller of this.controllers.values()) controller.sendChangesAndRunActionsFor(event);
   }
 
   /**
-   * Sends lost changes again, and reloads what couldn't be loaded. Call this when the network may be back. Pages below
-   * the top one reload when they are shown again.
+   * Sends lost changes again, and reloads pages that are outdated or couldn't be loaded. Call this when the network may
+   * be back. Pages below the top one reload when they are shown again.
    */
   sendUnsentAndRetryLoads(): void {
     this.topPage?.scope.outbox.sendLostAndPostponedChanges();

@@ -46,7 +46,7 @@ export function usePageTheme(
 export async function loadStoredThemeOfTopPage(app: AppServices): Promise<Theme | undefined> {
   const { name = '' } = app.navigation.current?.theme ?? {};
   if (name === '' || isBuiltInTheme(name)) return undefined;
-  // The page itself loads the theme again, and reports what is wrong with it.
+  // An error is ignored here, because the page itself loads the theme again and reports the error.
   return withTimeout(loadStoredTheme(name, app), timeLimits.theme).catch(() => undefined);
 }
 

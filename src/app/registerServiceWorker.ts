@@ -6,16 +6,16 @@ import type { StartMessage } from './serviceWorker';
 export async function registerServiceWorker(): Promise<void> {
   const { serviceWorker } = navigator;
   if (import.meta.env.DEV) {
-    // A built app may have run at the address of this development server before. Its service worker would return the
-    // old code.
+    // A built app may have run at the URL of this development server before. The service worker of that build would
+    // return its old code.
     for (const registration of await serviceWorker.getRegistrations()) await registration.unregister();
     return;
   }
-  // Without compiled scripts, the next start only takes longer.
+  // If the scripts can't be compiled in advance, the next start is only slower, so the error is ignored.
   serviceWorker.addEventListener('controllerchange', () => compileStartScripts().catch(() => {}), { once: true });
   keepServiceWorkerAwake();
   await serviceWorker.register('/service-worker.js');
-  // Without a network, the check for a new version fails. The next start repeats it.
+  // Without a network, the check for a new version fails. It is repeated at the next start.
   checkForAppUpdate().catch(() => {});
   const { active } = await serviceWorker.ready;
   active?.postMessage(createStartMessage());
@@ -30,14 +30,14 @@ function createStartMessage(): StartMessage {
 }
 
 /**
- * How often a page sends a message to the service worker. Browsers stop a service worker that had nothing to do for 30
- * seconds.
+ * How often a page sends a message to the service worker. Browsers stop a service worker that has had nothing to do for
+ * 30 seconds.
  */
 const wakeIntervalMs = 20_000;
 
 /**
- * Keeps the service worker running in older browsers, which send every request through it. If it had to start first, a
- * request just before the page closes would be lost. Newer browsers send these requests directly.
+ * Keeps the service worker running in older browsers, which send every request through it. If the service worker had to
+ * start first, a request just before the page closes would be lost. Newer browsers send these requests directly.
  */
 function keepServiceWorkerAwake(): void {
   if ('workerRouterEvaluationStart' in PerformanceResourceTiming.prototype) return;
@@ -52,8 +52,8 @@ function keepServiceWorkerAwake(): void {
 const compileTimeoutMs = 10_000;
 
 /**
- * Runs the app's first scripts in a worker, so that the browser caches their compiled code. Browsers do this when a
- * script runs for the second time, which would otherwise slow down the shopper's second visit.
+ * Runs the app's first scripts in a worker, so that the browser caches their compiled code. Browsers only cache it when
+ * a script runs for the second time, which would slow down the shopper's second visit.
  */
 async function compileStartScripts(): Promise<void> {
   const response = await fetch('/files.json');

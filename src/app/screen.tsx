@@ -12,16 +12,16 @@ import type { App } from './createApp';
 import { loadStoredThemeOfTopPage } from './pageTheme';
 
 /**
- * How long the logo stays before a copy of the page from the last visit replaces it. A placeholder comes after the same
- * time, counted from the moment when the app can draw.
+ * How long the logo stays before the cached copy of the page from the last visit replaces it. If there is no copy, a
+ * placeholder appears this long after the app is able to draw.
  */
 const cachedPageDelayMs = 600;
 /** How long to wait for the main thread to become idle. */
 const idleTimeoutMs = 200;
 
 /**
- * The fonts of most texts. They load while the first page is being drawn. Earlier, they would slow down the request for
- * the page.
+ * The fonts of most texts. They load while the first page is being drawn, because loading them earlier would slow down
+ * the request for the page.
  */
 const fonts = ['1em WorkSans', '600 1em Barlow'];
 
@@ -29,10 +29,11 @@ const fonts = ['1em WorkSans', '600 1em Barlow'];
 export async function renderApp(app: App, onError: (error: unknown) => void): Promise<void> {
   const root = createRoot(document.getElementById('app') as HTMLElement, {
     onUncaughtError: onError,
-    // If a component fails, its page reports the error.
+    // Without this function, React would print the error a second time: the failed page reports it itself.
     onCaughtError: () => {},
   });
-  // A page waits only for a limited time until its components are loaded, so they are added before the first page.
+  // A page waits only a limited time for its components to load, so these components are registered before the first
+  // page opens.
   app.components.add(components);
   correctMisplacedTaps();
   markPageWhileKeyboardIsOpen();
@@ -47,12 +48,13 @@ export async function renderApp(app: App, onError: (error: unknown) => void): Pr
       </AfterFirstRender>,
     );
   });
-  // The logo stays over the copy for the rest of the time, because the new page often arrives meanwhile.
+  // Keeps the logo over the cached copy until `cachedPageDelayMs` has passed, because the new page often arrives before
+  // that.
   const remainingMs = cachedPageDelayMs - performance.now();
   if (content?.showsRememberedPage && remainingMs > 0) await withTimeout(content.waitForPage(), remainingMs);
 }
 
-/** Waits until the first page, a copy of it or a placeholder can be drawn. Returns the content of the page. */
+/** Waits until the first page, its cached copy or a placeholder can be drawn. Returns the content of the page. */
 async function waitForFirstPage(app: App): Promise<PageContent | undefined> {
   // Loads the theme and the code that reads it, while the page is still loading.
   const preloadTheme = () => void loadStoredThemeOfTopPage(app);
@@ -61,7 +63,8 @@ async function waitForFirstPage(app: App): Promise<PageContent | undefined> {
   await waitForVisibleContent(app, delay(cachedPageDelayMs));
   const content = app.pages.topPage?.content;
   if (content?.showsRememberedPage) {
-    // The response may have arrived and only wait for the main thread. Then there is no need to draw the copy.
+    // The response may already have arrived and be waiting for the main thread. In that case, the cached copy needn't
+    // be drawn.
     const idle = new Promise((resolve) => requestIdleCallback(resolve, { timeout: idleTimeoutMs }));
     await Promise.race([content.waitForPage(), idle]);
   }
@@ -75,8 +78,8 @@ function AfterFirstRender({ then, children }: { then: () => void; children: Reac
 }
 
 /**
- * Waits until the top page has something to show. After `late`, a placeholder is enough. The top page may change,
- * because the first page can redirect to another one.
+ * Waits until the top page has something to show. Once `late` has resolved, a placeholder is enough. The top page may
+ * change in the meantime, because the first page can redirect to another one.
  */
 function waitForVisibleContent({ pages }: App, late: Promise<void>): Promise<void> {
   return new Promise((resolve) => {

@@ -27,19 +27,22 @@ const buildCacheName = buildCachePrefix + build;
 const appPagePath = '/';
 /** The cache key that marks the build whose page was started last. */
 const lastStartMarker = '/last-start';
-/** The picture on the page for times without a network. It can't be loaded then, so it is cached beforehand. */
+/** The picture on the offline page. It is cached in advance, because it can't be loaded without a network. */
 const offlinePicture = '/trelliq_zuvo/empty_states/empty_state_connection.svg';
 
 /** The message that a page sends to the service worker after the start. */
 export interface StartMessage {
   /** The URL of the page's first script, which is different in each build. */
   readonly script: string;
-  /** The URLs of the pictures and fonts that the page has loaded, maybe before the service worker existed. */
+  /**
+   * The URLs of the pictures and fonts that the page has loaded. Some may have been loaded before the service worker
+   * existed, so they aren't cached yet.
+   */
   readonly seen: readonly string[];
 }
 
 /**
- * `addRoutes` lets newer browsers handle some requests without the service worker, whose start takes long on a cheap
+ * `addRoutes` lets newer browsers handle some requests without starting the service worker, which takes long on a cheap
  * phone.
  */
 interface InstallEvent extends ExtendableEvent {
@@ -49,8 +52,8 @@ interface InstallEvent extends ExtendableEvent {
 self.addEventListener('install', (event: InstallEvent) => {
   event.addRoutes?.([
     { condition: { urlPattern: { pathname: '/assets/*' } }, source: 'cache' },
-    // Only addresses without a query are in the cache. For an address with one, such as that of a campaign, the browser
-    // would load the page from the network.
+    // The cache has only the URL without a query. For a URL with a query, such as a campaign link, the browser would
+    // find nothing in the cache and load the page from the network, so the service worker handles these URLs.
     {
       condition: { urlPattern: { pathname: appPagePath, search: '' }, requestMode: 'navigate' },
       source: { cacheName: buildCacheName },

@@ -6,7 +6,7 @@ export function isAppPage(url: string): boolean {
   const { href, origin, pathname } = new URL(url);
   const [start = ''] = import.meta.env.VITE_AUTHORIZATION_SERVER.split('{tenant}');
   const signIn = new URL(start, origin).href;
-  // Shops without a sign-in have an empty setting, which would match every page.
+  // Shops without a sign-in leave this setting empty. An empty setting would match every page.
   const isSignIn = signIn !== `${origin}/` && href.startsWith(signIn);
   return !/^\/gallery(\/|$)/.test(pathname) && !isSignIn;
 }

@@ -13,8 +13,8 @@ const storedAtHeader = 'kept-at';
 const closedHosts = new Set<string>();
 
 /**
- * Returns a picture from the cache, or fetches and caches it. A picture that is older than a week is fetched again if
- * the host can be reached.
+ * Returns a picture from the cache, or fetches and caches it. If the cached picture is older than a week, fetches it
+ * again, and returns the old one only if that fails.
  */
 export async function getCachedOrFetchPicture(
   request: Request,
@@ -30,7 +30,7 @@ export async function getCachedOrFetchPicture(
     return response;
   });
   if (cached && cacheName === assetCacheName) {
-    // The app's own icons are updated in the background, so that no start has to wait for them.
+    // The app's own icons are updated in the background, so that the app never waits for them.
     event.waitUntil(fetching.catch(() => {}));
     return cached;
   }
@@ -51,7 +51,10 @@ function cacheNameFor(url: string): string {
     : pictureCacheName;
 }
 
-/** Requests the picture in a way that lets scripts read it. If the host forbids that, requests it only for display. */
+/**
+ * Requests the picture in a mode that lets scripts read it. If the host forbids that, requests it in the mode that only
+ * allows displaying it.
+ */
 async function fetchPicture(request: Request): Promise<Response> {
   const { host } = new URL(request.url);
   if (!closedHosts.has(host)) {

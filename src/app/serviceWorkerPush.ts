@@ -22,8 +22,8 @@ export async function openAppFromNotification(message: PushMessage): Promise<voi
   const page = link && urlInsideApp(link);
   const [openWindow] = await appWindows();
   const window = openWindow ?? (await self.clients.openWindow(page || '/'));
-  // A new window may have opened the link already. The app itself opens all other links, because it knows which hosts
-  // belong to the shop.
+  // A new window that was opened at the link's URL needs no message. The app itself opens all other links, because it
+  // knows which hosts belong to the shop.
   if (window && link && (openWindow || !page)) sendToWindow(window, { message, isTapped: true });
   await openWindow?.focus();
 }
@@ -57,7 +57,7 @@ function sendToWindow(window: Client, event: PushEvent): void {
   window.postMessage(event);
 }
 
-/** Returns the URL with which a new window opens the link, or undefined if the link leads out of the app. */
+/** Returns the URL at which a new window opens the link, or undefined if the link leads out of the app. */
 function urlInsideApp(link: string): string | undefined {
   const { origin } = self.location;
   const address = /^\/(?!\/)/.test(link) ? origin + link : link;

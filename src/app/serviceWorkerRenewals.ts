@@ -5,15 +5,15 @@
 declare const self: ServiceWorkerGlobalScope;
 
 /**
- * The responses that no page has received yet, by the body of their request. They contain tokens, so they are only kept
- * in memory.
+ * The responses that may still be needed by a page, by the body of their request. They contain tokens, so they are only
+ * kept in memory.
  */
 const pendingResponses = new Map<string, Promise<Response>>();
 /**
- * How long the server may take to respond, how long a page may take to store the new tokens, and how long the response
- * then waits for the next page if the first one was closed. Browsers stop a service worker after some minutes.
- * The page waits a little longer than `serverTimeoutMs`. Otherwise its second attempt would get the lost response of
- * the first one.
+ * Three time limits: for the server to respond, for a page to store the new tokens, and for keeping the response for
+ * the next page if the first one was closed. The last limit is needed because browsers stop a service worker after some
+ * minutes. The page's own time limit is a little longer than `serverTimeoutMs`, so that its second attempt doesn't get
+ * the lost response to the first one.
  */
 const [serverTimeoutMs, storingTimeMs, nextPageTimeMs] = [28_000, 10_000, 200_000];
 

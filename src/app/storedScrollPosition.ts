@@ -4,13 +4,13 @@ const scrollPositionKey = 'place';
 
 /**
  * Stores how far a page is scrolled, in pixels. When a phone runs out of memory, the browser closes pages in the
- * background, and loads them again when the shopper comes back.
+ * background, and loads them again when the shopper comes back. Only the position of one page is stored.
  */
 export function storeScrollPosition(pageId: string, scrollTop: number): void {
   tabKeyValueStore().write(scrollPositionKey, `${pageId} ${Math.round(scrollTop)}`);
 }
 
-/** Returns how far the page was scrolled, in pixels, if it was the last one on the screen. */
+/** Returns the stored scroll position in pixels, if it belongs to this page. */
 export function readScrollPositionOfLastPage(pageId: string): number | undefined {
   const [last, top] = (tabKeyValueStore().read(scrollPositionKey) ?? '').split(' ');
   return last === pageId ? Number(top) : undefined;

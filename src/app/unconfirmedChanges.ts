@@ -13,7 +13,10 @@ import type { MessageContent } from '../services/messages/messages';
 
 /** The prefix of the storage keys. Each time that the shopper leaves the app, the data gets a new key. */
 const storageKeyPrefix = 'untold ';
-/** The age up to which a change is sent again. Later, the shopper may have changed the same thing on another phone. */
+/**
+ * Changes that are older than this are not sent again, because the shopper may have changed the same value on another
+ * phone.
+ */
 const maxResendAgeMs = 60_000;
 /**
  * A change that is sent again after a restart is not retried after that, because the shopper may have set a newer value
@@ -28,8 +31,8 @@ interface UnconfirmedState {
   /** Amounts, choices and typed texts without a response. Any of them may or may not have reached the backend. */
   readonly settings: readonly Pick<ActionCall, 'type' | 'url' | 'parameters' | 'queue' | 'role' | 'from'>[];
   /**
-   * Messages for the next start: those that the shopper couldn't read yet, and a warning for each order that may have
-   * arrived.
+   * Messages to show at the next start: those that the shopper hasn't seen yet, and a warning for each order that may
+   * have reached the shop.
    */
   readonly news: readonly MessageContent[];
 }
@@ -49,14 +52,14 @@ export function storeUnconfirmedWhileAway({ device, messages }: AppServices, que
     else store.remove(key);
   };
   storeState();
-  // Nobody can read messages in the background, so they are stored, too.
+  // Messages that arrive in the background are stored, too, because the shopper can't see them yet.
   const unsubscribe = messages.subscribe(storeState);
   let releaseLock = () => {};
   const isBack = new Promise<void>((resolve) => {
     releaseLock = resolve;
   });
-  // The lock shows the other tabs that this one still exists. The request for the lock fails if the tab is just closing,
-  // and then the lock isn't needed.
+  // The lock shows the other tabs that this one still exists. The request for the lock fails if the tab is just
+  // closing. The lock isn't needed then, so the error is ignored.
   withLock(key, () => isBack).catch(() => {});
   return () => {
     unsubscribe();
@@ -72,7 +75,7 @@ function findChangesToResend({ unconfirmedChanges }: CallQueue): UnconfirmedStat
 }
 
 function findMessagesForNextStart(messages: AppServices['messages'], queue: CallQueue): readonly MessageContent[] {
-  // An order is never sent twice. The shopper reads that it may have arrived.
+  // Orders are never sent twice. Instead, a message tells the shopper that the order may have reached the shop.
   const orders = queue.unconfirmedChanges.filter(({ call }) => call.role === 'order');
   return [
     ...messages.unreadImportant.map(({ content }) => content),
@@ -82,8 +85,8 @@ function findMessagesForNextStart(messages: AppServices['messages'], queue: Call
 
 /**
  * Restores what `storeUnconfirmedWhileAway` has stored before a restart: sends the changes again, and shows the
- * messages. The data of a tab that still exists is left to that tab. `reloadPage` reloads the open page, which doesn't
- * know the changes.
+ * messages. Skips the data of tabs that are still open. `reloadPage` reloads the open page, which doesn't contain the
+ * changes yet.
  */
 export function resendChangesAndShowMissedMessages(app: AppServices, queue: CallQueue, reloadPage: () => void): void {
   const { store, withLock } = app.device;
@@ -100,18 +103,19 @@ async function restoreState(key: string, app: AppServices, queue: CallQueue, rel
     store.remove(key);
     return;
   }
-  // Removes the changes, because this app now stores them itself if the shopper leaves again. The messages stay stored
-  // until the shopper can read them.
+  // Removes the changes from the stored data, because the restarted app stores them again if the shopper leaves. The
+  // messages stay stored until the shopper can read them.
   store.write(key, JSON.stringify({ ...state, settings: [] }));
   const isLatest = isRecent(leftAt, maxResendAgeMs) && !lifecycle.isFirstPageShown;
   if (isLatest && settings.length > 0) {
     resendChanges(settings, app, queue).catch(report);
-    // The page counts as outdated until it shows these changes, and an order waits for that.
+    // The page is outdated until it shows these changes, and orders wait until it is up to date.
     reloadPage();
   }
   await lifecycle.firstPageShown;
   await new Promise<void>((resolve) => void runWhenVisible(resolve));
-  // The shopper reads that an order may have arrived, and looks at the page to find out. So the page must be up to date.
+  // A message may say that an order might have reached the shop. The shopper then looks at the page to find out, so the
+  // page must be up to date.
   if (news.length > 0) reloadPage();
   for (const message of news) messages.show(message);
   store.remove(key);
@@ -119,7 +123,7 @@ async function restoreState(key: string, app: AppServices, queue: CallQueue, rel
 
 /**
  * Sends changes again. The page that made them is closed, so everything in the responses that concerns a page is
- * ignored. The shopper still reads which changes were refused.
+ * ignored. If a change is refused, the shopper still gets a message.
  */
 async function resendChanges(
   settings: UnconfirmedState['settings'],

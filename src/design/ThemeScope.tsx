@@ -23,14 +23,16 @@ export function ThemeScope({ theme, children }: { readonly theme: Theme; readonl
 interface ThemeOverrideProps {
   readonly tokens?: PTokens | undefined;
   readonly styles?: ThemeStyles | undefined;
-  /** The attributes of the element that carries the tokens. Without them, the element doesn't affect the layout. */
+  /**
+   * The attributes of the element that defines the tokens. If they are left out, the element doesn't affect the layout.
+   */
   readonly element?: HTMLAttributes<HTMLElement> | undefined;
   readonly children: ReactNode;
 }
 
 /**
- * Applies other tokens or styles to a part of a page. Whatever is left out comes from the app's theme, and never from
- * another override around this one. If both are left out, the children appear in the app's theme.
+ * Applies other tokens or styles to a part of a page. Tokens or styles that are left out come from the app's theme,
+ * even if this part is inside another override.
  */
 export function ThemeOverride({ tokens, styles, element, children }: ThemeOverrideProps) {
   const theme = useContext(AppThemeContext);
@@ -72,7 +74,7 @@ export function useStyle(type: RecordType<Fields>, overrides?: object): unknown 
 }
 
 /**
- * A style with the changes of a document. For some properties, themes can only name a token, while documents can also
+ * A style with the overrides of a document. For some properties, themes can only name a token, while documents can also
  * contain a value, such as a colour.
  */
 type WithOverrides<S, O> = Omit<S, keyof O> & {

@@ -46,8 +46,8 @@ const builtInStyles = new Map<string, unknown>();
 const appPackage = 'trelliq_zuvo';
 
 /**
- * White in light mode. In dark mode, the default colours would be black or the grey of the page, so that components
- * could hardly be seen on it.
+ * The background of components: white in light mode, and a colour that differs from the page in dark mode. The default
+ * colours are black or the grey of the page there, so that components would hardly be visible.
  */
 const surfaceColor = 'qx-custom-component-surface';
 
@@ -66,7 +66,7 @@ const builtInStyleChanges: Readonly<Record<string, JsonMap | undefined>> = {
   PTableCellStyle: { defaultBackgroundColor: surfaceColor },
   PTrayStyle: { contentColor: surfaceColor },
   PTrackerStyle: { stepDeactivatedColor: surfaceColor },
-  // Strong enough to read, so that shoppers see where else the bottom bar leads.
+  // This colour has enough contrast to be readable, so that shoppers notice the other tabs of the bottom bar.
   PBottomNavItemStyle: { inactiveIconColor: 'qx-custom-label-tertiary' },
   PFileUploaderStyle: {
     uploadImage: 'assets/file_uploader/file_uploader_image.svg',

@@ -49,7 +49,7 @@ const cssFormatters = {
   space: toCssPixels,
   border: toCssPixels,
   radius: toCssPixels,
-  // A theme can name any font. As a JSON text, the name can't end its CSS declaration.
+  // A theme can name any font. `JSON.stringify` quotes the name, so that it can't end its CSS declaration.
   fontFamily: (name: string) => `${JSON.stringify(name)}, ${JSON.stringify(`${name} Fallback`)}, system-ui, sans-serif`,
   fontSize: pixelsToRem,
   fontWeight: (weight: string) => weight.slice(1),

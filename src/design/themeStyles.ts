@@ -91,10 +91,7 @@ import {
 } from './styles/pages';
 import { BrandStyle, IconStyle, ImageStyle, NoImagePlaceHolderStyle } from './styles/pictures';
 
-/**
- * The styles of components in a theme, by the keys of its "styles". Properties that a style leaves out get their
- * default values.
- */
+/** The component styles in the "styles" of a theme. Properties that a style leaves out get their default values. */
 export const ThemeStyles = record('ThemeStyles', {
   inputTextArea: nested(InputTextAreaStyle)(),
   toggle: nested(ToggleStyle)(),

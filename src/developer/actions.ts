@@ -15,7 +15,8 @@ export const developerActions = ({ requests, choice }: DeveloperTools): Readonly
   }),
 
   /**
-   * Restarts the app with another configuration, until it is closed. Only builds with developer tools have this action.
+   * Restarts the app with another configuration, which is used until the app is closed. Only builds with developer
+   * tools have this action.
    */
   'action:update_base_url': appAction(
     {

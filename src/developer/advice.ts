@@ -37,8 +37,8 @@ const keysOfAllComponents = ['context', 'nodeId', 'stateObservers', ...paddingKe
 /** The keys that have a meaning in a node itself. All others belong in its parameters. */
 const nodeKeys = ['type', 'key', 'uniqueKey', 'scrollKey', 'parameters', 'template', 'enableTemplates'];
 /**
- * An element with one of these properties may be lower than the screen, and so may everything inside it. For the last
- * two, it isn't known yet where on a page the content will be.
+ * An element with one of these properties may be less high than the screen, and so may everything inside it. The last
+ * two are in the list because the place of their content on the page isn't known yet.
  */
 const heightLimitingKeys = ['height', 'constraints', 'aspectRatio', 'bottom', 'targetNodeId', 'payloadTemplates'];
 /** Properties of responses and actions that open a page. */
@@ -50,22 +50,25 @@ const keysWithRoutes = ['goTo', 'openPageSuccess', 'openPageFail', 'openPageUnsu
  */
 export class ResponseChecker {
   private readonly components = createRegistryWithFirstPageLoaded();
-  /** The states in all responses so far, by their ids. Each has the first values of its entries. */
+  /** The states in all responses so far, by their ids. Each state has the initial values of its entries. */
   private readonly states = new Map<unknown, Map<unknown, unknown>>();
   /**
-   * The ids of states that responses with a page have changed. The pages that have these states may not be open yet.
+   * The ids of states that were changed by a response which also contained a page. The pages that have these states may
+   * not be open yet.
    */
   private readonly sharedStates = new Set<unknown>();
   /** The entries of states that pages use in calculations, such as "cart.total". */
   private readonly calculatedEntries = new Set<string>();
   private readonly nodeIds = new Set<unknown>();
-  /** The nodes that share a "nodeId" on the latest page that has it. */
+  /**
+   * Descriptions of the nodes that share a "nodeId", by this id. If several pages use the id, the latest one counts.
+   */
   private readonly duplicateNodeIds = new Map<unknown, string>();
   /** The paths of all known routes. Empty until there is a configuration. */
   private routes: ReadonlySet<unknown> = new Set();
   /** Objects with a "type" that are not nodes, but belong to the properties of one. */
   private readonly nestedRecords = new WeakSet<object>();
-  /** The parameters of all nodes so far. */
+  /** The "parameters" objects of all nodes in the responses so far. */
   private readonly nodeParameters = new WeakSet<object>();
 
   /**
@@ -132,8 +135,8 @@ export class ResponseChecker {
   }
 
   /**
-   * Leaves out updates of other pages. A response can contain updates for several pages: if it finds some of its nodes,
-   * the missing ones are on another page.
+   * Leaves out updates that are meant for other pages. A response can contain updates for several pages: if some of the
+   * nodes to replace are known, the unknown ones are on another page.
    */
   private withoutUpdatesOfOtherPages(updates: readonly JsonMap[]): readonly JsonMap[] {
     const hasNode = (update: JsonMap) => this.nodeIds.has(targetNodeIdOf(update));
@@ -187,14 +190,20 @@ export class ResponseChecker {
     return [`The page has nothing to show. ${all}`.trim()];
   }
 
-  /** Checks the page that an "openContainer" opens. It is in the parameters of a node whose type has no meaning. */
+  /**
+   * Checks the page that an "openContainer" opens. The properties of the page are in the parameters of a node, whose
+   * type is ignored.
+   */
   private checkContainerPage(node: unknown, place: string): readonly string[] {
     return isMap(node) && isMap(node.parameters)
       ? this.findUnknownOrInvalidProperties(PageScaffold as never, node.parameters, place)
       : [];
   }
 
-  /** Forgets the ids of nodes that were replaced by nodes without these ids. Later updates can't find them. */
+  /**
+   * Forgets the id of a node if an update has replaced the node with one that doesn't have this id, because later
+   * updates can't find it.
+   */
   private forgetReplacedNodeIds(updates: readonly JsonMap[]): void {
     for (const update of updates) {
       const id = targetNodeIdOf(update);
@@ -211,7 +220,7 @@ export class ResponseChecker {
   private async checkRecursively(value: unknown, isHeightLimited = false): Promise<readonly string[]> {
     if (typeof value !== 'object' || value === null) return [];
     const mistakes = isMap(value) ? await this.checkObject(value, isHeightLimited) : [];
-    // The parameters of the app's own actions have been checked with the action.
+    // The parameters of the app's own actions were already checked together with the action.
     const content = isMap(value) && isAppActionUrl(String(value.url)) ? { ...value, parameters: undefined } : value;
     // Skips texts and numbers, because a response may contain millions of them.
     const parts = Object.values(content).filter((part) => typeof part === 'object');
@@ -261,8 +270,8 @@ export class ResponseChecker {
   }
 
   /**
-   * Checks the parameters of a component that another one draws. For example, an "inputText" with several lines is
-   * drawn as an "inputTextArea", which has other properties.
+   * Checks the parameters of a component that is drawn as another one. For example, an "inputText" with several lines
+   * is drawn as an "inputTextArea", which has other properties.
    */
   private async checkParametersOfDrawnComponent(
     component: ComponentType,
@@ -275,7 +284,7 @@ export class ResponseChecker {
     await this.components.load(other.type);
     const drawnComponent = this.components.findLoaded(other.type);
     if (!drawnComponent) return [];
-    // Leaves out the properties that only choose the other component, such as the number of lines.
+    // Leaves out properties that only decide which component is drawn, such as the number of lines.
     const otherParameters = Object.entries(other.parameters).filter(
       ([key, value]) => parameters[key] === value && !chooseOther({ [key]: value }),
     );
@@ -315,7 +324,7 @@ export class ResponseChecker {
     ];
   }
 
-  /** Finds the properties that a record doesn't have, and values that it can't read. */
+  /** Finds properties that a record doesn't have, and properties whose value has no meaning. */
   private findUnknownOrInvalidProperties(
     record: RecordType<Fields>,
     document: JsonMap,
@@ -331,8 +340,8 @@ export class ResponseChecker {
       return deepEqual(values, valuesOfOthers);
     };
     const unknownKeys = Object.keys(document).filter((key) => !record.fields[key]);
-    // Some unknown properties may be other spellings of known ones. There may be thousands, so they are first tested all
-    // at once.
+    // An unknown property can still have an effect, because it may be another spelling of a known one. A response may
+    // contain thousands of them, so all are first tested together.
     const haveAllNoEffect = haveNoEffect(unknownKeys);
     return Object.entries(document).flatMap(([key, value]) => {
       // The app itself reports values that it can't read.
@@ -356,7 +365,8 @@ export class ResponseChecker {
     const table = recordTypeOf(parsed);
     if (!table || !isMap(value) || table.name === 'NodeDefinition') return [];
     this.nestedRecords.add(value);
-    // A node that only its parent draws has its properties in "parameters".
+    // Some nested objects are nodes that only their parent can draw. Like all nodes, they have their properties in
+    // "parameters".
     const isNode = isMap(value.parameters) && !table.fields.parameters;
     return this.findUnknownOrInvalidProperties(table, isNode ? (value.parameters as JsonMap) : value, place);
   }
@@ -366,7 +376,7 @@ export class ResponseChecker {
   }
 
   /**
-   * Finds properties that follow a state although the node has none, or that follow an entry which the state doesn't
+   * Finds properties that are bound to a state although the node has no state, or to an entry that the state doesn't
    * have.
    */
   private findInvalidReactivePaths({ context, ...properties }: JsonMap): readonly string[] {
@@ -438,7 +448,7 @@ export class ResponseChecker {
   }
 }
 
-/** Explains what is wrong with a property that the record has. `parsed` is undefined if the value means nothing. */
+/** Explains what is wrong with the value of a known property. `parsed` is undefined if the value has no meaning. */
 function findPropertyMistake(
   record: RecordType<Fields>,
   key: string,
@@ -470,11 +480,11 @@ function numberToText(value: unknown): unknown {
 }
 
 /**
- * Finds a group of radio buttons in which none is selected, because none has the group's value. Skips groups with only
- * one button, because several of them can share a value.
+ * Finds a group of radio buttons in which none is selected, because no button has the group's value. Skips groups with
+ * a single button, because several of these groups can share one value.
  */
 function findMissingRadioValue({ radios, groupValue }: JsonMap): readonly string[] {
-  // A value that follows a state is not a text, and can change later.
+  // A value that is bound to a state is an object, and not a text. It can change later, so it isn't checked.
   const chosen = numberToText(groupValue);
   if (!Array.isArray(radios) || radios.length < 2 || typeof chosen !== 'string' || chosen === '') return [];
   // The value of a button may come from a template or a state, and isn't known yet.
@@ -485,8 +495,8 @@ function findMissingRadioValue({ radios, groupValue }: JsonMap): readonly string
 }
 
 /**
- * Finds a "sizedBox" with a width, but without a height. It is as high as the screen, although most developers only
- * want a gap. Skips boxes that are meant to fill the screen.
+ * Finds a "sizedBox" with a width, but without a height. Such a box is as high as the screen, although most developers
+ * only want a gap. Skips boxes that are meant to fill the screen.
  */
 function findBoxWithoutHeight(node: JsonMap): readonly string[] {
   const { width, height, subtractBottomBar, child } = isMap(node.parameters) ? node.parameters : {};
@@ -512,8 +522,8 @@ function findHiddenBackButton(page: JsonMap): readonly string[] {
 }
 
 /**
- * Whether a parameter has an effect in the older format of a component. If it only repeats the default value, that
- * counts as well, because it isn't a mistake.
+ * Whether a parameter has an effect in the older format of a component. Also returns true if the parameter only repeats
+ * the default value, because that isn't a mistake.
  */
 function changesOlderForm(definition: RecordType<Fields>, older: OlderForm, parameters: JsonMap, key: string): boolean {
   const defaultValue = older.record.defaults[key];
@@ -534,13 +544,13 @@ function changesOlderForm(definition: RecordType<Fields>, older: OlderForm, para
   return !deepEqual(result, readOrUndefined(otherParameters));
 }
 
-/** Whether a value contains a template variable, which gets its value later. */
+/** Whether a value contains a template variable, whose value isn't known yet. */
 function containsTemplate(value: unknown): boolean {
   if (typeof value !== 'object' || value === null) return false;
   return 'templateVariableName' in value || Object.values(value).some(containsTemplate);
 }
 
-/** Finds an expression that can't change the entry of a state. `initialValue` is the entry's first value. */
+/** Finds an expression that can't change the entry of a state. */
 function findIneffectiveExpression(
   { operation, value }: JsonMap,
   path: unknown,

@@ -5,7 +5,10 @@ import { quoteShortened } from './adviceOnUnreadableResponses';
 /** The values of a state, by the names of its entries. */
 export type StateEntries = ReadonlyMap<unknown, unknown>;
 
-/** Returns the first value of a property. If the property follows a state, that is the value in the state. */
+/**
+ * Returns the initial value of a property. For a property that is bound to a state, this is the initial value in the
+ * state.
+ */
 export function initialValueOf(property: unknown, state?: StateEntries): unknown {
   const isBound = isMap(property) && 'reactivePath' in property;
   return isBound ? (state?.get(property.reactivePath) ?? property.value) : property;

@@ -7,12 +7,15 @@ import { isMap, type JsonMap } from '../records/codecs';
  */
 const separatelyShownKeys = ['content', 'contents', 'front', 'back', 'openChild', 'drawer', 'endDrawer'];
 /**
- * The keys of objects whose nodes are not on the page, or not yet. Nodes in templates don't count either, because the
- * app gives each copy names of its own.
+ * The keys to skip when collecting the nodes of a page, because the nodes below them are not on the page, or not yet.
+ * Templates are skipped, too, because the app gives each copy of a template its own names.
  */
 const keysWithoutNodes = ['context', 'expression', 'partialUpdates', 'partialUpdatesFallback', 'template'];
 
-/** Returns the nodes of a page in groups. Each group is visible at once, such as the content of a tray. */
+/**
+ * Returns the nodes of a page, grouped by what is visible at the same time. The content of a tray, for example, is a
+ * group.
+ */
 export function groupNodesShownTogether(page: JsonMap): readonly (readonly JsonMap[])[] {
   const groups: JsonMap[][] = [];
   const addGroup = (content: unknown) => {
@@ -61,8 +64,9 @@ export function findNodesWithSameValue(
 }
 
 /**
- * Whether a field is sent together with other fields. Options of one question have the same name on purpose. Fields
- * that send each change at once can share a name, too, for example in the rows of a list.
+ * Whether a form field is sent together with other fields, and so needs a name of its own. Options of the same question
+ * don't, because they share a name on purpose. Nor do fields that send each change at once, for example in the rows of
+ * a list.
  */
 function isSentWithOthers({ type, parameters }: JsonMap): boolean {
   const { radios, ...properties } = parameters as JsonMap;

@@ -13,7 +13,7 @@ export function explainUnreadableResponse({ request, response, text }: Exchange)
     const found = type === '' ? 'none' : `"${type}"`;
     return `Expected the content type "application/json", found ${found}. The response begins with ${quoteShortened(text)}.`;
   }
-  // The status is enough as a response to a change.
+  // A request that changes something may be answered with only a status and an empty body.
   if (text === '')
     return request.method === 'GET' && response.ok ? 'The response is empty. Send at least {}.' : undefined;
   const end = findJsonErrorIndex(text);
@@ -53,7 +53,10 @@ function findJsonErrorIndex(text: string): number | undefined {
 
 type TokenKind = 'opening' | 'closing' | 'separator' | 'value';
 
-/** Returns the position of the first token that JSON doesn't allow there, or the end of the valid part. */
+/**
+ * Returns the position of the first token that isn't allowed in its place. If there is none, returns the position at
+ * which the valid JSON ends.
+ */
 function findMisplacedToken(text: string): number {
   const tokenPattern = /\s*("(?:[^"\\\p{Cc}]|\\.)*"|-?\d[\d.]*(?:[eE][+-]?\d+)?|true|false|null|[{}[\],:])/guy;
   let depth = 0;

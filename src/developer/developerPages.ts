@@ -116,12 +116,16 @@ function createRequestPage(entry: NetworkLogEntry): JsonMap {
   ]);
 }
 
-/** Buttons that show the document of a response as a page again, unchanged or after editing. */
+/**
+ * An editor for the document of a response, with buttons that show the document as a page, either as received or as
+ * edited.
+ */
 function editorControls(content: string): JsonMap {
   const editor = node('inputTextArea', {
     initialValue: content,
     formId: 'page_content',
-    // Emojis are part of the document. The editor has a limited height, so that the buttons below it stay visible.
+    // Emojis are allowed, because the document may contain some. The height is limited, so that the buttons below the
+    // editor stay visible.
     allowEmoji: true,
     styleOverrides: { maxLines: 18 },
   });
