@@ -6,11 +6,11 @@ import { PageHost } from '../engine/pages/PageHost';
 import { Notices } from '../services/messages/Notices';
 import { isInHistory, isPage } from '../services/navigation/navigation';
 import css from './AppView.module.css';
-import { ignoreTapsMeantForCachedPage } from './correctMisplacedTaps';
 import type { App } from './createApp';
 import { createErrorPage } from './errorPage';
 import type { DrawnPage } from './openPages';
 import { usePageTheme } from './pageTheme';
+import { ignoreTapsMeantForCachedPage } from './redirectOrBlockMisplacedTaps';
 import { useIgnoreTapsAfterOpening } from './useIgnoreTapsAfterOpening';
 
 interface AppViewProps {

@@ -8,7 +8,7 @@ const updateIntervalMs = 60 * 60 * 1000;
  * reloads the app if a new version is installed and `mayReload` allows it. If no new version is installed yet, it looks
  * for one.
  */
-export function createUpdateCheck(mayReload: () => boolean): () => Promise<void> {
+export function createReloadOrUpdateCheck(mayReload: () => boolean): () => Promise<void> {
   const { serviceWorker } = navigator;
   let checkedAt = Date.now();
   let hasNewVersion = false;
@@ -22,7 +22,7 @@ export function createUpdateCheck(mayReload: () => boolean): () => Promise<void>
     if (hasNewVersion && mayReload()) return location.reload();
     if (!serviceWorker || isRecent(checkedAt, updateIntervalMs)) return;
     checkedAt = Date.now();
-    await checkForAppUpdate();
+    await updateServiceWorker();
   };
 }
 
@@ -31,7 +31,7 @@ export function createUpdateCheck(mayReload: () => boolean): () => Promise<void>
  * `update()` finds only a service worker with a later date than the browser's copy, so it would miss a return to an
  * earlier release. Fetching the file first replaces that copy.
  */
-export async function checkForAppUpdate(): Promise<void> {
+export async function updateServiceWorker(): Promise<void> {
   await fetch('/service-worker.js', { cache: 'reload' });
   await (await navigator.serviceWorker.getRegistration())?.update();
 }

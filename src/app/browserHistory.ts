@@ -53,7 +53,7 @@ export class BrowserHistory {
 
   /** Opens the pages that were open before a reload. Returns false if there were none. */
   restorePagesAfterReload(): boolean {
-    const entries = this.findOrCreateEntries(this.readStepsOrEmpty());
+    const entries = this.reuseOpenOrCreateEntries(this.readStepsOrEmpty());
     // Anything that opened during the start, such as the dialog that asks for the shopper's address, stays on top.
     if (entries.length > 0) this.navigation.restoreEntriesUnlessGuarded([...entries, ...this.navigation.entries]);
     return entries.length > 0;
@@ -87,7 +87,7 @@ export class BrowserHistory {
     const isFromBeforeReload = steps.length > 0 && !this.isInCurrentHistory;
     const entries = isFromBeforeReload
       ? this.navigation.entries.filter(isInHistory).slice(0, -1)
-      : this.findOrCreateEntries(steps);
+      : this.reuseOpenOrCreateEntries(steps);
     if (entries.length > 0) this.navigation.restoreEntriesUnlessGuarded(entries);
     // There is no page left to show, so the shopper leaves the app.
     else if (steps.length > 0) this.browser.history.back();
@@ -115,9 +115,9 @@ export class BrowserHistory {
       return;
     }
     const position = Math.max(current.length, 1);
-    this.writeHistoryEntry('replaceState', wanted.slice(0, position));
+    this.writeStepsAndPageUrl('replaceState', wanted.slice(0, position));
     for (let length = position + 1; length <= wanted.length; length++)
-      this.writeHistoryEntry('pushState', wanted.slice(0, length));
+      this.writeStepsAndPageUrl('pushState', wanted.slice(0, length));
   }
 
   private async goBack(stepsBack: number, onArrival: () => void): Promise<void> {
@@ -162,7 +162,7 @@ export class BrowserHistory {
     return this.browser.history.state?.way === this.historyId;
   }
 
-  private writeHistoryEntry(method: 'pushState' | 'replaceState', steps: readonly Step[]): void {
+  private writeStepsAndPageUrl(method: 'pushState' | 'replaceState', steps: readonly Step[]): void {
     const { history, location } = this.browser;
     const page = steps.findLast(({ path }) => path !== undefined);
     const address = location.origin + (page?.address ?? location.pathname);
@@ -182,7 +182,7 @@ export class BrowserHistory {
   }
 
   /** Reuses the entries of pages that are still open, so that these pages stay as they are. */
-  private findOrCreateEntries(steps: readonly Step[]): readonly Entry[] {
+  private reuseOpenOrCreateEntries(steps: readonly Step[]): readonly Entry[] {
     return steps.flatMap(({ id, path, ...rest }): Entry[] => {
       const open = this.navigation.entries.find((entry) => entry.id === id);
       if (open) return [open];

@@ -44,7 +44,10 @@ export interface Connection
  * Creates the services that send requests. They are part of the first, small script, so that the backend receives a
  * request while the rest of the app is still loading. `track` is called with the analytics events in responses.
  */
-export function connectToBackend(logError: (error: unknown) => void, track: NetworkDependencies['track']): Connection {
+export function createConnectionServices(
+  logError: (error: unknown) => void,
+  track: NetworkDependencies['track'],
+): Connection {
   const incidents = new Incidents();
   const report = (error: unknown) => {
     logError(error);

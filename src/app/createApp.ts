@@ -99,7 +99,7 @@ export function createApp(connection: Connection): App {
       scheduleRetry: () => retryTimer.scheduleRetry(),
     }),
   );
-  const retryTimer = new RetryTimer(() => pages.sendUnsentAndRetryLoads());
+  const retryTimer = new RetryTimer(() => pages.resendChangesAndReloadOutdatedPages());
   syncSessionAndLocaleAcrossTabs(app, queue);
   listenToInputAndErrors(connection);
   handleAppLifecycleAndLinks(app, pages, queue);

@@ -11,9 +11,9 @@ import { openLink } from '../services/links/links';
 import { startOutsideServicesAndPush } from '../services/start/afterFirstPage';
 import { trackLeaving, trackReturn } from '../services/start/lifecycleEvents';
 import { replaceFirstPageIfWrong } from '../services/start/startRoute';
-import { createUpdateCheck } from './appUpdates';
+import { createReloadOrUpdateCheck } from './appUpdates';
 import type { OpenPages } from './openPages';
-import { storeScrollPosition } from './storedScrollPosition';
+import { storeLastScrollPosition } from './storedScrollPosition';
 import { storeUnconfirmedWhileAway } from './unconfirmedChanges';
 
 /**
@@ -22,7 +22,7 @@ import { storeUnconfirmedWhileAway } from './unconfirmedChanges';
  */
 export function handleAppLifecycleAndLinks(app: AppServices, pages: OpenPages, queue: CallQueue): void {
   const { navigation, device, lifecycle, messages, runOnPage, report } = app;
-  const updateApp = createUpdateCheck(() => pages.canReloadWithoutLoss);
+  const updateApp = createReloadOrUpdateCheck(() => pages.canReloadWithoutLoss);
   let deleteStoredChanges = () => {};
 
   async function handleReturn(): Promise<void> {
@@ -36,7 +36,7 @@ export function handleAppLifecycleAndLinks(app: AppServices, pages: OpenPages, q
 
   function handleLeaving(): void {
     const body = document.querySelector('[data-state=shown] main');
-    if (body && navigation.current) storeScrollPosition(navigation.current.id, findPageScroller(body).scrollTop);
+    if (body && navigation.current) storeLastScrollPosition(navigation.current.id, findPageScroller(body).scrollTop);
     pages.runLifecycleActions('onAppPaused');
     deleteStoredChanges = storeUnconfirmedWhileAway(app, queue);
     trackLeaving(app);
@@ -60,7 +60,7 @@ export function handleAppLifecycleAndLinks(app: AppServices, pages: OpenPages, q
   });
   addEventListener('online', () => {
     messages.hideOfflineNotices();
-    pages.sendUnsentAndRetryLoads();
+    pages.resendChangesAndReloadOutdatedPages();
     sendUnsentChoicesIfAny(app).catch(report);
   });
   app.consentChanges.add(() => void startOutsideServicesAndPush(app).catch(report));

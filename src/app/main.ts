@@ -4,9 +4,9 @@ import { applyLocale } from '../platform/texts/appText';
 import { ReadError } from '../records/errors';
 import { loadRoutesAndTexts } from '../services/actions/resources';
 import { returnPath } from '../services/session/dependencies';
-import { connectToBackend } from './connection';
+import { createConnectionServices } from './connection';
 import { createErrorPage } from './errorPage';
-import { registerServiceWorker } from './registerServiceWorker';
+import { setUpServiceWorker } from './setUpServiceWorker';
 
 /**
  * How long to wait after the first page before registering the service worker, which then downloads the whole app. Any
@@ -27,7 +27,7 @@ function omitNeedlessStack(error: unknown): unknown {
 }
 const report = (error: unknown) => console.error(omitNeedlessStack(error));
 
-// `registerServiceWorker.ts` also runs this file in a worker, so that the browser compiles and caches its code. A
+// `setUpServiceWorker.ts` also runs this file in a worker, so that the browser compiles and caches its code. A
 // worker has no document.
 if ('document' in self) start().catch(showFailure);
 
@@ -36,7 +36,10 @@ if ('document' in self) start().catch(showFailure);
  * loading.
  */
 async function start(): Promise<void> {
-  const connection = connectToBackend(report, (...event) => void creation.then(({ track }) => track(...event), report));
+  const connection = createConnectionServices(
+    report,
+    (...event) => void creation.then(({ track }) => track(...event), report),
+  );
   // Loads more code only after the stored data has been read. Reading the data takes many short steps, and each would
   // have to wait while new code runs.
   const loadLater = <T>(load: () => Promise<T>) => connection.storedDataLoaded.then(load);
@@ -52,11 +55,11 @@ async function start(): Promise<void> {
   const isBackFromSignIn = location.pathname === returnPath || store.read(journeyAnswerKey) !== undefined;
   const resources = isBackFromSignIn || hasStoredSpecialRoutes(store) ? undefined : loadRoutesAndTexts(connection);
   const creation = loadingCreateApp.then(({ createApp }) => createApp(connection));
-  const [app, { restoreOrOpenFirstPage }] = await Promise.all([creation, loadingFirstPage]);
-  const [{ renderApp }] = await Promise.all([loadingScreen, restoreOrOpenFirstPage(app, resources)]);
-  await renderApp(app, showFailure);
+  const [app, { finishSignInAndOpenPages }] = await Promise.all([creation, loadingFirstPage]);
+  const [{ renderAppWhenReady }] = await Promise.all([loadingScreen, finishSignInAndOpenPages(app, resources)]);
+  await renderAppWhenReady(app, showFailure);
   removeSplash();
-  if ('serviceWorker' in navigator) setTimeout(() => registerServiceWorker().catch(report), serviceWorkerDelayMs);
+  if ('serviceWorker' in navigator) setTimeout(() => setUpServiceWorker().catch(report), serviceWorkerDelayMs);
   const { markFirstPageShownAndStartServices } = await import('../services/start/afterFirstPage');
   markFirstPageShownAndStartServices(app);
 }

@@ -63,7 +63,7 @@ export class OpenPages {
    * Sends lost changes again, and reloads pages that are outdated or couldn't be loaded. Call this when the network may
    * be back. Pages below the top one reload when they are shown again.
    */
-  sendUnsentAndRetryLoads(): void {
+  resendChangesAndReloadOutdatedPages(): void {
     this.topPage?.scope.outbox.sendLostAndPostponedChanges();
     for (const { id } of [...this.pagesOfOtherTabs, ...this.pages]) {
       const controller = this.controllers.get(id);
@@ -102,19 +102,19 @@ export class OpenPages {
     for (const { id } of closedPages) this.controllers.get(id)?.sendChangesAndKeepPendingInput();
     if (to && hasNewTop) this.resumeOrStartPage(to, includesPage(previousTabs, to));
     this.updateDrawnPages();
-    for (const page of closedPages) this.closePage(page, page === from && !this.transition?.isOpening);
+    for (const page of closedPages) this.closeControllerOfPage(page, page === from && !this.transition?.isOpening);
   }
 
-  private resumeOrStartPage(page: OpenPage, wasInOtherTab: boolean): void {
+  private resumeOrStartPage(page: OpenPage, mustReload: boolean): void {
     const existing = this.controllers.get(page.id);
     const controller = existing ?? this.create(page);
     this.controllers.set(page.id, controller);
-    if (wasInOtherTab) controller.reloadLater('quietly');
+    if (mustReload) controller.reloadLater('quietly');
     if (existing) controller.resumeAndReloadIfNeeded();
     else controller.startLoading();
   }
 
-  private closePage({ id }: OpenPage, wasPopped: boolean): void {
+  private closeControllerOfPage({ id }: OpenPage, wasPopped: boolean): void {
     const controller = this.controllers.get(id);
     if (wasPopped) controller?.sendChangesAndRunActionsFor('onPagePopped');
     controller?.close();
@@ -123,14 +123,14 @@ export class OpenPages {
 
   private updateDrawnPages(): void {
     const { transition } = this;
-    const pages = [...this.firstPagesOfTabs(), ...this.pages.slice(1)];
+    const pages = [...this.firstPagesInStableOrder(), ...this.pages.slice(1)];
     // A page that has just been closed is drawn until the end of the animation.
     const previousTop = transition?.isOpening ? transition.lower : transition?.upper;
     if (previousTop && !includesPage(pages, previousTop)) pages.push(previousTop);
     this.currentDrawnPages = pages.flatMap((page) => {
       const controller = this.controllers.get(page.id) ?? this.findDrawnController(page);
       return controller
-        ? [{ page, controller, overlays: this.findOverlaysAbove(page), state: this.drawnStateOf(page) }]
+        ? [{ page, controller, overlays: this.findOverlaysOfPage(page), state: this.drawnStateOf(page) }]
         : [];
     });
     this.listeners.notify();
@@ -152,13 +152,13 @@ export class OpenPages {
    * Returns the first page of each tab, always in the same order. If the order changed, React would move elements, and
    * a moved element loses its scroll position.
    */
-  private firstPagesOfTabs(): readonly OpenPage[] {
+  private firstPagesInStableOrder(): readonly OpenPage[] {
     const tabs = [...this.pagesOfOtherTabs, ...this.pages.slice(0, 1)];
     const order = [...this.controllers.keys()];
     return tabs.sort((one, other) => order.indexOf(one.id) - order.indexOf(other.id));
   }
 
-  private findOverlaysAbove({ id }: OpenPage): readonly OpenOverlay[] {
+  private findOverlaysOfPage({ id }: OpenPage): readonly OpenOverlay[] {
     const { entries } = this.navigation;
     const start = entries.findIndex((entry) => entry.id === id) + 1;
     if (start === 0) return [];

@@ -7,9 +7,9 @@ import { markPageWhileKeyboardIsOpen } from '../platform/browserWindow';
 import { keepScrollPositionOnRotation } from '../platform/keepScrollPositionOnRotation';
 import { delay, withTimeout } from '../platform/timeLimits';
 import { AppView } from './AppView';
-import { correctMisplacedTaps } from './correctMisplacedTaps';
 import type { App } from './createApp';
 import { loadStoredThemeOfTopPage } from './pageTheme';
+import { redirectOrBlockMisplacedTaps } from './redirectOrBlockMisplacedTaps';
 
 /**
  * How long the logo stays before the cached copy of the page from the last visit replaces it. If there is no copy, a
@@ -26,7 +26,7 @@ const idleTimeoutMs = 200;
 const fonts = ['1em WorkSans', '600 1em Barlow'];
 
 /** Draws the app. Resolves when there is something to see. */
-export async function renderApp(app: App, onError: (error: unknown) => void): Promise<void> {
+export async function renderAppWhenReady(app: App, onError: (error: unknown) => void): Promise<void> {
   const root = createRoot(document.getElementById('app') as HTMLElement, {
     onUncaughtError: onError,
     // Without this function, React would print the error a second time: the failed page reports it itself.
@@ -35,7 +35,7 @@ export async function renderApp(app: App, onError: (error: unknown) => void): Pr
   // A page waits only a limited time for its components to load, so these components are registered before the first
   // page opens.
   app.components.add(components);
-  correctMisplacedTaps();
+  redirectOrBlockMisplacedTaps();
   markPageWhileKeyboardIsOpen();
   keepScrollPositionOnRotation();
   const content = await waitForFirstPage(app);

@@ -3,7 +3,7 @@ import { renewalUrlSuffix } from '../services/session/dependencies';
 import { hasFileExtension, isAppPage } from './serviceWorkerPages';
 import { getCachedOrFetchPicture } from './serviceWorkerPictures';
 import { openAppFromNotification, showPushInAppOrAsNotification } from './serviceWorkerPush';
-import { renewTokensOnce } from './serviceWorkerRenewals';
+import { renewTokensAndKeepResponse } from './serviceWorkerRenewals';
 
 /*
  * The service worker:
@@ -73,7 +73,7 @@ self.addEventListener('activate', (event) => {
 
 self.addEventListener('fetch', (event) => {
   const { request } = event;
-  if (request.url.endsWith(renewalUrlSuffix)) return renewTokensOnce(event);
+  if (request.url.endsWith(renewalUrlSuffix)) return renewTokensAndKeepResponse(event);
   if (request.method !== 'GET' || !isAppPage(request.url)) return;
   // The destination of a web page in a frame is "iframe". Such a page is not a page of the app.
   if (request.destination === 'document') {

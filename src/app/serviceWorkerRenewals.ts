@@ -21,7 +21,7 @@ const [serverTimeoutMs, storingTimeMs, nextPageTimeMs] = [28_000, 10_000, 200_00
  * Sends a request for new tokens only once, because a refresh token may work only once. If the page is closed or
  * reloaded before the response arrives, the next page gets this response.
  */
-export function renewTokensOnce(event: FetchEvent): void {
+export function renewTokensAndKeepResponse(event: FetchEvent): void {
   const renewal = event.request.text().then((body) => {
     return { body, response: pendingResponses.get(body) ?? requestRenewal(event.request, body) };
   });

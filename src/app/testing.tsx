@@ -2,9 +2,9 @@ import { createRoot } from 'react-dom/client';
 import { expect, vi } from 'vitest';
 import { isInHistory } from '../services/navigation/navigation';
 import { AppView } from './AppView';
-import { connectToBackend } from './connection';
+import { createConnectionServices } from './connection';
 import { createApp } from './createApp';
-import { restoreOrOpenFirstPage } from './firstPage';
+import { finishSignInAndOpenPages } from './firstPage';
 
 /** The requests that the app sends at every start, whichever page it opens. */
 export const startRequests = ['/daz-uvuzudiz/config/core', '/flags'];
@@ -55,10 +55,10 @@ export async function startApp(link: string, responses: Readonly<Record<string, 
   const element = document.body.appendChild(document.createElement('div'));
   const root = createRoot(element);
   const reported = vi.fn();
-  const connection = connectToBackend(reported, (...event) => app.track(...event));
+  const connection = createConnectionServices(reported, (...event) => app.track(...event));
   const app = createApp(connection);
   root.render(<AppView app={app} />);
-  await restoreOrOpenFirstPage(app);
+  await finishSignInAndOpenPages(app);
   return {
     ...app,
     element,

@@ -7,7 +7,7 @@ import { sessionIdentity, shopperKey } from '../platform/settings';
 import { withLock } from '../platform/withLock';
 import { Messages } from '../services/messages/messages';
 import { testApp } from '../services/testing';
-import { resendChangesAndShowMissedMessages, storeUnconfirmedWhileAway } from './unconfirmedChanges';
+import { resendStoredChangesAndShowMessages, storeUnconfirmedWhileAway } from './unconfirmedChanges';
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -73,7 +73,7 @@ async function leave(prepare = (_: App) => {}) {
     readMessages,
     comeBack,
     showMessage: messages.show.bind(messages),
-    restart: () => resendChangesAndShowMissedMessages(app, queue, () => {}),
+    restart: () => resendStoredChangesAndShowMessages(app, queue, () => {}),
   };
 }
 

@@ -88,7 +88,7 @@ function findMessagesForNextStart(messages: AppServices['messages'], queue: Call
  * messages. Skips the data of tabs that are still open. `reloadPage` reloads the open page, which doesn't contain the
  * changes yet.
  */
-export function resendChangesAndShowMissedMessages(app: AppServices, queue: CallQueue, reloadPage: () => void): void {
+export function resendStoredChangesAndShowMessages(app: AppServices, queue: CallQueue, reloadPage: () => void): void {
   const { store, withLock } = app.device;
   const keys = store.keys().filter((key) => key.startsWith(storageKeyPrefix));
   for (const key of keys) withLock(key, () => restoreState(key, app, queue, reloadPage)).catch(app.report);

@@ -1,5 +1,5 @@
 import { resolveColorName } from '../design/colors';
-import { findNearestFontSize, findSpaceTokenForPixels, type SpaceToken } from '../design/tokens';
+import { findNearestFontSize, findSpaceTokenNearPixels, type SpaceToken } from '../design/tokens';
 import { type Bindable, ReactiveValue } from '../engine/nodes/reactiveValue';
 import { integer, text, toNumber } from '../records/codecs';
 import { type RecordOf, record } from '../records/record';
@@ -15,7 +15,7 @@ export const LegacyIconProperties = record('LegacyIconProperties', {
 /** Converts values from older documents to current ones. The result is undefined if there is no matching value. */
 export const convertOlder = {
   color: resolveColorName,
-  space: (pixels: number | string): SpaceToken | undefined => findSpaceTokenForPixels(toNumber(pixels) ?? Number.NaN),
+  space: (pixels: number | string): SpaceToken | undefined => findSpaceTokenNearPixels(toNumber(pixels) ?? Number.NaN),
   fontSize: findNearestFontSize,
   /** `iconFontPackage` is ignored. */
   icon: ({ iconCode, iconName, iconFontFamily }: RecordOf<typeof LegacyIconProperties>) =>

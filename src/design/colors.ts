@@ -1,4 +1,4 @@
-import { type ColorToken, camelCaseToToken } from './tokens';
+import { type ColorToken, camelCaseToKebabCase } from './tokens';
 import { tokenValues } from './tokenValues';
 import { argb, argbToCssColor } from './values';
 
@@ -8,13 +8,13 @@ import { argb, argbToCssColor } from './values';
  */
 export function resolveColorName(name: unknown): ColorToken | undefined {
   if (typeof name !== 'string') return undefined;
-  const token = camelCaseToToken(name) ?? name;
+  const token = camelCaseToKebabCase(name) ?? name;
   if (Object.hasOwn(tokenValues.color, token)) return token as ColorToken;
   return Object.hasOwn(olderColorNames, name) ? olderColorNames[name] : undefined;
 }
 
 /** Converts a colour value in a document, such as "#047af1" or "80047af1" (alpha first), to CSS. */
-export function parseColorToCss(text: string): string | undefined {
+export function parseArgbToCss(text: string): string | undefined {
   try {
     return argbToCssColor(argb.read(text));
   } catch {

@@ -13,7 +13,7 @@ import { wrongTypeError } from '../records/errors';
 import { nested, type RecordOf, record } from '../records/record';
 import { toPlainText } from '../records/values';
 import { themeMode } from './enumerations';
-import { camelCaseToToken, tokenToCamelCase } from './tokens';
+import { camelCaseToKebabCase, tokenToCamelCase } from './tokens';
 import { type TokenFamily, type TokenOf, tokenValues } from './tokenValues';
 import { argb, nestedWithDefaults, Shadow } from './values';
 
@@ -73,7 +73,7 @@ function tokenMap<F extends TokenFamily, T>(
     read(document, report) {
       if (!isMap(document)) throw wrongTypeError('an object', document);
       const entries = Object.entries(document).flatMap(([member, value]) => {
-        const token = camelCaseToToken(member);
+        const token = camelCaseToKebabCase(member);
         if (value === null || !token || !Object.hasOwn(tokenValues[family], token)) return [];
         const read = readNested(item, value, member, report);
         return read === undefined ? [] : [[token, read]];

@@ -30,7 +30,7 @@ export function tokenToCamelCase(token: string): string {
 }
 
 /** Converts "qxSpace4" to "qx-space-4". Returns undefined for a name with a hyphen. */
-export function camelCaseToToken(name: string): string | undefined {
+export function camelCaseToKebabCase(name: string): string | undefined {
   if (name.includes('-')) return undefined;
   return name.replace(/[A-Z]|(?<=[a-z])\d+/g, (part) => `-${part.toLowerCase()}`);
 }
@@ -48,7 +48,7 @@ export function findNearestFontSize(pixels: number): FontSizeToken {
 }
 
 /** Returns the token for a number of pixels in an older document. Some numbers have no token. */
-export function findSpaceTokenForPixels(pixels: number): SpaceToken | undefined {
+export function findSpaceTokenNearPixels(pixels: number): SpaceToken | undefined {
   return spaceTokenRanges.find(([from, to]) => from <= pixels && pixels <= to)?.[2];
 }
 

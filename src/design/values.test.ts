@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Codec } from '../records/codecs';
-import { parseColorToCss, resolveColorName } from './colors';
-import { camelCaseToToken, findNearestFontSize, findSpaceTokenForPixels, tokenToCamelCase } from './tokens';
+import { parseArgbToCss, resolveColorName } from './colors';
+import { camelCaseToKebabCase, findNearestFontSize, findSpaceTokenNearPixels, tokenToCamelCase } from './tokens';
 import { tokenValues } from './tokenValues';
 import { argb, dimensions, durationMs, offset, scrollMode } from './values';
 
@@ -38,9 +38,9 @@ test.each<[Codec<unknown>, unknown]>([
 
 test('the name of each token can be converted to camel case and back', () => {
   const tokens = Object.values(tokenValues).flatMap((family) => Object.keys(family));
-  expect(tokens.map(tokenToCamelCase).map(camelCaseToToken)).toEqual(tokens);
+  expect(tokens.map(tokenToCamelCase).map(camelCaseToKebabCase)).toEqual(tokens);
   expect(tokenToCamelCase('qx-color-interface-datavis-mono-cold-100')).toBe('qxColorInterfaceDatavisMonoCold100');
-  expect(camelCaseToToken('qx-space4')).toBeUndefined();
+  expect(camelCaseToKebabCase('qx-space4')).toBeUndefined();
 });
 
 test.each([
@@ -56,8 +56,8 @@ test.each([
 });
 
 test('a colour in a document is converted to CSS, with the alpha value last', () => {
-  expect(parseColorToCss('#80047af1')).toBe('#047af180');
-  expect(parseColorToCss('dark blue')).toBeUndefined();
+  expect(parseArgbToCss('#80047af1')).toBe('#047af180');
+  expect(parseArgbToCss('dark blue')).toBeUndefined();
 });
 
 test.each([
@@ -67,7 +67,7 @@ test.each([
   [86, undefined],
   [999, 'qx-space-28'],
 ])('a space of %d pixels in an older document is %s', (pixels, token) => {
-  expect(findSpaceTokenForPixels(pixels)).toBe(token);
+  expect(findSpaceTokenNearPixels(pixels)).toBe(token);
 });
 
 test.each([

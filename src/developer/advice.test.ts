@@ -338,8 +338,8 @@ test.each<[what: string, node: object, advice: string[]]>([
   ],
 ])('finds the mistakes in a document with %s', async (_, node, advice) => {
   const checker = new ResponseChecker();
-  await checker.findMistakes({ render: [{ type: 'text', parameters: { text: '', context: order } }] });
-  expect(await checker.findMistakes({ render: [{ type: 'page', body: [node] }] })).toEqual(advice);
+  await checker.checkNextResponse({ render: [{ type: 'text', parameters: { text: '', context: order } }] });
+  expect(await checker.checkNextResponse({ render: [{ type: 'page', body: [node] }] })).toEqual(advice);
 });
 
 const field = (key: string, formId: string, more: object = {}, type = 'inputText') => ({
@@ -393,8 +393,8 @@ test.each<[what: string, body: object[], advice: string[]]>([
 ])('checks fields with the same name %s', async (_, body, advice) => {
   const checker = new ResponseChecker();
   const page = { render: [{ type: 'page', body }] };
-  expect(await checker.findMistakes(page)).toEqual(advice);
-  expect(await checker.findMistakes(page)).toEqual(advice);
+  expect(await checker.checkNextResponse(page)).toEqual(advice);
+  expect(await checker.checkNextResponse(page)).toEqual(advice);
 });
 
 test('warns about an update whose node is missing or not unique', async () => {
@@ -404,9 +404,9 @@ test('warns about an update whose node is missing or not unique', async () => {
     key,
     parameters: { text: '', ...more },
   });
-  const page = (...body: object[]) => checker.findMistakes({ render: [{ type: 'page', body }] });
+  const page = (...body: object[]) => checker.checkNextResponse({ render: [{ type: 'page', body }] });
   const update = (widget: object, target: object = { nodeId: 'total' }) =>
-    checker.findMistakes({ action: { partialUpdates: [{ ...target, widget }] } });
+    checker.checkNextResponse({ action: { partialUpdates: [{ ...target, widget }] } });
   const twins = 'text "top" and text "bottom" have the same "nodeId" "total". Only the last one is replaced.';
   const none = 'No node has the "nodeId" "total", so the update replaces nothing.';
 
@@ -419,7 +419,7 @@ test('warns about an update whose node is missing or not unique', async () => {
   expect(await update(total('new'))).toEqual([none]);
   expect(await page(total('top'))).toEqual([]);
   const others = ['total', 'cart'].map((nodeId) => ({ targetNodeId: nodeId, widget: total('new', { nodeId }) }));
-  expect(await checker.findMistakes({ action: { partialUpdates: others } })).toEqual([]);
+  expect(await checker.checkNextResponse({ action: { partialUpdates: others } })).toEqual([]);
   expect(await update(total('new'), {})).toEqual([
     'text "new": The update has no "targetNodeId". Add the "nodeId" of the node to replace.',
   ]);
@@ -447,7 +447,7 @@ test.each<[type: string, parameters: object, advice: string[]]>([
   ['quantity', { start: 6, end: 0 }, []],
   ['quantity', { start: 12, end: 6, allowOverflow: true }, []],
 ])('checks the amounts of a %s with %o', async (type, parameters, advice) => {
-  expect(await new ResponseChecker().findMistakes({ render: [{ type, parameters }] })).toEqual(advice);
+  expect(await new ResponseChecker().checkNextResponse({ render: [{ type, parameters }] })).toEqual(advice);
 });
 
 test('warns about unknown routes as soon as it knows the configuration', async () => {
@@ -457,16 +457,16 @@ test('warns about unknown routes as soon as it knows the configuration', async (
   const page = {
     render: [{ type: 'page', body: [row('/menu?id=1'), row('/'), row('/licenses'), terms, row('/api/secret?id=1')] }],
   };
-  expect(await checker.findMistakes(page)).toEqual([]);
+  expect(await checker.checkNextResponse(page)).toEqual([]);
   const route = { path: '/menu', url: '/menu', processedUrl: '/api/menu', private: false, type: 'core' };
-  expect(await checker.findMistakes({ action: { save: { routes: [route], initialPublic: '/start' } } })).toEqual([
+  expect(await checker.checkNextResponse({ action: { save: { routes: [route], initialPublic: '/start' } } })).toEqual([
     'There is no route "/start". Add it to the "routes" of the configuration.',
   ]);
-  expect(await checker.findMistakes(page)).toEqual([
+  expect(await checker.checkNextResponse(page)).toEqual([
     'There is no route "/api/secret". Add it to the "routes" of the configuration.',
   ]);
   // On later visits, the app knows the routes before it receives the configuration.
-  expect(await new ResponseChecker().findMistakes(page, [route])).toEqual([
+  expect(await new ResponseChecker().checkNextResponse(page, [route])).toEqual([
     'There is no route "/api/secret". Add it to the "routes" of the configuration.',
   ]);
 });
@@ -477,11 +477,11 @@ test('warns when a response sets an entry that the page calculates with to a tex
   const sum = { targetId: 'order', path: 'price', operation: 'sum', value: '1', tempVarName: 'sum' };
   const onTap = { type: 'internal', mathematicalReactions: [sum] };
   expect(
-    await checker.findMistakes({ render: [{ type: 'button', parameters: { text: '', context, onTap } }] }),
+    await checker.checkNextResponse({ render: [{ type: 'button', parameters: { text: '', context, onTap } }] }),
   ).toEqual([]);
   const to = (path: string, value: unknown) => ({ targetId: 'order', path, expression: { operation: 'set', value } });
   const reactions = [to('price', '12,50'), to('price', '12.50'), to('price', '[path:label]'), to('label', '12,50')];
-  expect(await checker.findMistakes({ action: { reactions } })).toEqual([
+  expect(await checker.checkNextResponse({ action: { reactions } })).toEqual([
     'The entry "price" is "12,50", which is not a number. Calculations with it give 0.',
   ]);
 });
@@ -490,20 +490,20 @@ test('accepts changes for pages that are not open yet, if a response with a page
   const checker = new ResponseChecker();
   const to = (targetId: string) => ({ targetId, path: 'label', expression: { operation: 'set', value: '$12' } });
   const checkout = { type: 'page', body: [{ type: 'text', parameters: { text: 'Checkout' } }] };
-  expect(await checker.findMistakes({ render: [checkout], action: { reactions: [to('cart')] } })).toEqual([]);
-  expect(await checker.findMistakes({ action: { reactions: [to('cart'), to('crat')] } })).toEqual([
+  expect(await checker.checkNextResponse({ render: [checkout], action: { reactions: [to('cart')] } })).toEqual([]);
+  expect(await checker.checkNextResponse({ action: { reactions: [to('cart'), to('crat')] } })).toEqual([
     'No page has had a state with the id "crat".',
   ]);
 });
 
 test('warns about changes and pages in a response that have no effect', async () => {
   const checker = new ResponseChecker();
-  await checker.findMistakes({ render: [{ type: 'text', parameters: { text: '', context: order } }] });
+  await checker.checkNextResponse({ render: [{ type: 'text', parameters: { text: '', context: order } }] });
   const expression = { operation: 'set', value: 'secret' };
   const changes = ['order price', 'order size', 'order unknown', 'ordr size'].map((names) => names.split(' '));
   const reactions = changes.map(([targetId, path]) => ({ targetId, path, expression }));
   const pollings = [{ action: '/later', type: 'post', parameters: { openPageSuccess: 'thanks' } }];
-  expect(await checker.findMistakes({ action: { goTo: 'cart', reactions, pollings } })).toEqual([
+  expect(await checker.checkNextResponse({ action: { goTo: 'cart', reactions, pollings } })).toEqual([
     'There is no route "cart". Routes begin with "/".',
     'The entry "price" stays as it is, because "secret" has another type.',
     'The state "order" has no entry "unknown".',
@@ -516,7 +516,7 @@ test('accepts template variables, but finds other mistakes in templates', async 
   const onPressed = { type: 'navigation', url: { templateVariableName: 'url' } };
   const value = { type: 'listItem', parameters: { text: { templateVariableName: 'name' }, onPressed, txt: 'secret' } };
   const payloadTemplates = [{ identity: { name: 'order', version: '1' }, value }];
-  expect(await new ResponseChecker().findMistakes({ action: { save: { payloadTemplates } } })).toEqual([
+  expect(await new ResponseChecker().checkNextResponse({ action: { save: { payloadTemplates } } })).toEqual([
     'listItem: There is no property "txt".',
   ]);
 });
@@ -526,18 +526,18 @@ test.each([
   ['only unknown components', { body: [{ type: 'txt' }] }, ' There is no component of the type "txt".'],
   ['no body', {}, ''],
 ])('explains why a page with %s is empty', async (_, page, reason) => {
-  const advice = await new ResponseChecker().findMistakes({ render: [{ type: 'page', ...page }] });
+  const advice = await new ResponseChecker().checkNextResponse({ render: [{ type: 'page', ...page }] });
   expect(advice).toEqual([`The page has nothing to show.${reason}`]);
 });
 
 test('warns about a page whose body is null', async () => {
-  const advice = await new ResponseChecker().findMistakes({ render: [{ type: 'page', body: null }] });
+  const advice = await new ResponseChecker().checkNextResponse({ render: [{ type: 'page', body: null }] });
   expect(advice).toEqual(['The "body" is null, so the page is empty. Send an array of nodes.']);
 });
 
 test('finds unknown properties of the page itself', async () => {
   const page = { type: 'page', body: [], bottombar: { type: 'text', parameters: { text: 'secret' } }, safeTop: true };
-  expect(await new ResponseChecker().findMistakes({ render: [page] })).toEqual([
+  expect(await new ResponseChecker().checkNextResponse({ render: [page] })).toEqual([
     'the page: There is no property "bottombar".',
   ]);
 });
@@ -566,7 +566,7 @@ test.each([
 ])('checks whether a page %s hides the back button', async (_, more, covers, advice) => {
   const appBar = { type: 'topNavigation', parameters: { title: 'Cart', hideLogo: true, ...more } };
   const page = { render: [{ type: 'page', appBar, body: [] }] };
-  expect(await new ResponseChecker().findMistakes(page, [], covers)).toEqual(advice);
+  expect(await new ResponseChecker().checkNextResponse(page, [], covers)).toEqual(advice);
 });
 
 test('finds unknown properties in actions, configurations and themes', async () => {
@@ -579,7 +579,7 @@ test('finds unknown properties in actions, configurations and themes', async () 
   ];
   const pollings = [{ type: 'get', url: '/secret' }];
   const action = { goto: '/secret', themeType: 'dark', pollings, save: { themes, route: [] } };
-  expect(await new ResponseChecker().findMistakes({ action })).toEqual([
+  expect(await new ResponseChecker().checkNextResponse({ action })).toEqual([
     'the response, action: There is no property "goto".',
     'the response, action, pollings 0: There is no property "url".',
     '"save": There is no property "route".',
@@ -594,7 +594,7 @@ test('explains why a theme is invalid before a page uses it', async () => {
     { name: 'red', tokens: { modes: { light: { qxColorNeutral0: '#b3261e', qxCustomSurfacePrimary: 'red' } } } },
     { tokens: {} },
   ];
-  expect(await new ResponseChecker().findMistakes({ action: { save: { themes } } })).toEqual([
+  expect(await new ResponseChecker().checkNextResponse({ action: { save: { themes } } })).toEqual([
     'theme "red" can\'t be used: tokens.modes.light.qxCustomSurfacePrimary is "red". Expected a colour such as "#ff0000".',
     'theme "undefined" can\'t be used: Required keys are missing: name.',
   ]);
@@ -602,5 +602,5 @@ test('explains why a theme is invalid before a page uses it', async () => {
 
 test('finds thousands of unknown properties quickly', async () => {
   const action = Object.fromEntries(Array.from({ length: 20_000 }, (_, index) => [`key${index}`, index]));
-  expect(await new ResponseChecker().findMistakes({ responseCode: 200, action })).toHaveLength(20_000);
+  expect(await new ResponseChecker().checkNextResponse({ responseCode: 200, action })).toHaveLength(20_000);
 });

@@ -19,13 +19,18 @@ import { type Fields, type RecordType, recordTypeOf } from '../records/record';
 import { deepEqual, parseJsonOrThrow } from '../records/values';
 import { findActionMistakes } from './adviceOnActions';
 import { type StateEntries, warnAboutInvalidBoolean } from './adviceOnBooleans';
-import { describeNode, findDuplicateFormIds, findNodesWithSameValue, groupNodesShownTogether } from './adviceOnNames';
+import {
+  describeNode,
+  describeNodesWithSameValue,
+  groupNodesShownTogether,
+  warnAboutDuplicateFormIds,
+} from './adviceOnNames';
 import {
   findImpossibleAmounts,
   findNonNumericOperands,
   findTooFrequentPolling,
   isCalculation,
-  warnUnlessNumber,
+  warnUnlessOperandIsNumber,
 } from './adviceOnNumbers';
 import { findOperationMistakes } from './adviceOnOperations';
 import { findThemeMistakes } from './adviceOnThemes';
@@ -75,7 +80,7 @@ export class ResponseChecker {
    * Returns a message for each mistake in a response. `knownRoutes` are the routes that the app has stored before.
    * `hasPageBelow` means that the shopper can go back from this page, so it needs a back button.
    */
-  async findMistakes(
+  async checkNextResponse(
     response: JsonMap,
     knownRoutes: readonly JsonMap[] = [],
     hasPageBelow = false,
@@ -95,8 +100,8 @@ export class ResponseChecker {
     const partialUpdates = this.withoutUpdatesOfOtherPages(updates);
     const reactions = this.withoutChangesOfOtherPages(mapsInList(otherActions.reactions), Boolean(render));
     const nodeMistakes = await this.checkRecursively([{ ...otherActions, reactions, partialUpdates }, save, render]);
-    this.forgetReplacedNodeIds(updates);
-    const pageMistakes = this.checkPages(render);
+    this.forgetRemovedNodeIds(updates);
+    const pageMistakes = this.findEmptyOrInvalidPages(render);
     const hiddenBackButtons = hasPageBelow ? mapsInList(render).flatMap(findHiddenBackButton) : [];
     return [
       ...new Set([
@@ -166,7 +171,7 @@ export class ResponseChecker {
     this.states.set(stateId, entries);
   }
 
-  private checkPages(render: unknown): readonly string[] {
+  private findEmptyOrInvalidPages(render: unknown): readonly string[] {
     const parts = mapsInList(render);
     const pages = parts.filter(({ type }) => type === 'page');
     return [
@@ -175,7 +180,7 @@ export class ResponseChecker {
       ...pages.flatMap(({ body }) =>
         body === null ? ['The "body" is null, so the page is empty. Send an array of nodes.'] : [],
       ),
-      ...pages.flatMap(groupNodesShownTogether).flatMap(findDuplicateFormIds),
+      ...pages.flatMap(groupNodesShownTogether).flatMap(warnAboutDuplicateFormIds),
     ];
   }
 
@@ -194,7 +199,7 @@ export class ResponseChecker {
    * Checks the page that an "openContainer" opens. The properties of the page are in the parameters of a node, whose
    * type is ignored.
    */
-  private checkContainerPage(node: unknown, place: string): readonly string[] {
+  private checkPageOfOpenContainer(node: unknown, place: string): readonly string[] {
     return isMap(node) && isMap(node.parameters)
       ? this.findUnknownOrInvalidProperties(PageScaffold as never, node.parameters, place)
       : [];
@@ -204,7 +209,7 @@ export class ResponseChecker {
    * Forgets the id of a node if an update has replaced the node with one that doesn't have this id, because later
    * updates can't find it.
    */
-  private forgetReplacedNodeIds(updates: readonly JsonMap[]): void {
+  private forgetRemovedNodeIds(updates: readonly JsonMap[]): void {
     for (const update of updates) {
       const id = targetNodeIdOf(update);
       if (!containsValueEqualToText([], update.widget, String(id)) && !this.duplicateNodeIds.delete(id))
@@ -214,12 +219,12 @@ export class ResponseChecker {
 
   private rememberDuplicateNodeIds(nodes: readonly JsonMap[]): void {
     for (const { parameters } of nodes) this.duplicateNodeIds.delete(numberToText((parameters as JsonMap).nodeId));
-    for (const [id, names] of findNodesWithSameValue(nodes, 'nodeId')) this.duplicateNodeIds.set(id, names);
+    for (const [id, names] of describeNodesWithSameValue(nodes, 'nodeId')) this.duplicateNodeIds.set(id, names);
   }
 
   private async checkRecursively(value: unknown, isHeightLimited = false): Promise<readonly string[]> {
     if (typeof value !== 'object' || value === null) return [];
-    const mistakes = isMap(value) ? await this.checkObject(value, isHeightLimited) : [];
+    const mistakes = isMap(value) ? await this.checkObjectWithoutParts(value, isHeightLimited) : [];
     // The parameters of the app's own actions were already checked together with the action.
     const content = isMap(value) && isAppActionUrl(String(value.url)) ? { ...value, parameters: undefined } : value;
     // Skips texts and numbers, because a response may contain millions of them.
@@ -232,20 +237,20 @@ export class ResponseChecker {
   }
 
   /** Checks an object that may be a node, an action, a reaction or an update, but not the objects in it. */
-  private async checkObject(value: JsonMap, isHeightLimited: boolean): Promise<readonly string[]> {
+  private async checkObjectWithoutParts(value: JsonMap, isHeightLimited: boolean): Promise<readonly string[]> {
     return [
-      ...(await this.checkNode(value)),
+      ...(await this.checkPropertiesOfNode(value)),
       ...(isHeightLimited ? [] : findBoxWithoutHeight(value)),
       ...(await findActionMistakes(value)),
       ...this.findMissingRoutes(value),
-      ...this.checkReactionOrUpdate(value),
+      ...this.checkStateUseOrUpdate(value),
       ...findMissingIcon(value),
       ...findTooFrequentPolling(value),
       ...findOperationMistakes(value),
     ];
   }
 
-  private async checkNode(node: JsonMap): Promise<readonly string[]> {
+  private async checkPropertiesOfNode(node: JsonMap): Promise<readonly string[]> {
     const { type, parameters = {} } = node;
     if (typeof type !== 'string' || !isMap(parameters) || !this.components.has(type)) return [];
     if (typeof node.url === 'string' || this.nestedRecords.has(node)) return [];
@@ -264,8 +269,8 @@ export class ResponseChecker {
     return [
       ...misplaced.map((key) => `${name}: "${key}" is ignored here. Move it into "parameters".`),
       ...mistakes.map((mistake) => `${name}: ${mistake}`),
-      ...(await this.checkParametersOfDrawnComponent(component, parameters, name)),
-      ...(type === 'openContainer' ? this.checkContainerPage(parameters.openChild, `${name}, the page`) : []),
+      ...(await this.checkParametersAsDrawn(component, parameters, name)),
+      ...(type === 'openContainer' ? this.checkPageOfOpenContainer(parameters.openChild, `${name}, the page`) : []),
     ];
   }
 
@@ -273,14 +278,14 @@ export class ResponseChecker {
    * Checks the parameters of a component that is drawn as another one. For example, an "inputText" with several lines
    * is drawn as an "inputTextArea", which has other properties.
    */
-  private async checkParametersOfDrawnComponent(
+  private async checkParametersAsDrawn(
     component: ComponentType,
     parameters: JsonMap,
     name: string,
   ): Promise<readonly string[]> {
     const chooseOther = (given: JsonMap) => component.chooseOtherComponent?.(given, () => {});
     const other = chooseOther(parameters);
-    if (!other) return this.findIgnoredParameters(component, parameters, name);
+    if (!other) return this.findUnknownOrInvalidParameters(component, parameters, name);
     await this.components.load(other.type);
     const drawnComponent = this.components.findLoaded(other.type);
     if (!drawnComponent) return [];
@@ -288,14 +293,14 @@ export class ResponseChecker {
     const otherParameters = Object.entries(other.parameters).filter(
       ([key, value]) => parameters[key] === value && !chooseOther({ [key]: value }),
     );
-    return this.findIgnoredParameters(
+    return this.findUnknownOrInvalidParameters(
       drawnComponent,
       Object.fromEntries(otherParameters),
       `${name}, drawn as "${other.type}"`,
     );
   }
 
-  private findIgnoredParameters(
+  private findUnknownOrInvalidParameters(
     { definition, older }: ComponentType,
     parameters: JsonMap,
     name: string,
@@ -350,11 +355,11 @@ export class ResponseChecker {
         return haveAllNoEffect || haveNoEffect([key]) ? [`${place}: There is no property "${key}".`] : [];
       const mistake = findPropertyMistake(record, key, value, values[key], state);
       if (mistake !== undefined) return [`${place}: ${mistake}`];
-      return this.checkNestedRecords(values[key], value, `${place}, ${key}`);
+      return this.checkNestedRecordOrList(values[key], value, `${place}, ${key}`);
     });
   }
 
-  private checkNestedRecords(parsed: unknown, value: unknown, place: string): readonly string[] {
+  private checkNestedRecordOrList(parsed: unknown, value: unknown, place: string): readonly string[] {
     // If the lists differ in length, some items couldn't be read, and the others have moved up.
     if (Array.isArray(parsed) && Array.isArray(value) && parsed.length === value.length)
       return parsed.flatMap((item, index) => this.checkNestedRecord(item, value[index], `${place} ${index}`));
@@ -407,15 +412,15 @@ export class ResponseChecker {
     return isLost ? [`There is no route "${path}". Add it to the "routes" of the configuration.`] : [];
   }
 
-  private checkReactionOrUpdate(value: JsonMap): readonly string[] {
+  private checkStateUseOrUpdate(value: JsonMap): readonly string[] {
     const { fromContext, widget } = value;
     if (typeof fromContext === 'string')
-      return fromContext.split(',').flatMap((id) => this.checkReaction({ targetId: id.trim() }));
-    const updateMistakes = isMap(widget) ? this.checkUpdate(widget, targetNodeIdOf(value)) : [];
-    return updateMistakes.length > 0 ? updateMistakes : this.checkReaction(value);
+      return fromContext.split(',').flatMap((id) => this.checkUseOfState({ targetId: id.trim() }));
+    const updateMistakes = isMap(widget) ? this.checkTargetOfUpdate(widget, targetNodeIdOf(value)) : [];
+    return updateMistakes.length > 0 ? updateMistakes : this.checkUseOfState(value);
   }
 
-  private checkUpdate(newNode: JsonMap, nodeId: unknown): readonly string[] {
+  private checkTargetOfUpdate(newNode: JsonMap, nodeId: unknown): readonly string[] {
     if (nodeId === undefined)
       return [`${describeNode(newNode)}: The update has no "targetNodeId". Add the "nodeId" of the node to replace.`];
     // The app itself reports an id that is not a text.
@@ -426,7 +431,7 @@ export class ResponseChecker {
   }
 
   /** Checks an object that changes, reads or calculates with an entry of a state. */
-  private checkReaction(reaction: JsonMap): readonly string[] {
+  private checkUseOfState(reaction: JsonMap): readonly string[] {
     const [id, path] = [reaction.targetId, reaction.path].map(numberToText);
     if (typeof id !== 'string') return [];
     const entries = this.states.get(id);
@@ -440,7 +445,7 @@ export class ResponseChecker {
     if (isMap(expression)) {
       const mistakes = findIneffectiveExpression(expression, path, entries.get(path));
       const mustBeNumber = this.calculatedEntries.has(`${id}.${path}`);
-      return mistakes.length === 0 && mustBeNumber ? warnUnlessNumber(`The entry "${path}"`, value) : mistakes;
+      return mistakes.length === 0 && mustBeNumber ? warnUnlessOperandIsNumber(`The entry "${path}"`, value) : mistakes;
     }
     if (!isCalculation(reaction)) return [];
     this.calculatedEntries.add(`${id}.${path}`);
@@ -587,7 +592,11 @@ export async function warnAboutMistakes(
     ? [fault]
     : [
         ...findInvalidUtf8(exchange.text),
-        ...(await checker.findMistakes(map.read(parseJsonOrThrow(exchange.text || '{}')), knownRoutes, hasPageBelow)),
+        ...(await checker.checkNextResponse(
+          map.read(parseJsonOrThrow(exchange.text || '{}')),
+          knownRoutes,
+          hasPageBelow,
+        )),
       ];
   const name = `${method} ${url.origin}${url.pathname}`;
   if (lastWarnings.get(name) === all.join()) return;

@@ -39,8 +39,8 @@ export function groupNodesShownTogether(page: JsonMap): readonly (readonly JsonM
 }
 
 /** Finds form fields with the same name, because only one of them is sent. */
-export function findDuplicateFormIds(nodes: readonly JsonMap[]): readonly string[] {
-  return findNodesWithSameValue(nodes.filter(isSentWithOthers), 'formId').map(
+export function warnAboutDuplicateFormIds(nodes: readonly JsonMap[]): readonly string[] {
+  return describeNodesWithSameValue(nodes.filter(isSentWithOthers), 'formId').map(
     ([name, nodes]) => `${nodes} have the same "formId" "${name}". Only one of them is sent.`,
   );
 }
@@ -48,7 +48,7 @@ export function findDuplicateFormIds(nodes: readonly JsonMap[]): readonly string
 /**
  * Finds nodes with the same value for a parameter. Returns each such value with a description of the last two nodes.
  */
-export function findNodesWithSameValue(
+export function describeNodesWithSameValue(
   nodes: readonly JsonMap[],
   parameterName: string,
 ): readonly (readonly [string, string])[] {

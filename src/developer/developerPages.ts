@@ -61,7 +61,10 @@ function environmentForm(configurationUrl: string): JsonMap {
 }
 
 /** Lists all requests, the latest first. */
-export function createRequestsPage(entries: readonly NetworkLogEntry[], configurationUrl: string): JsonMap {
+export function createRequestsAndEnvironmentPage(
+  entries: readonly NetworkLogEntry[],
+  configurationUrl: string,
+): JsonMap {
   return createPage('Requests', [environmentForm(configurationUrl), ...latestFirst(entries, requestRow)]);
 }
 

@@ -15,7 +15,12 @@ import type { AppServices } from '../services/appServices';
 import { sectionNames } from '../services/configuration/sections';
 import { isInHistory, isPage } from '../services/navigation/navigation';
 import { subscribeToDeveloperMessages } from './developerMessages';
-import { createConfigurationPage, createEventPage, createEventsPage, createRequestsPage } from './developerPages';
+import {
+  createConfigurationPage,
+  createEventPage,
+  createEventsPage,
+  createRequestsAndEnvironmentPage,
+} from './developerPages';
 import type { DeveloperTools } from './developerTools';
 import css from './overlay.module.css';
 
@@ -48,7 +53,7 @@ function Overlay({ parts }: { parts: OverlayDependencies }): ReactNode {
   if (!scope) return null;
   const pagesToOpen: Readonly<Record<string, () => JsonMap | Promise<JsonMap>>> = {
     Events: () => createEventsPage(events.entries),
-    Requests: () => createRequestsPage(requests.entries, parts.configurationUrl()),
+    Requests: () => createRequestsAndEnvironmentPage(requests.entries, parts.configurationUrl()),
     async Config() {
       const sectionEntries = await Promise.all(
         sectionNames.map(async (name) => [name, await sections.readFresh(name)] as const),

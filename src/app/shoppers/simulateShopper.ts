@@ -106,7 +106,7 @@ class SimulatedShopper {
     }
     let expectedRequestCount = 0;
     for (let attempt = 0; attempt < 2; attempt++) {
-      this.app.pages.sendUnsentAndRetryLoads();
+      this.app.pages.resendChangesAndReloadOutdatedPages();
       await advanceTime(30_000);
       expectedRequestCount = shop.requestCount;
       await advanceTime(30_000);
@@ -396,7 +396,7 @@ class SimulatedShopper {
     const { shop, log, app } = this;
     shop.isOnline = !shop.isOnline;
     log.add(shop.isOnline ? 'has network again' : 'has no network');
-    if (shop.isOnline) app.pages.sendUnsentAndRetryLoads();
+    if (shop.isOnline) app.pages.resendChangesAndReloadOutdatedPages();
   };
 
   private readonly putPhoneAway = (): void => {

@@ -24,7 +24,7 @@ import { Navigation, type OpenPage } from '../../services/navigation/navigation'
 import { AppLifecycle } from '../../services/start/appLifecycle';
 import { testApp } from '../../services/testing';
 import { OpenPages } from '../openPages';
-import { resendChangesAndShowMissedMessages, storeUnconfirmedWhileAway } from '../unconfirmedChanges';
+import { resendStoredChangesAndShowMessages, storeUnconfirmedWhileAway } from '../unconfirmedChanges';
 import { simulatedComponents } from './simulatedComponents';
 import { SimulatedScreen } from './simulatedScreen';
 import type { Client, SimulatedShop } from './simulatedShop';
@@ -73,7 +73,9 @@ export class SimulatedApp {
   private readonly client = { name: String(++startedAppCount), isAlive: true };
   private readonly services: AppServices;
   private readonly screens = new Map<PageController, SimulatedScreen>();
-  private readonly retryTimer = new RetryTimer(() => this.client.isAlive && this.pages.sendUnsentAndRetryLoads());
+  private readonly retryTimer = new RetryTimer(
+    () => this.client.isAlive && this.pages.resendChangesAndReloadOutdatedPages(),
+  );
   private formAtSignOut: SerializedUserInput | undefined;
   private forgetUnconfirmed = () => {};
 
@@ -101,7 +103,7 @@ export class SimulatedApp {
   showFirstPage(openPages: readonly OpenPage[]): void {
     const { navigation, pages, queue, services } = this;
     setDocumentVisible(true);
-    resendChangesAndShowMissedMessages(services, queue, () => pages.topPage?.reloadNowOrLater('quietly'));
+    resendStoredChangesAndShowMessages(services, queue, () => pages.topPage?.reloadNowOrLater('quietly'));
     if (openPages.length > 0) navigation.restoreEntriesUnlessGuarded(openPages);
     else navigation.push({ path: '/home', address: '/home', parameters: {} });
     pages.endTransition();

@@ -1,5 +1,5 @@
 import { resolveColorName } from '../../design/colors';
-import { type ColorToken, findSpaceTokenForPixels, type SpaceToken, space } from '../../design/tokens';
+import { type ColorToken, findSpaceTokenNearPixels, type SpaceToken, space } from '../../design/tokens';
 import {
   anyValue,
   type Codec,
@@ -97,7 +97,7 @@ export function enumerationIgnoringUnknownNames<N extends string>(enumeration: E
 function findSpaceToken(name: string): SpaceToken | undefined {
   if (space.has(name)) return name;
   const pixels = parseNumber(name);
-  return pixels ? findSpaceTokenForPixels(pixels) : undefined;
+  return pixels ? findSpaceTokenNearPixels(pixels) : undefined;
 }
 
 function createLenientCodec<N extends string>({ has, names }: Enumeration<N>): Codec<N> {

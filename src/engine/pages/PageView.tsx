@@ -1,5 +1,5 @@
 import { memo, type ReactNode, use, useMemo } from 'react';
-import { parseColorToCss } from '../../design/colors';
+import { parseArgbToCss } from '../../design/colors';
 import { blurFocusedFieldUnless } from '../../platform/browserWindow';
 import { useNodeScope } from '../nodes/component';
 import { NodeList, NodeView, Wrapper } from '../nodes/NodeView';
@@ -34,7 +34,7 @@ export const Page = memo(function Page({ page, ...bodyProps }: PageProps): React
   const { report } = useNodeScope();
   const { themeDataOverride, concurrentImageRequests, backgroundColorLegacy, productsProviderData = {} } = page;
   const pictures = useMemo(() => new PictureQueue(concurrentImageRequests), [concurrentImageRequests]);
-  const legacyBackground = backgroundColorLegacy ? parseColorToCss(backgroundColorLegacy) : undefined;
+  const legacyBackground = backgroundColorLegacy ? parseArgbToCss(backgroundColorLegacy) : undefined;
   const frame = (
     <PageFrame
       appBar={

@@ -1,6 +1,6 @@
 import { type ReactNode, useSyncExternalStore } from 'react';
 import { TrayPanel, trayType } from '../../components/overlays/TrayPanel';
-import { findSpaceTokenForPixels } from '../../design/tokens';
+import { findSpaceTokenNearPixels } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { enumerationIgnoringUnknownNames } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
@@ -73,8 +73,8 @@ function AlertSheet({ nodes, type, height, contentPadding, headerPadding, ...she
       header={header && <NodeView node={header} />}
       styleOverrides={{
         height,
-        contentPadding: contentPadding === undefined ? undefined : findSpaceTokenForPixels(contentPadding),
-        headerPadding: headerPadding === undefined ? undefined : findSpaceTokenForPixels(headerPadding),
+        contentPadding: contentPadding === undefined ? undefined : findSpaceTokenNearPixels(contentPadding),
+        headerPadding: headerPadding === undefined ? undefined : findSpaceTokenNearPixels(headerPadding),
       }}
     >
       {content && <NodeView node={content} />}

@@ -1,7 +1,7 @@
 import { resolvePictureSource } from '../../components/pictures/pictureUrl';
 import { SplashscreenStyle } from '../../design/styles/feedback';
 import { BrandStyle } from '../../design/styles/pictures';
-import { findBuiltInThemeOrDefault, getBuiltInStyle, type Theme } from '../../design/theme';
+import { findBuiltInThemeOrDefault, getStyleOfBuiltInTheme, type Theme } from '../../design/theme';
 import { ThemeDocument } from '../../design/themeDocument';
 import { wantedOrFirstMode } from '../../design/tokenSet';
 import { tokenValues } from '../../design/tokenValues';
@@ -50,7 +50,7 @@ function preloadPicture(url: string): void {
 
 /** The app's own splash screen is light or dark like the phone. This one is for a dark theme on a light phone. */
 function darkSplash(): SplashscreenStyle {
-  const { brandOnDark, package: packageName } = getBuiltInStyle(BrandStyle);
+  const { brandOnDark, package: packageName } = getStyleOfBuiltInTheme(BrandStyle);
   return copyWith(SplashscreenStyle.defaults, {
     imagePath: brandOnDark,
     packageName,

@@ -1,9 +1,9 @@
 import { startFilePattern } from '../platform/loadChunk';
-import { checkForAppUpdate } from './appUpdates';
+import { updateServiceWorker } from './appUpdates';
 import type { StartMessage } from './serviceWorker';
 
 /** Registers the service worker, so that the app can start without a network and updates itself. */
-export async function registerServiceWorker(): Promise<void> {
+export async function setUpServiceWorker(): Promise<void> {
   const { serviceWorker } = navigator;
   if (import.meta.env.DEV) {
     // A built app may have run at the URL of this development server before. The service worker of that build would
@@ -16,7 +16,7 @@ export async function registerServiceWorker(): Promise<void> {
   keepServiceWorkerAwake();
   await serviceWorker.register('/service-worker.js');
   // Without a network, the check for a new version fails. It is repeated at the next start.
-  checkForAppUpdate().catch(() => {});
+  updateServiceWorker().catch(() => {});
   const { active } = await serviceWorker.ready;
   active?.postMessage(createStartMessage());
 }
