@@ -72,7 +72,7 @@ const expectedWarnings: Readonly<Record<string, readonly string[]>> = {
 test.each(names)('the examples of "%s" contain no property without an effect', async (name) => {
   const examples = Object.values((await loadTopic(name))?.examples ?? {});
   const advice = examples.map((example) =>
-    new ResponseChecker().findMistakes({ render: JSON.parse(JSON.stringify([example].flat())) }),
+    new ResponseChecker().checkNextResponse({ render: JSON.parse(JSON.stringify([example].flat())) }),
   );
   expect((await Promise.all(advice)).flat()).toEqual(expectedWarnings[name] ?? []);
 });
@@ -89,8 +89,8 @@ test.each(chapterNames)('the responses in the chapter "%s" contain no mistakes',
     const advisor = new ResponseChecker();
     // The response may refer to nodes of the chapter's examples, to the cart's state, which all pages share, and to
     // nodes of the sample shop.
-    await advisor.findMistakes({ render: [...pages, cart, ...replaced] });
-    for (const advice of await advisor.findMistakes(answer)) report(advice);
+    await advisor.checkNextResponse({ render: [...pages, cart, ...replaced] });
+    for (const advice of await advisor.checkNextResponse(answer)) report(advice);
   }
   expect(report.mock.calls).toEqual([]);
 });
