@@ -92,7 +92,7 @@ test.each(examples)('example of %s, "%s": a tap has an effect and causes no erro
     text: app.element.textContent,
     places: all('*').map(({ scrollTop }) => scrollTop),
     phone: [openExternally, openAppStore, closeWindow, visitSite, loadPhone].map(({ mock }) => mock.calls.length),
-    told: app.requests.filter(({ method, url }) => method === 'POST' && !url.endsWith('/flags')).length,
+    postCount: app.requests.filter(({ method, url }) => method === 'POST' && !url.endsWith('/flags')).length,
   });
   const before = now();
   const buttons = all('button');

@@ -69,6 +69,6 @@ test.each(examples)('example of %s, "%s": a press has an effect and causes no er
   page.close();
   root.unmount();
   element.remove();
-  const isExpected = (told: unknown) => told instanceof Error && expectedErrors.test(told.message);
+  const isExpected = (entry: unknown) => entry instanceof Error && expectedErrors.test(entry.message);
   expect(report.mock.calls.filter((call) => !call.some(isExpected))).toEqual([]);
 });

@@ -16,8 +16,8 @@ const names = [...groups.values()].flat().filter((name) => name !== 'tokens');
 test('every component type is described on a page, under this name or another', async () => {
   await Promise.all(registry.types.map((type) => registry.load(type)));
   const topics = await Promise.all(names.map(loadTopic));
-  const told = names.map((name, index) => (topics[index]?.about ? registry.findLoaded(name) : undefined));
-  expect(registry.types.filter((type) => !told.includes(registry.findLoaded(type)))).toEqual([]);
+  const describedTypes = names.map((name, index) => (topics[index]?.about ? registry.findLoaded(name) : undefined));
+  expect(registry.types.filter((type) => !describedTypes.includes(registry.findLoaded(type)))).toEqual([]);
 });
 
 test.each(['', ...chapterNames])('the links of the chapter "%s" lead to existing pages and headings', async (name) => {
@@ -38,23 +38,23 @@ test.each(['', ...chapterNames])('the links of the chapter "%s" lead to existing
 });
 
 test('every action has a description, and an example if it has an effect', async () => {
-  const told = await Promise.all(actionNames.map(async (name) => [name, await loadTopic(name)] as const));
-  const poor = told.filter(([, topic]) => {
+  const topics = await Promise.all(actionNames.map(async (name) => [name, await loadTopic(name)] as const));
+  const undocumented = topics.filter(([, topic]) => {
     const isIdle = /^Does nothing|^Only builds/.test(topic?.about ?? '');
     return !topic?.about || (!isIdle && Object.keys(topic.examples).length === 0);
   });
-  expect(poor.map(([name]) => name)).toEqual([]);
+  expect(undocumented.map(([name]) => name)).toEqual([]);
 });
 
 test('tables describe shared parameters, the type of an action, the operators of a record, nested lists and styles', async () => {
-  const told = async (name: string) => {
+  const listProperties = async (name: string) => {
     const [table] = (await loadTopic(name))?.tables ?? [];
     return table?.properties.map((property) => [property.name, property.about !== undefined]);
   };
   const shared = ['url', 'type', '*'].map((name) => [name, true]);
-  expect(await told('action:fetch_or_reload')).toEqual(shared);
-  expect(await told('action:change_country')).toEqual([['country', true], ...shared]);
-  expect(await told('action')).toContainEqual(['type', true]);
+  expect(await listProperties('action:fetch_or_reload')).toEqual(shared);
+  expect(await listProperties('action:change_country')).toEqual([['country', true], ...shared]);
+  expect(await listProperties('action')).toContainEqual(['type', true]);
   const steps = (await loadTopic('action'))?.tables.find(({ path }) => path === 'mathematicalReactions');
   const operation = steps?.properties.find(({ name }) => name === 'operation');
   expect(operation?.takes.members).toEqual(['sum', 'subtract', 'multiply', 'divide']);
@@ -81,16 +81,16 @@ const cart = { parameters: { context: { id: 'cart', contextData: [{ path: 'label
 const replaced = ['order', 'sum'].map((nodeId) => ({ parameters: { nodeId } }));
 
 test.each(chapterNames)('the responses in the chapter "%s" contain no mistakes', async (name) => {
-  const answers = (await readCode(name)).filter((text) => /^\{\s*"(action|render)"/.test(text));
+  const responses = (await readCode(name)).filter((text) => /^\{\s*"(action|render)"/.test(text));
   const pages = Object.values((await loadTopic(name))?.examples ?? {}).flat();
   const report = vi.fn();
-  for (const answer of answers.map((text) => JSON.parse(text))) {
-    AppConfiguration.read(ActionResponse.read(answer, report).action?.save ?? {}, report);
+  for (const response of responses.map((text) => JSON.parse(text))) {
+    AppConfiguration.read(ActionResponse.read(response, report).action?.save ?? {}, report);
     const advisor = new ResponseChecker();
     // The response may refer to nodes of the chapter's examples, to the cart's state, which all pages share, and to
     // nodes of the sample shop.
     await advisor.checkNextResponse({ render: [...pages, cart, ...replaced] });
-    for (const advice of await advisor.checkNextResponse(answer)) report(advice);
+    for (const advice of await advisor.checkNextResponse(response)) report(advice);
   }
   expect(report.mock.calls).toEqual([]);
 });
@@ -127,11 +127,11 @@ test('the app accepts the settings in the manual, and decrypts what the manualâ€
     vi.spyOn(globalThis, 'fetch').mockResolvedValueOnce(Response.json(answer));
     const settings = { flagServiceUrl: 'https://shop.example/flags', flagKey: '' };
     const sections = await fetchFlags({ settings, device: testDevice(), flags: sectionNames, report });
-    const told = Object.entries<Record<string, JsonMap>>(answer).map(([name, { variables }]) => [
+    const expectedSections = Object.entries<Record<string, JsonMap>>(answer).map(([name, { variables }]) => [
       name,
       variables?.[name],
     ]);
-    expect(sections).toEqual(Object.fromEntries(told));
+    expect(sections).toEqual(Object.fromEntries(expectedSections));
   }
   expect([answers.length, report.mock.calls]).toEqual([2, []]);
 

@@ -26,13 +26,13 @@ async function simulateServicesOf(chapter: string) {
     .join('\n\n')
     .replaceAll('&quot;', '"');
   // Matches JSON documents in code blocks and within sentences.
-  const documents = text.match(/^\{$.*?^\}$|(?<=<code>)\{ .*?(?=<\/code>)/gms) ?? [];
-  const answers = Object.assign({}, ...documents.map((document) => JSON.parse(document)));
+  const jsonTexts = text.match(/^\{$.*?^\}$|(?<=<code>)\{ .*?(?=<\/code>)/gms) ?? [];
+  const documents = Object.assign({}, ...jsonTexts.map((document) => JSON.parse(document)));
   vi.stubGlobal('fetch', async (address: string, request: RequestInit) => {
     sentRequests.push({ address, request });
-    return Response.json(answers);
+    return Response.json(documents);
   });
-  return { text, answers };
+  return { text, documents };
 }
 
 test('the app’s requests to the consent service match the manual, and it understands the responses there', async () => {
@@ -53,7 +53,7 @@ test('the app’s requests to the consent service match the manual, and it under
 });
 
 test('the app reports events to outside services as the manual says, and uses their responses', async () => {
-  const { answers } = await simulateServicesOf('outside-services');
+  const { documents } = await simulateServicesOf('outside-services');
   const app = await testApp();
   const section = { endpoint: '/others', write_key: 'a', devKey: 'b', api_key: 'c', track: true };
   const link = { deferredDeepLinkList: ['https://go.zuvo.example/'] };
@@ -64,12 +64,12 @@ test('the app reports events to outside services as the manual says, and uses th
   const services = new OutsideServices({ ...app, openPage }, new Incidents());
   await services.startAllowedServicesAndIdentify();
   expect(openPage).toHaveBeenCalledWith('/product?id=cola&mediaSource=radio');
-  expect(app.device.tabStore.read('fraud_detection_id')).toBe(answers.installationId);
+  expect(app.device.tabStore.read('fraud_detection_id')).toBe(documents.installationId);
 
   await services.track('Order Placed', { total: 12 });
   await services.flush();
   const anyText = expect.any(String);
-  const [call] = answers.calls;
+  const [call] = documents.calls;
   expect(sentRequests.map(({ request }) => JSON.parse(String(request.body)))).toContainEqual({
     device: anyText,
     calls: [expect.objectContaining({ ...call, id: anyText, time: anyText })],

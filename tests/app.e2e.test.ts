@@ -220,32 +220,32 @@ test.each<[name: string, answer: Parameters<Route['fulfill']>[0]]>([
   ['redirects to itself with another URL', { json: { action: { goTo: '/home?again=true' } } }],
   ['only contains a message', { json: { action: { message: 'Closed today' } } }],
 ])('a first page that %s can be loaded again', async (_, answer) => {
-  const stranger = await server.phoneWithoutApp();
-  const first = await stranger.newPage();
+  const phone = await server.phoneWithoutApp();
+  const first = await phone.newPage();
   await first.route('**/api/shop/home**', (route) => route.fulfill(answer));
   await first.goto(server.address);
-  const way = first.getByRole('button', { name: 'Try again' });
-  await way.waitFor();
+  const retry = first.getByRole('button', { name: 'Try again' });
+  await retry.waitFor();
   await first.unroute('**/api/shop/home**');
   const content = first.getByText('25 minutes');
   // The app may have reloaded the page by itself.
-  await way.or(content).first().click();
+  await retry.or(content).first().click();
   await content.waitFor();
-  await stranger.close();
+  await phone.close();
 });
 
 test('the first start can be repeated with one tap when the backend could not be reached', async () => {
-  const stranger = await server.phoneWithoutApp();
-  const first = await stranger.newPage();
+  const phone = await server.phoneWithoutApp();
+  const first = await phone.newPage();
   await first.route('**/api/**', (route) => route.abort());
   await first.goto(server.address);
-  const way = first.getByRole('button', { name: /try again|reintentar/i });
-  await way.waitFor();
+  const retry = first.getByRole('button', { name: /try again|reintentar/i });
+  await retry.waitFor();
   await first.unroute('**/api/**');
   const content = first.getByText('25 minutes');
-  await way.or(content).first().click();
+  await retry.or(content).first().click();
   await content.waitFor();
-  await stranger.close();
+  await phone.close();
 });
 
 test('the shopper can leave a page that never loads', async () => {
@@ -296,7 +296,7 @@ test('a link with a script does nothing', async () => {
 test('the content security policy blocks foreign scripts', async () => {
   await visit('/list');
   await waitForNode('open');
-  const strangers = await page.evaluate(async () => {
+  const results = await page.evaluate(async () => {
     const written = Object.assign(document.createElement('script'), { textContent: 'window.isThere = true' });
     const fetched = Object.assign(document.createElement('script'), { src: 'https://elsewhere.example/a.js' });
     const refused = new Promise((resolve) => {
@@ -307,7 +307,7 @@ test('the content security policy blocks foreign scripts', async () => {
     document.body.append(written, fetched);
     return [await refused, 'isThere' in window];
   });
-  expect(strangers).toEqual(['https://elsewhere.example/a.js', false]);
+  expect(results).toEqual(['https://elsewhere.example/a.js', false]);
 });
 
 test('the gallery finds a page by name, and shows which request the button in its example would send', async () => {

@@ -20,10 +20,12 @@ const allowedImports: Readonly<Record<string, readonly string[]>> = {
 
 test('each folder only imports from the folders that it may use', () => {
   const imports = readImports(source);
-  const roomOf = (file: string) => file.split('/')[0] ?? '';
-  const wrong = [...imports].flatMap(([file, others]) =>
-    others
-      .filter((other) => roomOf(other) !== roomOf(file) && !allowedImports[roomOf(file)]?.includes(roomOf(other)))
+  const folderOf = (file: string) => file.split('/')[0] ?? '';
+  const wrong = [...imports].flatMap(([file, importedFiles]) =>
+    importedFiles
+      .filter(
+        (other) => folderOf(other) !== folderOf(file) && !allowedImports[folderOf(file)]?.includes(folderOf(other)),
+      )
       .map((other) => `${file} imports ${other}`),
   );
   expect(imports.size).toBeGreaterThan(100);
@@ -63,14 +65,14 @@ function readImports(folder: string): ReadonlyMap<string, readonly string[]> {
 }
 
 function findImportCycles(imports: ReadonlyMap<string, readonly string[]>): string[] {
-  const circles: string[] = [];
+  const cycles: string[] = [];
   const visited = new Set<string>();
-  const follow = (file: string, way: readonly string[]): void => {
-    if (way.includes(file)) circles.push([...way.slice(way.indexOf(file)), file].join(' → '));
+  const follow = (file: string, importChain: readonly string[]): void => {
+    if (importChain.includes(file)) cycles.push([...importChain.slice(importChain.indexOf(file)), file].join(' → '));
     if (visited.has(file)) return;
     visited.add(file);
-    for (const other of imports.get(file) ?? []) follow(other, [...way, file]);
+    for (const other of imports.get(file) ?? []) follow(other, [...importChain, file]);
   };
   for (const file of imports.keys()) follow(file, []);
-  return circles;
+  return cycles;
 }

@@ -51,12 +51,12 @@ test('a new component whose code is still loading neither moves the page nor del
  */
 function recordPositions(key: string): number[] {
   const places: number[] = [];
-  const look = () => {
+  const recordFrame = () => {
     const { top = 0 } = document.querySelector(`[data-testid="${key}"]`)?.getBoundingClientRect() ?? {};
     if (top !== places.at(-1)) places.push(top);
-    requestAnimationFrame(look);
+    requestAnimationFrame(recordFrame);
   };
-  look();
+  recordFrame();
   return places;
 }
 

@@ -76,8 +76,8 @@ test.each(shoppers)('changes that %s makes just before leaving the page reach th
     await checkout.getByText(label).tap();
     await checkout.getByRole('textbox', { name: 'A note for the courier' }).fill(name);
     await leave(checkout);
-    const told = () => readLatest("(document ->> 'payment') || (document ->> 'note')", 'checkout');
-    await expect.poll(told, { message: `choice and note of who ${name}` }).toBe(payment + name);
+    const readCheckout = () => readLatest("(document ->> 'payment') || (document ->> 'note')", 'checkout');
+    await expect.poll(readCheckout, { message: `choice and note of who ${name}` }).toBe(payment + name);
   }
 });
 
@@ -85,9 +85,9 @@ test.each(browsers)('a reloaded page shows a choice that the shop accepts after 
   const { phone, open } = await newShopper(browser);
   const checkout = await open('/checkout');
   const cash = checkout.getByRole('radio', { name: 'Cash at the door' });
-  let accept = () => {};
+  let acceptChoice = () => {};
   const isAccepted = new Promise<void>((resolve) => {
-    accept = resolve;
+    acceptChoice = resolve;
   });
   const isChoice = (request: Request) => request.method() === 'POST' && request.postData()?.includes('cash') === true;
   await phone.route('**/api/**', async (route) => {
@@ -97,13 +97,13 @@ test.each(browsers)('a reloaded page shows a choice that the shop accepts after 
     // The page that sent the request no longer exists.
     await route.fulfill({ response }).catch(() => {});
   });
-  const asked = checkout.waitForRequest(isChoice);
+  const requested = checkout.waitForRequest(isChoice);
   await checkout.getByText('Cash at the door').tap();
-  await asked;
+  await requested;
   await checkout.reload();
   await cash.waitFor();
   expect(await cash.isChecked()).toBe(false);
-  accept();
+  acceptChoice();
   await expect.poll(() => cash.isChecked()).toBe(true);
 });
 
@@ -113,9 +113,9 @@ test.each(browsers)(
     const { phone, open } = await newShopper(browser);
     const product = await open('/product?id=beer');
     await phone.route('**/api/cart/add', () => {});
-    const asked = product.waitForRequest('**/api/cart/add');
+    const requested = product.waitForRequest('**/api/cart/add');
     await product.getByRole('button', { name: /^Add to cart/ }).tap();
-    await asked;
+    await requested;
     await product.close({ runBeforeUnload: true });
     const next = await open('/');
     await next.getByText('This may have reached us.').waitFor();

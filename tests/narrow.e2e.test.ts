@@ -15,7 +15,7 @@ test.each([
   ['with longer words and a font of one and a half times the size', 360, 1.5, 'Español'],
   ['on a small phone with longer words and a font of twice the size', 320, 2, 'Español'],
 ])('no word or price breaks into two lines %s', async (_, width, letters, language) => {
-  const say = (english: string) => translate(english, language === 'Español' ? 'es-CO' : 'en-US');
+  const translated = (english: string) => translate(english, language === 'Español' ? 'es-CO' : 'en-US');
   const page = await (await shop.phoneWithServiceWorker()).newPage();
   await page.setViewportSize({ width, height: 844 });
   await page.addInitScript(
@@ -28,18 +28,18 @@ test.each([
   );
   await page.goto(`${shop.address}/languages`);
   await page.getByText(language).tap();
-  await page.getByText(say('Start shopping')).tap();
-  await page.getByText(say('Popular now')).waitFor();
+  await page.getByText(translated('Start shopping')).tap();
+  await page.getByText(translated('Popular now')).waitFor();
   await page.goto(`${shop.address}/category?id=drinks`);
-  await page.getByRole('button', { name: say('Add Ground coffee') }).tap();
-  await page.getByRole('spinbutton', { name: say('Ground coffee') }).waitFor();
-  const broken = [await page.evaluate(findBrokenWords)];
+  await page.getByRole('button', { name: translated('Add Ground coffee') }).tap();
+  await page.getByRole('spinbutton', { name: translated('Ground coffee') }).waitFor();
+  const brokenWords = [await page.evaluate(findBrokenWords)];
   for (const [path, words] of Object.entries({ home: 'Popular now', cart: 'Total', checkout: 'Total' })) {
     await page.goto(`${shop.address}/${path}`);
-    await page.getByText(say(words), { exact: true }).waitFor();
-    broken.push(await page.evaluate(findBrokenWords));
+    await page.getByText(translated(words), { exact: true }).waitFor();
+    brokenWords.push(await page.evaluate(findBrokenWords));
   }
-  expect(broken.flat()).toEqual([]);
+  expect(brokenWords.flat()).toEqual([]);
 });
 
 test('the smallest phone shows the first price without scrolling', async () => {
@@ -120,8 +120,10 @@ test('icons and the selected tab are visible with forced colors', async () => {
   await page.goto(`${shop.address}/home`);
   await page.getByText('Popular now').waitFor();
   const tabs = page.getByRole('navigation').getByRole('button');
-  const looks = await Promise.all((await tabs.all()).map(async (tab) => (await tab.screenshot()).toString('base64')));
-  expect(new Set(looks).size).toBe(4);
+  const screenshots = await Promise.all(
+    (await tabs.all()).map(async (tab) => (await tab.screenshot()).toString('base64')),
+  );
+  expect(new Set(screenshots).size).toBe(4);
   expect(await tabs.evaluateAll((all) => all.map((tab) => getComputedStyle(tab).outlineStyle))).toEqual([
     'solid',
     'none',
@@ -137,13 +139,13 @@ async function findBrokenWords(): Promise<string[]> {
   await new Promise((then) => requestAnimationFrame(() => setTimeout(then)));
   const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
   const range = document.createRange();
-  const broken: string[] = [];
+  const brokenWords: string[] = [];
   for (let text = texts.nextNode() as Text | null; text; text = texts.nextNode() as Text | null) {
     for (const { 0: word, index } of text.data.matchAll(/[\p{L}\p{N}$.]+/gu)) {
       range.setStart(text, index);
       range.setEnd(text, index + word.length);
-      if (new Set([...range.getClientRects()].map(({ top }) => Math.round(top))).size > 1) broken.push(word);
+      if (new Set([...range.getClientRects()].map(({ top }) => Math.round(top))).size > 1) brokenWords.push(word);
     }
   }
-  return broken;
+  return brokenWords;
 }

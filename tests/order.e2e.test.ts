@@ -107,9 +107,9 @@ test('the backend stores an order exactly as the screen showed it, and only once
       placed: expect.any(Number),
     },
   ]);
-  const said = ['Mill Lane 7', '20:00 – 20:30', 'Cash at the door', '2 × Cola', '3 × Whole milk', '$14.54'];
+  const expectedTexts = ['Mill Lane 7', '20:00 – 20:30', 'Cash at the door', '2 × Cola', '3 × Whole milk', '$14.54'];
   const thanks = await page.getByRole('main').last().innerText();
-  expect(said.filter((words) => !thanks.includes(words))).toEqual([]);
+  expect(expectedTexts.filter((words) => !thanks.includes(words))).toEqual([]);
 });
 
 test('an unknown street moves the focus to its field, and the order button shows a spinner while the order is sent', async () => {

@@ -34,12 +34,12 @@ async function orderAndLeaveApp(page: Page): Promise<void> {
 test('outside services receive nothing before the shopper consents, nor after the consent is withdrawn', async () => {
   const phone = await shop.phoneWithServiceWorker();
   const page = await phone.newPage();
-  const others: string[] = [];
+  const outsideRequests: string[] = [];
   const headers = new Set<string>();
   page.on('request', (request) => {
     const { origin, pathname } = new URL(request.url());
     if (origin !== shop.address || pathname.startsWith('/api/others/')) {
-      others.push(`${pathname} ${request.postData() ?? ''}`);
+      outsideRequests.push(`${pathname} ${request.postData() ?? ''}`);
     }
     for (const name of Object.keys(request.headers())) headers.add(name);
   });
@@ -49,7 +49,7 @@ test('outside services receive nothing before the shopper consents, nor after th
   await page.getByTestId('dialog.deny_button').tap();
   await waitForDialogToClose(page);
   await orderAndLeaveApp(page);
-  expect(others).toEqual([]);
+  expect(outsideRequests).toEqual([]);
   expect(personal.filter((name) => headers.has(name))).toEqual([]);
 
   await page.goto(`${shop.address}/privacy`);
@@ -58,9 +58,9 @@ test('outside services receive nothing before the shopper consents, nor after th
   await button(page, 'Allow all').tap();
   await waitForDialogToClose(page);
   await orderAndLeaveApp(page);
-  await expect.poll(() => others.join()).toContain('"eventName":"Order Placed"');
+  await expect.poll(() => outsideRequests.join()).toContain('"eventName":"Order Placed"');
   for (const service of ['analytics', 'messages', 'attribution', 'risk', 'monitoring/v1/traces']) {
-    expect(others.join()).toContain(`/api/others/${service} `);
+    expect(outsideRequests.join()).toContain(`/api/others/${service} `);
   }
   await page.goto(`${shop.address}/others`);
   await page.getByText('Order Placed').first().waitFor();
@@ -73,16 +73,16 @@ test('outside services receive nothing before the shopper consents, nor after th
   await page.getByText('What we may learn').tap();
   await button(page, 'Only needed').tap();
   await waitForDialogToClose(page);
-  others.length = 0;
+  outsideRequests.length = 0;
   headers.clear();
   await orderAndLeaveApp(page);
-  expect(others).toEqual([]);
+  expect(outsideRequests).toEqual([]);
   expect(personal.filter((name) => headers.has(name))).toEqual([]);
 
-  const asked = otherTab.waitForRequest('**/api/**');
+  const nextRequest = otherTab.waitForRequest('**/api/**');
   await otherTab.getByRole('button', { name: 'Categories' }).last().tap();
-  const told = (await asked).headers();
-  expect(personal.filter((name) => name in told)).toEqual([]);
+  const headersOfOtherTab = (await nextRequest).headers();
+  expect(personal.filter((name) => name in headersOfOtherTab)).toEqual([]);
   await phone.close();
 });
 

@@ -124,8 +124,8 @@ test('after an order, the app subscribes to push messages and sends the subscrip
     PushManager.prototype.subscribe = async () => subscription as PushSubscription;
   });
   const page = await phone.newPage();
-  const told: string[] = [];
-  page.on('request', (request) => void told.push(request.postData() ?? ''));
+  const sentBodies: string[] = [];
+  page.on('request', (request) => void sentBodies.push(request.postData() ?? ''));
   await page.goto(shop.address);
   await page.getByRole('button', { name: 'Allow', exact: true }).tap();
   // The app asks the next question after the shopper has visited another page.
@@ -135,5 +135,7 @@ test('after an order, the app subscribes to push messages and sends the subscrip
   await page.getByRole('button', { name: 'Allow all' }).tap();
   await page.evaluate(() => navigator.serviceWorker.ready);
   await orderWine(page, shop.address);
-  await expect.poll(() => told.find((text) => text.includes('registerPushToken'))).toContain('https://push.example/1');
+  await expect
+    .poll(() => sentBodies.find((text) => text.includes('registerPushToken')))
+    .toContain('https://push.example/1');
 });

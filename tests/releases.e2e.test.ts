@@ -72,14 +72,14 @@ async function waitUntilStored(page: Page, files: Release): Promise<void> {
 }
 
 /** Publishes the second release. A new phone gets it at once, and a phone with the first release at its next start. */
-async function checkSecondReleaseOn(known: Phone, stranger: Phone): Promise<void> {
+async function checkSecondReleaseOn(knownPhone: Phone, newVisitor: Phone): Promise<void> {
   host.files = secondRelease;
-  await stranger.start();
-  await stranger.page.locator('html.second').getByRole('button', { name: 'Add Cola', exact: true }).waitFor();
-  await known.start();
-  await waitUntilStored(known.page, secondRelease);
-  await known.start();
-  await waitForFilledCart(known.page, 'second');
+  await newVisitor.start();
+  await newVisitor.page.locator('html.second').getByRole('button', { name: 'Add Cola', exact: true }).waitFor();
+  await knownPhone.start();
+  await waitUntilStored(knownPhone.page, secondRelease);
+  await knownPhone.start();
+  await waitForFilledCart(knownPhone.page, 'second');
 }
 
 test('a phone uses a new release from the second start on, can return to an earlier one, and recovers from a broken one', async () => {
@@ -112,30 +112,30 @@ test('a phone uses a new release from the second start on, can return to an earl
 });
 
 test('an incomplete release breaks neither new nor known phones, and both get the complete one', async () => {
-  const [known, stranger] = [await phoneWithFirstRelease(), await newPhone()];
+  const [knownPhone, newVisitor] = [await phoneWithFirstRelease(), await newPhone()];
   // An incomplete upload: one script is cut off, and for a missing one the host sends the HTML page. Browsers cache
   // both files for a year.
-  const partly = createRelease('second');
-  for (const [path, content] of partly) {
-    if (path.includes('/start-')) partly.set(path, content.slice(0, content.length / 2));
-    if (path.includes('/opening-')) partly.set(path, partly.get('/') ?? '');
+  const incompleteRelease = createRelease('second');
+  for (const [path, content] of incompleteRelease) {
+    if (path.includes('/start-')) incompleteRelease.set(path, content.slice(0, content.length / 2));
+    if (path.includes('/opening-')) incompleteRelease.set(path, incompleteRelease.get('/') ?? '');
   }
-  host.files = partly;
-  await stranger.start();
-  await known.start();
-  await waitForFilledCart(known.page, 'first');
+  host.files = incompleteRelease;
+  await newVisitor.start();
+  await knownPhone.start();
+  await waitForFilledCart(knownPhone.page, 'first');
 
-  await checkSecondReleaseOn(known, stranger);
+  await checkSecondReleaseOn(knownPhone, newVisitor);
 });
 
 test('a maintenance page isn’t stored on the phone', async () => {
-  const [known, stranger] = [await phoneWithFirstRelease(), await newPhone()];
+  const [knownPhone, newVisitor] = [await phoneWithFirstRelease(), await newPhone()];
   host.files = maintenancePage;
-  await known.start();
-  await waitForFilledCart(known.page, 'first');
-  await stranger.start();
-  await stranger.page.getByText('Back at 6:00').waitFor();
-  await checkSecondReleaseOn(known, stranger);
+  await knownPhone.start();
+  await waitForFilledCart(knownPhone.page, 'first');
+  await newVisitor.start();
+  await newVisitor.page.getByText('Back at 6:00').waitFor();
+  await checkSecondReleaseOn(knownPhone, newVisitor);
 });
 
 test('an app that stays open for a week updates when the shopper returns to the first page', async () => {

@@ -24,7 +24,7 @@ test.each(Object.keys(faults))('the first page works when every service %s', asy
   const context = await server.phoneWithoutApp();
   const page = await context.newPage();
   const address = page.getByText('25 minutes');
-  const answers = async () => {
+  const checkThatPageResponds = async () => {
     await address.waitFor();
     await page.getByRole('button', { name: 'Categories' }).tap();
     await page.getByRole('heading', { name: 'Categories' }).click({ trial: true });
@@ -34,11 +34,11 @@ test.each(Object.keys(faults))('the first page works when every service %s', asy
   // the first page.
   await page.route(services.flags, (route) => faults[fault]?.(route));
   await page.goto(server.address);
-  await answers();
+  await checkThatPageResponds();
 
   await page.route(services.configuration, (route) => faults[fault]?.(route));
   await page.goto(server.address);
-  await answers();
+  await checkThatPageResponds();
   await context.close();
 });
 
@@ -47,9 +47,9 @@ test('the first start waits for a slow configuration, and can be repeated when i
   const page = await context.newPage();
 
   await page.clock.install();
-  const asked = new Promise<Route>((resolve) => void page.route(services.configuration, resolve));
+  const requested = new Promise<Route>((resolve) => void page.route(services.configuration, resolve));
   await page.goto(server.address);
-  const configuration = await asked;
+  const configuration = await requested;
   await page.clock.fastForward(7000);
   await configuration.continue();
   await page.getByRole('button', { name: 'Search', exact: true }).waitFor();
@@ -58,10 +58,10 @@ test('the first start waits for a slow configuration, and can be repeated when i
   const other = await (await server.phoneWithoutApp()).newPage();
   await other.route(services.configuration, (route) => route.abort());
   await other.goto(server.address);
-  const again = other.getByRole('button', { name: 'Try again' });
-  await again.waitFor();
+  const retry = other.getByRole('button', { name: 'Try again' });
+  await retry.waitFor();
   await other.unroute(services.configuration);
-  await again.tap();
+  await retry.tap();
   await other.getByRole('button', { name: 'Search', exact: true }).waitFor();
   await other.context().close();
 });
@@ -69,9 +69,9 @@ test('the first start waits for a slow configuration, and can be repeated when i
 test('the request for the first page identifies the phone with a signed token', async () => {
   const context = await server.phoneWithoutApp();
   const page = await context.newPage();
-  const asked = page.waitForRequest('**/api/shop/home**');
+  const requested = page.waitForRequest('**/api/shop/home**');
   await page.goto(server.address);
-  const headers = await (await asked).allHeaders();
+  const headers = await (await requested).allHeaders();
   const token = headers['x-device-token'] ?? '';
   expect(decodeProtectedHeader(token)).toEqual({ alg: 'RS256', typ: 'JWT', kid: 'sample-shop' });
   expect(decodeJwt(token)).toMatchObject({ sub: headers['x-device-id'], app_version: '1.6.4' });

@@ -22,14 +22,14 @@ afterEach(async () => {
 async function newPhone(make = shop.phoneWithServiceWorker) {
   const context: BrowserContext = await make();
   openContexts.push(context);
-  const given: { access_token: string; refresh_token: string; id_token: string }[] = [];
-  context.on('response', async (answer) => {
+  const receivedTokens: { access_token: string; refresh_token: string; id_token: string }[] = [];
+  context.on('response', async (response) => {
     // Responses that pass through the service worker appear twice. Only the request of the service worker itself
     // counts.
-    const isGiven = answer.url().endsWith('/v2.0/token') && answer.ok() && !answer.fromServiceWorker();
-    if (isGiven) given.push(await answer.json());
+    const isGiven = response.url().endsWith('/v2.0/token') && response.ok() && !response.fromServiceWorker();
+    if (isGiven) receivedTokens.push(await response.json());
   });
-  return { context, given, page: await context.newPage() };
+  return { context, receivedTokens, page: await context.newPage() };
 }
 
 const waitForAccount = (page: Page) => page.getByText('Hello, Alex').waitFor();
@@ -50,17 +50,17 @@ test('a shopper stays signed in after the browser restarts, and signing out dele
   const folder = mkdtempSync(join(tmpdir(), 'phone-'));
   const start = () => newPhone(() => chromium.launchPersistentContext(folder, { hasTouch: true, executablePath }));
   const first = await start();
-  const heard: string[] = [];
-  first.context.on('request', (request) => heard.push(request.url()));
-  first.page.on('console', (message) => heard.push(message.text()));
+  const visibleTexts: string[] = [];
+  first.context.on('request', (request) => visibleTexts.push(request.url()));
+  first.page.on('console', (message) => visibleTexts.push(message.text()));
   await openSignIn(first.page, shop.address);
   await submitSignInForm(first.page, undefined, 'wrong');
   await first.page.getByRole('alert').waitFor();
   await submitSignInForm(first.page);
   await waitForAccount(first.page);
-  const [tokens] = first.given;
+  const [tokens] = first.receivedTokens;
   const secrets = [tokens?.access_token ?? '', tokens?.refresh_token ?? '', tokens?.id_token ?? ''];
-  expect(secrets.filter((secret) => secret.length < 20 || heard.join().includes(secret))).toEqual([]);
+  expect(secrets.filter((secret) => secret.length < 20 || visibleTexts.join().includes(secret))).toEqual([]);
   expect(secrets.filter((secret) => first.page.url().includes(secret))).toEqual([]);
   const texts = await first.page.evaluate(readStoredTexts);
   expect(secrets.filter((secret) => texts.includes(secret))).toEqual([]);
@@ -89,7 +89,7 @@ test('a shopper is still signed in after two days', async () => {
   const day = 24 * 60 * 60 * 1000;
   vi.useFakeTimers({ now: Date.now() + 2 * day, toFake: ['Date'] });
   try {
-    const renewal = page.waitForResponse((answer) => answer.url().endsWith('/v2.0/token'));
+    const renewal = page.waitForResponse((response) => response.url().endsWith('/v2.0/token'));
     await page.reload();
     expect((await renewal).status()).toBe(200);
     await waitForAccount(page);
@@ -129,7 +129,7 @@ test.each<[how: string, leave: (page: Page) => Promise<unknown>]>([
 
 /** Returns two tabs of a signed-in shopper: the account page, and a checkout that is ready to order. */
 async function openAccountAndCheckout() {
-  const { context, given, page } = await newPhone();
+  const { context, receivedTokens, page } = await newPhone();
   await signIn(page, shop.address);
   await waitForAccount(page);
   const checkout = await context.newPage();
@@ -143,12 +143,12 @@ async function openAccountAndCheckout() {
   await checkout.goto(`${shop.address}/checkout`);
   await fillInAddress(checkout);
   const order = checkout.getByRole('button', { name: 'Place order' });
-  return { context, given, page, checkout, order };
+  return { context, receivedTokens, page, checkout, order };
 }
 
 test('when the session ends, each tab says so, and after signing in the checkout still has everything that was filled in', async () => {
-  const { context, given, page, checkout, order } = await openAccountAndCheckout();
-  const old = given.at(-1)?.access_token;
+  const { context, receivedTokens, page, checkout, order } = await openAccountAndCheckout();
+  const old = receivedTokens.at(-1)?.access_token;
   let isOver = false;
   await context.route(/\/api\/(?!identity)/, (route) => {
     const request = route.request();
@@ -185,7 +185,7 @@ async function loseSessionInForm() {
     note: page.getByLabel('For the driver'),
     pizzas: page.getByRole('spinbutton', { name: 'Pizzas' }),
   };
-  const look = async () => {
+  const readForm = async () => {
     await form.words.waitFor();
     const price = await page.getByTestId('price').innerText();
     return [
@@ -212,7 +212,7 @@ async function loseSessionInForm() {
   await form.code.fill('4711');
   for (const choice of ['Extra cheese', 'Thick']) await page.getByText(choice).tap();
   await note('Ring twice');
-  expect(await look()).toEqual(['For Zoë', '4711', true, '10.5', true, '1', '1']);
+  expect(await readForm()).toEqual(['For Zoë', '4711', true, '10.5', true, '1', '1']);
   const refusal = { status: 400, json: { error: 'invalid_grant' } };
   await context.route('**/v2.0/token', (route) => route.fulfill(refusal));
   await context.route('**/api/pizzas', (route) => route.fulfill({ status: 401, json: {} }));
@@ -221,57 +221,62 @@ async function loseSessionInForm() {
   await context.unroute('**/v2.0/token');
   await context.route('**/api/pizzas', (route) => route.fulfill({ json: {} }));
   expect(await page.evaluate(readStoredTexts)).not.toContain('4711');
-  return { page, look, note, answer: (name: string) => page.getByRole('dialog').getByRole('button', { name }).tap() };
+  return {
+    page,
+    readForm,
+    note,
+    pressInDialog: (name: string) => page.getByRole('dialog').getByRole('button', { name }).tap(),
+  };
 }
 
 const emptyForm = ['', '', false, '9', false, '1', '1'];
 
 test('signing in again restores the form once, without its secret fields', async () => {
-  const { page, look, note, answer } = await loseSessionInForm();
-  await answer('Sign in');
-  const told = page.waitForRequest('**/api/pizzas');
+  const { page, readForm, note, pressInDialog } = await loseSessionInForm();
+  await pressInDialog('Sign in');
+  const countRequest = page.waitForRequest('**/api/pizzas');
   await submitSignInForm(page);
-  await expect.poll(look).toEqual(['For Zoë', '', true, '10.5', true, '2', '2']);
-  expect((await told).postData()).toContain('quantity=2');
+  await expect.poll(readForm).toEqual(['For Zoë', '', true, '10.5', true, '2', '2']);
+  expect((await countRequest).postData()).toContain('quantity=2');
   const sent = page.waitForRequest('**/api/pizza');
   await page.getByRole('button', { name: 'Next' }).tap();
   expect((await sent).postData()).toMatch(/price=10.5.*cheese=true.*crust=thick.*note=Ring/);
   expect(await note()).toBe('Ring twice');
   await page.goto(`${shop.address}/pizza`);
-  expect([await look(), await note()]).toEqual([emptyForm, '']);
+  expect([await readForm(), await note()]).toEqual([emptyForm, '']);
 });
 
 test('a stored form is shown neither to guests nor to another account', async () => {
-  const { page, look, answer } = await loseSessionInForm();
+  const { page, readForm, pressInDialog } = await loseSessionInForm();
   await page.goto(`${shop.address}/pizza`);
-  expect(await look()).toEqual(emptyForm);
-  await answer('Sign in');
+  expect(await readForm()).toEqual(emptyForm);
+  await pressInDialog('Sign in');
   await page.getByRole('button', { name: 'Create an account' }).tap();
   await page.getByLabel('Name').fill('Ivo Marin');
   await page.getByLabel('Email').fill('ivo@zuvo.example');
   await page.getByLabel('Password').fill('something long');
   await page.getByRole('button', { name: 'Create account' }).tap();
   await page.waitForURL(`${shop.address}/pizza`);
-  expect(await look()).toEqual(emptyForm);
+  expect(await readForm()).toEqual(emptyForm);
   expect(await page.evaluate(readStoredTexts)).not.toContain('Zoë');
 });
 
 test('signing out in one tab doesn’t hide the result of an order in another tab', async () => {
   const { context, page, checkout, order } = await openAccountAndCheckout();
-  const sent = new Promise<Route>((resolve) => void context.route('**/api/cart/order', resolve));
+  const sentOrder = new Promise<Route>((resolve) => void context.route('**/api/cart/order', resolve));
   await order.tap();
-  const answer = await sent;
+  const orderRequest = await sentOrder;
   // A tab in the background can't be tapped.
   await page.bringToFront();
   await page.getByRole('button', { name: 'Sign out' }).tap();
   await page.getByText('25 minutes').waitFor();
-  await answer.continue();
+  await orderRequest.continue();
   await checkout.getByText('This has reached us.').waitFor();
   expect(new URL(checkout.url()).pathname).toBe('/home');
 });
 
 test('ten refused requests in two tabs renew the token once, and all succeed', async () => {
-  const { context, given, page } = await newPhone();
+  const { context, receivedTokens, page } = await newPhone();
   await signIn(page, shop.address);
   await waitForAccount(page);
   const parts = [1, 2, 3, 4, 5].map((part) => ({
@@ -292,12 +297,12 @@ test('ten refused requests in two tabs renew the token once, and all succeed', a
   await context.route('**/api/shop/account**', (route) =>
     route.fulfill({ json: { render: [{ type: 'page', body: parts }] } }),
   );
-  const earlier = given.length;
-  const refused = given.at(-1)?.access_token;
-  const answers: number[] = [];
+  const earlier = receivedTokens.length;
+  const refused = receivedTokens.at(-1)?.access_token;
+  const statuses: number[] = [];
   await context.route('**/api/part/*', async (route) => {
     const isRefused = route.request().headers()['x-token'] === refused;
-    answers.push(isRefused ? 401 : 200);
+    statuses.push(isRefused ? 401 : 200);
     if (isRefused) return route.fulfill({ status: 401, json: {} });
     const { pathname } = new URL(route.request().url());
     const targetNodeId = `part-${pathname.at(-1)}`;
@@ -309,19 +314,19 @@ test('ten refused requests in two tabs renew the token once, and all succeed', a
   const press = (button: HTMLElement) => button.click();
   await Promise.all(tabs.map((tab) => tab.getByRole('button', { name: 'Account' }).evaluate(press)));
   for (const tab of tabs) await expect.poll(() => tab.getByText('A part has come').count()).toBe(5);
-  expect(answers.filter((status) => status === 200)).toHaveLength(10);
-  expect(given).toHaveLength(earlier + 1);
+  expect(statuses.filter((status) => status === 200)).toHaveLength(10);
+  expect(receivedTokens).toHaveLength(earlier + 1);
 });
 
 test('a link with another person’s authorization code signs nobody in', async () => {
-  const [stranger, victim] = [await newPhone(), await newPhone()];
+  const [attacker, victim] = [await newPhone(), await newPhone()];
   let address = '';
   // The attacker keeps the authorization code unused.
-  await stranger.context.route('**/v2.0/token', (route) => route.abort());
-  stranger.page.on('framenavigated', (frame) => {
+  await attacker.context.route('**/v2.0/token', (route) => route.abort());
+  attacker.page.on('framenavigated', (frame) => {
     if (frame.url().includes('/oauth/redirect')) address = frame.url();
   });
-  await signIn(stranger.page, shop.address);
+  await signIn(attacker.page, shop.address);
   await expect.poll(() => address).toContain('code=');
   for (const link of [address, address.replace(/state=\w+/, 'state='), address.replace(/state=\w+&?/, '')]) {
     await victim.page.goto(link);
@@ -330,7 +335,7 @@ test('a link with another person’s authorization code signs nobody in', async 
   }
   await victim.page.goto(`${shop.address}/account`);
   await waitForSignInInvitation(victim.page);
-  expect(victim.given).toEqual([]);
+  expect(victim.receivedTokens).toEqual([]);
 });
 
 test('a shopper can leave the sign-in page and start again, even in two tabs at once', async () => {
@@ -461,9 +466,11 @@ async function readStoredTexts(): Promise<string> {
   const files = await Promise.all(
     names.map(async (name) => {
       const cache = await caches.open(name);
-      const answers = await Promise.all((await cache.keys()).map((key) => cache.match(key)));
-      const isCode = (answer?: Response) => /javascript/.test(answer?.headers.get('content-type') ?? '');
-      return Promise.all(answers.map((answer) => (answer?.type === 'opaque' || isCode(answer) ? '' : answer?.text())));
+      const responses = await Promise.all((await cache.keys()).map((key) => cache.match(key)));
+      const isCode = (response?: Response) => /javascript/.test(response?.headers.get('content-type') ?? '');
+      return Promise.all(
+        responses.map((response) => (response?.type === 'opaque' || isCode(response) ? '' : response?.text())),
+      );
     }),
   );
   return JSON.stringify([{ ...localStorage }, { ...sessionStorage }, history.state, files]);

@@ -22,8 +22,8 @@ let address: string;
 beforeAll(async () => {
   const file = join(import.meta.dirname, '../gallery/smallestShop.mjs');
   shop = spawn('node', [file], { env: { ...process.env, APP: inject('app'), PORT: '0' } });
-  const [told] = await once(shop.stdout as NonNullable<ChildProcess['stdout']>, 'data');
-  address = String(told).trim();
+  const [output] = await once(shop.stdout as NonNullable<ChildProcess['stdout']>, 'data');
+  address = String(output).trim();
   browser = await openBrowser();
 });
 afterAll(async () => {
@@ -34,9 +34,9 @@ afterAll(async () => {
 test('the small shop sells pizzas for the price on the button, and no page reports an error', async () => {
   const phone = await browser.newContext();
   const page = await phone.newPage();
-  const complaints: string[] = [];
+  const warnings: string[] = [];
   page.on('console', (message) => {
-    if (['error', 'warning'].includes(message.type())) complaints.push(message.text());
+    if (['error', 'warning'].includes(message.type())) warnings.push(message.text());
   });
   await page.goto(address);
   await page.getByText('Funghi').click();
@@ -52,7 +52,7 @@ test('the small shop sells pizzas for the price on the button, and no page repor
   await order.click();
   await page.getByRole('button', { name: 'Order for $21.50' }).click();
   await page.getByText('It is empty').waitFor();
-  expect(complaints).toEqual([]);
+  expect(warnings).toEqual([]);
 });
 
 test('the manual’s product page can order twice, and opens the cart', async () => {
@@ -178,21 +178,22 @@ const createPage = (...body: object[]) => ({ render: [{ type: 'page', body }] })
 const createText = (text: string) => ({ type: 'text', parameters: { text } });
 
 test('a form with several steps keeps its content when the shopper goes back', async () => {
-  const kept: Record<string, string> = { penicillin: 'no', others: '' };
+  const savedFields: Record<string, string> = { penicillin: 'no', others: '' };
   const next = { type: 'button', parameters: { text: 'Begin', onTap: { type: 'navigation', url: '/allergies' } } };
   const page = await openRecipe('The second of three steps', {
     '/person': () => createPage(next),
     '/allergies': (_, recipe) => {
       const step = JSON.stringify(recipe)
-        .replace('"groupValue":"no"', `"groupValue":"${kept.penicillin}"`)
-        .replace('"initialValue":""', `"initialValue":"${kept.others}"`);
+        .replace('"groupValue":"no"', `"groupValue":"${savedFields.penicillin}"`)
+        .replace('"initialValue":""', `"initialValue":"${savedFields.others}"`);
       return { render: [JSON.parse(step)] };
     },
     '/prescription/keep': ({ about = '', ...fields }) => {
-      kept[about] = fields[about] ?? '';
+      savedFields[about] = fields[about] ?? '';
       return {};
     },
-    '/prescription/check': () => createPage(createText(`Penicillin: ${kept.penicillin}, others: ${kept.others}`)),
+    '/prescription/check': () =>
+      createPage(createText(`Penicillin: ${savedFields.penicillin}, others: ${savedFields.others}`)),
   });
   await page.getByText('Begin').click();
   await page.getByText('I am allergic').click();
@@ -235,12 +236,12 @@ test('an order only contains the choices in a tray that were saved', async () =>
 });
 
 test('a chat sends each message once and no empty ones, and keeps what the shopper types meanwhile', async () => {
-  const said: string[] = [];
-  const chat = (recipe: object) => ({ render: [{ ...recipe, body: said.map(createText) }] });
+  const messages: string[] = [];
+  const chat = (recipe: object) => ({ render: [{ ...recipe, body: messages.map(createText) }] });
   const page = await openRecipe('A chat', {
     '/chat': (_, recipe) => chat(recipe),
     '/chat/say': ({ message = '' }, recipe) => {
-      said.push(message);
+      messages.push(message);
       return chat(recipe);
     },
   });
@@ -263,7 +264,7 @@ test('a chat sends each message once and no empty ones, and keeps what the shopp
   await field.pressSequentially('Two');
   answer();
   await page.getByText('And buns?').waitFor();
-  expect([await field.inputValue(), said]).toEqual(['Two', ['Is there rye?', 'And buns?']]);
+  expect([await field.inputValue(), messages]).toEqual(['Two', ['Is there rye?', 'And buns?']]);
 
   await page.route('**/chat/say', (route) => route.fulfill({ status: 422, json: {} }));
   await send.click();
@@ -282,17 +283,17 @@ test('on a developer’s machine, the console warns of properties without an eff
 
 test('the console reports exactly the mistakes that the manual explains', async () => {
   const manual = await readFile(join(import.meta.dirname, '../gallery/chapters/when-something-is-wrong.md'), 'utf8');
-  const told = [...manual.matchAll(/^- `(.+?)`(?= |$)/gm)].map(([, sentence]) => sentence);
+  const explainedSentences = [...manual.matchAll(/^- `(.+?)`(?= |$)/gm)].map(([, sentence]) => sentence);
   const phone = await browser.newContext({ serviceWorkers: 'block' });
-  const said = new Set<string>();
+  const sentences = new Set<string>();
   phone.on('console', (message) => {
-    if (!ignoredMessages.test(message.text())) said.add(message.text());
+    if (!ignoredMessages.test(message.text())) sentences.add(message.text());
   });
-  const nobody = 'http://localhost:9000/api/milk';
-  await phone.route(nobody, (route) => route.abort());
+  const unreachableUrl = 'http://localhost:9000/api/milk';
+  await phone.route(unreachableUrl, (route) => route.abort());
   await phone.route('**/api/flags', (route) => route.fulfill({ status: 404 }));
   await phone.route('**/api/menu', (route) =>
-    route.fulfill({ json: firstPageWithMistakes([...Object.keys(responsesWithMistakes), nobody]) }),
+    route.fulfill({ json: firstPageWithMistakes([...Object.keys(responsesWithMistakes), unreachableUrl]) }),
   );
   await phone.route('**/api/price', (route) => route.fulfill({ json: priceResponseWithMistakes }));
   for (const [path, answer] of Object.entries(responsesWithMistakes))
@@ -307,7 +308,7 @@ test('the console reports exactly the mistakes that the manual explains', async 
   await phone.route('**/api/cart*', (route) => route.fulfill({ json: cartPageWithMistakes }));
   await third.goto(address);
   await third.getByRole('button', { name: 'Cart' }).click();
-  await expect.poll(() => [...said].toSorted(), { timeout: 100_000 }).toEqual(told.toSorted());
+  await expect.poll(() => [...sentences].toSorted(), { timeout: 100_000 }).toEqual(explainedSentences.toSorted());
 });
 
 /** Messages that the manual doesn't list: errors of the browser itself, and a second line that quotes the response. */

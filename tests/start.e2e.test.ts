@@ -28,13 +28,13 @@ test('the next start shows the stored first page until the backend responds, wit
   await addCola().click({ trial: true });
   await expect.poll(() => page.evaluate(() => localStorage.last_first_page)).toBeDefined();
 
-  let answer = () => {};
+  let respond = () => {};
   // On a busy machine the app may send this request twice, so both wait for the same promise.
-  const answered = new Promise<void>((resolve) => {
-    answer = resolve;
+  const isReleased = new Promise<void>((resolve) => {
+    respond = resolve;
   });
   await page.route('**/api/shop/home**', async (route) => {
-    await answered;
+    await isReleased;
     const text = await (await route.fetch()).text();
     await route.fulfill({ contentType: 'application/json', body: text.replaceAll('4.49', '3.99') });
   });
@@ -48,7 +48,7 @@ test('the next start shows the stored first page until the backend responds, wit
   await expect.poll(() => page.evaluate(isHidden)).toBe(true);
   await expect(addCola().click({ trial: true, timeout: 1000 })).rejects.toThrow('Timeout');
 
-  answer();
+  respond();
   await addCola().click({ trial: true });
   expect(await price.textContent()).toBe('$3.99');
   expect(await page.evaluate(isHidden)).toBe(false);
@@ -124,14 +124,16 @@ test('the first page appears in the shop’s theme, at the first and second visi
       // The placeholder for a slow page has no theme yet, so the test waits for the page itself.
       const main = document.querySelector('#app main:has([aria-label="Add Cola"])');
       if (!main) return;
-      document.documentElement.dataset.look = getComputedStyle(main).getPropertyValue('--qx-color-brand-primary-basis');
+      document.documentElement.dataset.themeColor = getComputedStyle(main).getPropertyValue(
+        '--qx-color-brand-primary-basis',
+      );
       watch.disconnect();
     }).observe(document, { childList: true, subtree: true });
   });
   for (const visit of ['first', 'second']) {
     await page.goto(shop.address);
     await expect
-      .poll(() => page.evaluate(() => document.documentElement.dataset.look), { message: visit })
+      .poll(() => page.evaluate(() => document.documentElement.dataset.themeColor), { message: visit })
       .toContain('b3261e');
     await expect.poll(() => page.evaluate(() => localStorage.last_first_page)).toBeDefined();
   }
@@ -146,14 +148,14 @@ const splashPicture = {
 };
 const logoOnDark = '/trelliq_zuvo/brands/es/brand_logo/zuvo_on_dark.svg';
 
-test.each<[what: string, theme: object, look: readonly string[]]>([
+test.each<[what: string, theme: object, expectedSplash: readonly string[]]>([
   ['a picture', { styles: { splashscreen: splashPicture } }, ['rgb(179, 38, 30)', '96px', '48px', icon]],
   [
     'dark mode',
     { mode: 'dark', tokens: { modes: { dark: { qxColorNeutral10: '#101418' } } } },
     ['rgb(16, 20, 24)', '201px', '844px', logoOnDark],
   ],
-])('from the second visit on, the splash screen follows the shop’s theme: %s', async (_, theme, look) => {
+])('from the second visit on, the splash screen follows the shop’s theme: %s', async (_, theme, expectedSplash) => {
   await addThemeToHomePage(theme);
   await page.goto(shop.address);
   await expect.poll(() => page.evaluate(() => localStorage.splash)).toBeDefined();
@@ -165,7 +167,7 @@ test.each<[what: string, theme: object, look: readonly string[]]>([
     const { width, height, backgroundImage } = getComputedStyle(splash, '::after');
     return [getComputedStyle(splash).backgroundColor, width, height, backgroundImage];
   });
-  expect(shown).toEqual([...look.slice(0, 3), `url("${shop.address}${look[3]}")`]);
+  expect(shown).toEqual([...expectedSplash.slice(0, 3), `url("${shop.address}${expectedSplash[3]}")`]);
 });
 
 test('a link to a private page opens after the sign-in', async () => {
@@ -192,31 +194,34 @@ test.each([
   ['the home page', '/', '25 minutes'],
   ['an unknown page', '/nowhere', 'Page not found'],
 ])('a visit to %s sends each start request once', async (_, path, text) => {
-  const asked: string[] = [];
+  const requests: string[] = [];
   phone.on('request', (request) => {
     const { pathname } = new URL(request.url());
-    if (/\/(flags|core|home)$/.test(pathname)) asked.push(pathname.replace(/.*\//, ''));
+    if (/\/(flags|core|home)$/.test(pathname)) requests.push(pathname.replace(/.*\//, ''));
   });
   for (const visit of ['first', 'second']) {
     await page.goto(shop.address + path);
     await page.getByText(text).waitFor();
-    await expect.poll(() => asked.toSorted(), { message: visit }).toEqual(['core', 'flags', 'home']);
-    asked.length = 0;
+    await expect.poll(() => requests.toSorted(), { message: visit }).toEqual(['core', 'flags', 'home']);
+    requests.length = 0;
     if (path === '/') await expect.poll(() => page.evaluate(() => localStorage.last_first_page)).toBeDefined();
   }
 });
 
 test('the app starts with the stored first page when the shop can’t be reached, even after a new configuration', async () => {
-  let told = 0;
+  let configurationCount = 0;
   await phone.route('**/config/core', async (route) => {
     const document = await (await route.fetch()).json();
-    document.action.save.preferences = { ...document.action.save.preferences, told: `${++told}` };
+    document.action.save.preferences = {
+      ...document.action.save.preferences,
+      configurationCount: `${++configurationCount}`,
+    };
     await route.fulfill({ json: document });
   });
   for (const visit of ['1', '2']) {
     await page.goto(shop.address);
     await addCola().click({ trial: true });
-    await expect.poll(() => page.evaluate(() => localStorage.told)).toBe(visit);
+    await expect.poll(() => page.evaluate(() => localStorage.configurationCount)).toBe(visit);
     await expect.poll(() => page.evaluate(() => localStorage.last_first_page)).toBeDefined();
   }
   await phone.route('**/api/**', (route) => route.abort());
@@ -246,10 +251,10 @@ test('the stored first page is visible while an expired token is renewed', async
   // as expired.
   await page.evaluate(() => localStorage.setItem('clock_ahead', '-86400'));
   await phone.route('**/v2.0/token', () => {});
-  const asked: string[] = [];
-  phone.on('request', (request) => asked.push(...(/shop\/home$|token$/.exec(request.url()) ?? [])));
+  const requests: string[] = [];
+  phone.on('request', (request) => requests.push(...(/shop\/home$|token$/.exec(request.url()) ?? [])));
   await page.reload();
-  await expect.poll(() => asked).toEqual(['token']);
+  await expect.poll(() => requests).toEqual(['token']);
   await page.locator('[data-remembered]').waitFor();
 });
 
@@ -316,24 +321,24 @@ test('signing in still works when the flag service no longer sends the settings 
 });
 
 test('a country’s own configuration is loaded after the default one at the first visit, and alone afterwards', async () => {
-  const elsewhere = 'https://newer.example/config/core';
+  const countryConfigurationUrl = 'https://newer.example/config/core';
   await phone.route('**/api/flags', async (route) => {
-    const config_url = { variables: { config_url: { config_url: elsewhere } } };
+    const config_url = { variables: { config_url: { config_url: countryConfigurationUrl } } };
     await route.fulfill({ json: { ...(await (await route.fetch()).json()), config_url } });
   });
-  const asked: string[] = [];
+  const requests: string[] = [];
   await phone.route('**/config/core', async (route) => {
     const url = route.request().url();
-    asked.push(url);
-    const answer = await route.fetch({ url: url === elsewhere ? asked[0] : url });
+    requests.push(url);
+    const response = await route.fetch({ url: url === countryConfigurationUrl ? requests[0] : url });
     const headers = { 'access-control-allow-origin': '*', 'access-control-allow-headers': '*' };
-    await route.fulfill({ json: await answer.json(), headers });
+    await route.fulfill({ json: await response.json(), headers });
   });
   await page.goto(shop.address);
   await waitForStoredSettings();
-  await expect.poll(() => asked).toEqual([expect.stringContaining(shop.address), elsewhere]);
+  await expect.poll(() => requests).toEqual([expect.stringContaining(shop.address), countryConfigurationUrl]);
   await page.reload();
-  await expect.poll(() => asked.slice(2)).toEqual([elsewhere]);
+  await expect.poll(() => requests.slice(2)).toEqual([countryConfigurationUrl]);
 });
 
 test('a sign-in without a response ends with an error, and the next one works', async () => {
@@ -347,7 +352,7 @@ test('a sign-in without a response ends with an error, and the next one works', 
 });
 
 test('a shopper who has signed in stays on the page when the request for the address fails', async () => {
-  const asked: string[] = [];
+  const requests: string[] = [];
   await phone.route('**/config/core', async (route) => {
     const document = await (await route.fetch()).json();
     const { save } = document.action;
@@ -356,10 +361,10 @@ test('a shopper who has signed in stays on the page when the request for the add
     save.routes.push({ ...save.routes[0], path: '/address', processedUrl });
     await route.fulfill({ json: document });
   });
-  await phone.route('**/api/address**', (route) => void asked.push(route.request().url()));
+  await phone.route('**/api/address**', (route) => void requests.push(route.request().url()));
   await signIn(page, shop.address);
   await phone.waitForEvent('requestfailed', (request) => request.url().includes('/api/address'));
   await page.getByText('Hello, Alex').waitFor();
   expect(page.url()).toBe(`${shop.address}/account`);
-  expect(asked).toHaveLength(1);
+  expect(requests).toHaveLength(1);
 });

@@ -66,21 +66,21 @@ test('a sort order that is chosen before the response to a filter applies togeth
 test('a filter that is switched on and off before the shop responds is off', async () => {
   await page.goto(`${shop.address}/category?id=drinks`);
   const offers = await phone.findTapPoint(page.getByRole('button', { name: 'Offers' }));
-  const asked: (string | null)[] = [];
+  const requests: (string | null)[] = [];
   await page.route('**/api/shop/category**', (route) => {
-    asked.push(new URL(route.request().url()).searchParams.get('offers'));
+    requests.push(new URL(route.request().url()).searchParams.get('offers'));
   });
   await phone.tap(offers, 2);
-  await expect.poll(() => asked).toEqual(['true', 'false']);
+  await expect.poll(() => requests).toEqual(['true', 'false']);
 });
 
 test('overlapping requests: each tap on plus counts, a double order is sent once, and every response is applied', async () => {
-  const asked: string[] = [];
-  let answers = Promise.resolve();
+  const requests: string[] = [];
+  let responsesReleased = Promise.resolve();
   await page.route('https://backend.test/**', async (route) => {
     const name = new URL(route.request().url()).pathname.slice(1);
-    asked.push(name);
-    await answers;
+    requests.push(name);
+    await responsesReleased;
     const partialUpdates = [{ targetNodeId: name, widget: { type: 'text', parameters: { text: `This is ${name}` } } }];
     const action = name === 'order' ? { message: 'It is on its way' } : { partialUpdates };
     await route.fulfill({ json: { action }, headers: { 'access-control-allow-origin': '*' } });
@@ -94,19 +94,19 @@ test('overlapping requests: each tap on plus counts, a double order is sent once
     await phone.findTapPoint(button('Order')),
     await phone.findTapPoint(button('Like')),
   ];
-  asked.length = 0;
-  let answer = () => {};
-  answers = new Promise((resolve) => {
-    answer = resolve;
+  requests.length = 0;
+  let releaseResponses = () => {};
+  responsesReleased = new Promise((resolve) => {
+    releaseResponses = resolve;
   });
   await phone.tap(plus, 4);
   await phone.tap(order);
   await phone.tap(like);
   await phone.tap(order);
-  answer();
+  releaseResponses();
   await page.getByText('It is on its way').waitFor();
   expect(await page.getByTestId('count').textContent()).toBe('4');
-  await expect.poll(() => asked.toSorted()).toEqual(['like', 'order', 'plus', 'plus', 'plus', 'plus']);
+  await expect.poll(() => requests.toSorted()).toEqual(['like', 'order', 'plus', 'plus', 'plus', 'plus']);
 });
 
 /** Runs in the page: presses a button and leaves the app at once. Returns the requests that are sent in that moment. */
@@ -135,14 +135,14 @@ async function pressAndLeaveApp(label: string): Promise<unknown[]> {
 function countFlashes(text: string): Promise<number> {
   let [flashes, wasCovered] = [0, false];
   return new Promise((resolve) => {
-    const look = () => {
+    const checkFrame = () => {
       const page = [...document.querySelectorAll('section')].find(({ textContent }) => textContent?.includes(text));
       if (!page) return resolve(flashes);
       const isCovered = page.querySelector('[aria-busy="true"]') !== null;
       if (wasCovered && !isCovered) flashes++;
       wasCovered = isCovered;
-      requestAnimationFrame(look);
+      requestAnimationFrame(checkFrame);
     };
-    look();
+    checkFrame();
   });
 }
