@@ -126,8 +126,8 @@ async function measureTyping(count: number): Promise<number> {
   const body = [{ type: 'form', parameters: { children } }];
   const { element, remove } = render(<StandalonePage document={{ type: 'page', body }} scope={createScope()} />);
   const input = (await waitForElement(element, `[data-testid="field ${count - 1}"] input`)) as HTMLInputElement;
-  const byHand = document.body.appendChild(element.cloneNode(true)) as HTMLElement;
-  const other = [...byHand.querySelectorAll('input')].at(-1) as HTMLInputElement;
+  const plainHtml = document.body.appendChild(element.cloneNode(true)) as HTMLElement;
+  const plainInput = [...plainHtml.querySelectorAll('input')].at(-1) as HTMLInputElement;
   const texts = Array.from({ length: 200 }, (_, index) => String(10 ** 6 + index));
   const result = await measureMedianTimeRatio(
     () =>
@@ -141,12 +141,12 @@ async function measureTyping(count: number): Promise<number> {
     () =>
       measureDurationMs(() => {
         for (const text of texts) {
-          other.value = text;
-          forceLayout(other);
+          plainInput.value = text;
+          forceLayout(plainInput);
         }
       }),
   );
-  byHand.remove();
+  plainHtml.remove();
   remove();
   return result;
 }
@@ -251,8 +251,8 @@ async function measureNodeReplacement(): Promise<number> {
   await waitForElement(element, '[data-testid="row 0"]');
   app.pages.topPage?.content.scrollTo({ scrollExtentPercentage: 0, widgetKey: undefined });
   await waitForElement(element, '[data-testid="row 299"]');
-  const byHand = document.body.appendChild(document.createElement('div'));
-  byHand.innerHTML = element.innerHTML;
+  const plainHtml = document.body.appendChild(document.createElement('div'));
+  plainHtml.innerHTML = element.innerHTML;
   const nameIn = (root: Element) => root.querySelector('[data-testid="row 150"] span') as Element;
   const json = JSON.stringify(cards[150]);
   let round = 1000;
@@ -267,11 +267,11 @@ async function measureNodeReplacement(): Promise<number> {
     },
     () =>
       measureDurationMs(() => {
-        nameIn(byHand).textContent = `Sparkling water ${round++}`;
-        forceLayout(nameIn(byHand));
+        nameIn(plainHtml).textContent = `Sparkling water ${round++}`;
+        forceLayout(nameIn(plainHtml));
       }),
   );
-  byHand.remove();
+  plainHtml.remove();
   close();
   return result;
 }

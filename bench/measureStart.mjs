@@ -83,20 +83,21 @@ async function measureVisit(phone, network, path, language, beforeClosing) {
  */
 function waitUntilUsable() {
   return new Promise((resolve) => {
-    const find = () => document.querySelector('button:is([aria-label^="Add "], [aria-label^="Agregar "])');
-    const touch = () => {
-      const button = find();
-      const { x, y, width, height } = button?.getBoundingClientRect() ?? {};
-      if (button?.contains(document.elementFromPoint(x + width / 2, y + height / 2))) resolve(performance.now());
-      else afterFrame();
+    const findAddButton = () => document.querySelector('button:is([aria-label^="Add "], [aria-label^="Agregar "])');
+    const resolveIfTappable = () => {
+      const button = findAddButton();
+      const { x = 0, y = 0, width = 0, height = 0 } = button?.getBoundingClientRect() ?? {};
+      const tappedElement = document.elementFromPoint(x + width / 2, y + height / 2);
+      if (button?.contains(tappedElement)) resolve(performance.now());
+      else checkAfterNextFrame();
     };
-    const afterFrame = () => requestAnimationFrame(() => setTimeout(touch));
-    const watcher = new MutationObserver(() => {
-      if (document.getElementById('splash') || !find()) return;
-      watcher.disconnect();
-      afterFrame();
+    const checkAfterNextFrame = () => requestAnimationFrame(() => setTimeout(resolveIfTappable));
+    const observer = new MutationObserver(() => {
+      if (document.getElementById('splash') || !findAddButton()) return;
+      observer.disconnect();
+      checkAfterNextFrame();
     });
-    watcher.observe(document, { childList: true, subtree: true });
+    observer.observe(document, { childList: true, subtree: true });
   });
 }
 

@@ -13,21 +13,7 @@ export function startBrowserLikePhone(executablePath) {
   const options = ['--headless', '--no-sandbox', '--no-first-run', `--user-data-dir=${profile}`];
   const stdio = ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'];
   const browser = spawn(executablePath, [...options, '--remote-debugging-pipe', 'about:blank'], { stdio });
-  const [, , , commands, answers] = browser.stdio;
-  const waiting = new Map();
-  let calls = 0;
-  let text = '';
-  answers.setEncoding('utf8').on('data', (part) => {
-    const messages = (text + part).split('\0');
-    text = messages.pop();
-    for (const { id, result } of messages.map(JSON.parse)) waiting.get(id)?.(result);
-  });
-  const call = (method, params, sessionId) =>
-    new Promise((resolve) => {
-      const id = ++calls;
-      waiting.set(id, resolve);
-      commands.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
-    });
+  const call = connectToDevTools(browser.stdio[3], browser.stdio[4]);
   return {
     async openPage({ width, height }) {
       const { targetId } = await call('Target.createTarget', { url: 'about:blank' });
@@ -50,4 +36,23 @@ export function startBrowserLikePhone(executablePath) {
       rmSync(profile, { recursive: true, force: true, maxRetries: 5 });
     },
   };
+}
+
+/** Returns a function that calls a method of the browser's developer tools and waits for the result. */
+function connectToDevTools(commands, responses) {
+  const callbacks = new Map();
+  let callCount = 0;
+  let incompleteMessage = '';
+  responses.setEncoding('utf8').on('data', (data) => {
+    // Messages end with a zero byte, and one message can arrive in several parts.
+    const messages = (incompleteMessage + data).split('\0');
+    incompleteMessage = messages.pop();
+    for (const { id, result } of messages.map(JSON.parse)) callbacks.get(id)?.(result);
+  });
+  return (method, params, sessionId) =>
+    new Promise((resolve) => {
+      const id = ++callCount;
+      callbacks.set(id, resolve);
+      commands.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
+    });
 }

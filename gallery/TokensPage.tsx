@@ -9,7 +9,7 @@ import css from './Properties.module.css';
 
 /** Lists the design tokens: names that documents use for colors, sizes and spaces. */
 export function TokensPage(): ReactNode {
-  const users = usersOfTokens();
+  const stylesByToken = findStylesByToken();
   return (
     <>
       <title>tokens – Components</title>
@@ -30,7 +30,7 @@ export function TokensPage(): ReactNode {
                 <div>
                   <code>{token}</code>
                   <code>{tokenToCamelCase(token)}</code>
-                  {family === 'color' && <p>{users.get(token)?.join(', ')}</p>}
+                  {family === 'color' && <p>{stylesByToken.get(token)?.join(', ')}</p>}
                 </div>
                 <span>{typeof value === 'object' ? '' : String(value)}</span>
               </li>
@@ -56,14 +56,14 @@ export function TokensPage(): ReactNode {
 }
 
 /** Returns the styles that use each color token by default, such as "button.backgroundPrimary". */
-function usersOfTokens(): ReadonlyMap<string, readonly string[]> {
-  const users = new Map<string, string[]>();
+function findStylesByToken(): ReadonlyMap<string, readonly string[]> {
+  const styles = new Map<string, string[]>();
   for (const [component, field] of Object.entries(ThemeStyles.fields)) {
-    const style = field.codec.read({}) as object;
-    for (const name of Object.keys(recordTypeOf(style)?.fields ?? {})) {
-      const token = Reflect.get(style, name) as Token;
-      users.set(token, [...(users.get(token) ?? []), `${component}.${name}`]);
+    const defaultStyle = field.codec.read({}) as object;
+    for (const name of Object.keys(recordTypeOf(defaultStyle)?.fields ?? {})) {
+      const token = Reflect.get(defaultStyle, name) as Token;
+      styles.set(token, [...(styles.get(token) ?? []), `${component}.${name}`]);
     }
   }
-  return users;
+  return styles;
 }

@@ -66,7 +66,10 @@ async function createTopic(name: string): Promise<Topic | undefined> {
   const action = await findActionDescription(name);
   if (action) return { ...action, tables: describeRecordTables(action.parameterRecord), action };
   const [, family] = /^family:(.+)/.exec(name) ?? [];
-  if (family) return loadFamily(family);
+  return family ? loadFamily(family) : loadComponentTopic(name);
+}
+
+async function loadComponentTopic(name: string): Promise<Topic | undefined> {
   const description = await components.find((component) => component.name === name)?.load();
   await registry.load(name);
   // Loads the components of all examples first, so that the page has its final height from the start.

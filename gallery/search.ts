@@ -23,14 +23,14 @@ let lines: readonly Line[] | undefined;
  */
 export function findPassages(searchText: string): readonly Passage[] {
   const words = searchText.trim().toLowerCase().split(/\s+/);
-  const [first = '', ...others] = words.toSorted((one, other) => other.length - one.length);
-  if (first.length < 3) return [];
+  const [longestWord = '', ...otherWords] = words.toSorted((one, other) => other.length - one.length);
+  if (longestWord.length < 3) return [];
   lines ??= chapterNames.flatMap(searchableLinesOf);
   return lines.flatMap(({ chapter, id, text }) => {
-    const lower = text.toLowerCase();
-    const start = lower.indexOf(first);
-    if (start < 0 || !others.every((word) => lower.includes(word))) return [];
-    const end = start + first.length;
+    const lowerCaseText = text.toLowerCase();
+    const start = lowerCaseText.indexOf(longestWord);
+    if (start < 0 || !otherWords.every((word) => lowerCaseText.includes(word))) return [];
+    const end = start + longestWord.length;
     // Shortens the text before the match, so that the match is visible in the result.
     const before = text.slice(0, start).replace(/^.*\s(?=.{24})/s, '… ');
     return { chapter, address: `/gallery/${chapter}#${id}`, text: [before, text.slice(start, end), text.slice(end)] };
