@@ -33,7 +33,7 @@ function openPage(more: Partial<Input<string>['options']> = {}) {
     /** Sends the edit to the backend, which accepts or refuses it. */
     send(edit: Edit | undefined, isRefused = false) {
       const roundTrip = timeline.startRoundTrip(true, [], edit);
-      roundTrip.markAnswered(isRefused);
+      roundTrip.noteResult(isRefused ? 'refused' : 'accepted');
       timeline.noteAnswer(roundTrip);
       if (isRefused) edit?.rollBack();
     },
@@ -123,7 +123,7 @@ test.each([
     const { createControl, timeline } = openPage({ isNameless });
     const { input, update } = createControl('Monday');
     input.set('Tuesday');
-    timeline.startRoundTrip(true, input.edit ? [input.edit] : []).markAnswered(false);
+    timeline.startRoundTrip(true, input.edit ? [input.edit] : []).noteResult('accepted');
     update('Monday');
     expect(input.current()).toBe(day);
   },
@@ -133,7 +133,7 @@ test('a value stays when the next document contains the earlier value that an or
   const { createControl, timeline } = openPage();
   const { input, update } = createControl('Monday');
   input.set('Tuesday');
-  timeline.startRoundTrip(true, input.edit ? [input.edit] : []).markAnswered(false);
+  timeline.startRoundTrip(true, input.edit ? [input.edit] : []).noteResult('accepted');
   input.set('Friday');
   update('Tuesday');
   expect(input.current()).toBe('Friday');

@@ -154,7 +154,7 @@ test('a number that is too small during typing is only shown in the field', () =
 });
 
 function completeRoundTrip(timeline: Timeline, roundTrip: RoundTrip, isRefused = false): void {
-  roundTrip.markAnswered(isRefused);
+  roundTrip.noteResult(isRefused ? 'refused' : 'accepted');
   timeline.noteAnswer(roundTrip);
 }
 
@@ -208,7 +208,7 @@ test('an amount is rolled back after a refusal, even if the state of the page ha
   const { picker: cola } = mountPicker({ amount: 4 });
   cola.setToNearestPossible(9);
   const { edits, onRefused } = cola.amount.shareAndCreateCallbacks();
-  for (const edit of edits ?? []) edit.markSent(new RoundTrip(true), true);
+  for (const edit of edits ?? []) edit.markSentInOwnCall(new RoundTrip(true));
   cola.update({ ...defaultOptions, parameters: defaultOptions.parameters, amount: 9, confirmed: 9 });
   onRefused?.();
   expect(cola.view().amount).toBe(4);
@@ -280,7 +280,9 @@ const createGroup = (limits: JsonMap) => ({
 });
 const pointLimit = { enablePoints: true, maxPoints: 10 };
 
-/** Each list contains cola and beer. The amount of beer is createProperties, and the steps change the amount of cola. */
+/**
+ * Each list contains cola and beer. The amount of beer is createProperties, and the steps change the amount of cola.
+ */
 test.each<
   [what: string, data: JsonMap, cola: JsonMap, beer: number, steps: readonly Step[], amount: number, canPlus: boolean]
 >([

@@ -141,8 +141,8 @@ test('the parameters of a button are sent with later requests until the backend 
     await run(wrap, { edit });
     await run({ type: 'post', url: '/order' });
     const roundTrip = new RoundTrip(true);
-    edit.markSent(roundTrip, true);
-    roundTrip.markAnswered(true);
+    edit.markSentInOwnCall(roundTrip);
+    roundTrip.noteResult('refused');
     await run({ type: 'post', url: '/order' });
   }
   const orders = sent.filter(({ url }) => url === '/order');

@@ -37,7 +37,11 @@ function backend() {
           before();
           if (answer) applied.push(`${call.parameters.id}${answer.outcome === 'done' ? '' : ' failed'}`);
         },
-        retry: (lost: QueueEntry) => void queue.sendWhenReady(queue.add(lost.call, page, lost)),
+        retry(lost: QueueEntry) {
+          const entry = queue.insertBefore(lost, lost.call, page);
+          queue.replaceLostEntry(lost, entry);
+          void queue.sendWhenReady(entry);
+        },
         reloadOrRefetchIfStale: refetch,
         reloadOrFindObstacleToOrder: () => undefined,
       };

@@ -45,13 +45,14 @@ export class CallQueue {
    */
   private readonly unnoticedFailures = new Set<QueueEntry>();
   private isAppInBackground = false;
-  /** Whether `sendReadyEntries` is running. If it is called again meanwhile, it only checks all calls once more. */
+  /** Whether `sendReadyEntries` is running. */
   private isSendingReady = false;
+  /** Whether `sendReadyEntries` was called again while it was running. */
   private mustCheckAgain = false;
   /** Whether a change is being sent by `runWithoutSendingOthers`. */
   private sendsNothingElse = false;
-  /** Whether lost or waiting changes have been sent in the current microtask. */
-  private hasJustSent = false;
+  /** Whether `sendLostAndPostponedChanges` has sent anything in the current microtask. */
+  private hasJustSentChanges = false;
   /** Makes the calls of the app itself. These aren't repeated when they get lost. */
   private readonly callerWithoutPage: Caller = { handleAnswer: async () => {}, retry() {} };
   /** How many changes the shopper has made. Pages compare this number to find out whether they miss any. */
@@ -103,26 +104,31 @@ export class CallQueue {
   }
 
   /**
-   * Sends lost changes again, and changes that are waiting for a pause. The lost change of `nextControl` is left out,
-   * because a newer value follows. Returns true if something was sent just now, so that components haven't rendered the
-   * effects yet.
+   * Sends lost changes again, and debounced changes without waiting for their pause. Skips the lost change of
+   * `nextControl`, whose newer value is about to be sent.
    */
-  sendLostAndPostponedChanges(nextControl?: Control): boolean {
-    if (this.sendsNothingElse) return false;
-    const lostEntries = this.entries.filter(({ needsRetry, call: { control } }) => {
-      const isReplacedNext = control !== undefined && control === nextControl;
-      return needsRetry && !isReplacedNext;
-    });
+  sendLostAndPostponedChanges(nextControl?: Control): void {
+    if (this.sendsNothingElse) return;
+    const lostEntries = this.entries.filter(
+      ({ needsRetry, call }) => needsRetry && (call.control === undefined || call.control !== nextControl),
+    );
     const unsentChanges = [...this.unsentChanges];
-    if (lostEntries.length + unsentChanges.length > 0) {
-      this.hasJustSent = true;
-      queueMicrotask(() => {
-        this.hasJustSent = false;
-      });
-    }
+    if (lostEntries.length + unsentChanges.length > 0) this.noteChangesSent();
     for (const entry of lostEntries) this.retryOrCancel(entry);
     for (const change of unsentChanges) change.send();
-    return this.hasJustSent;
+  }
+
+  private noteChangesSent(): void {
+    this.hasJustSentChanges = true;
+    queueMicrotask(() => {
+      this.hasJustSentChanges = false;
+    });
+  }
+
+  /** Whether an action has to wait until components have rendered the effects of changes that were sent just now. */
+  get hasUnrenderedChanges(): boolean {
+    // The action that sends a change doesn't wait for the other changes.
+    return this.hasJustSentChanges && !this.sendsNothingElse;
   }
 
   /** Runs a function that sends a change. Other changes that are lost or waiting aren't sent along. */
@@ -133,31 +139,46 @@ export class CallQueue {
     this.sendsNothingElse = sentNothingElse;
   }
 
-  /** Adds a call at the end of the queue, or ahead of `insertBefore`. It stays there until its response is drawn. */
-  add(call: ActionCall, caller: Caller = this.callerWithoutPage, insertBefore?: QueueEntry): QueueEntry {
+  /** Adds a call at the end of the queue. It stays there until its response is drawn. */
+  add(call: ActionCall, caller: Caller = this.callerWithoutPage): QueueEntry {
     const entry = new QueueEntry(call, this.createSessionCheck(), caller);
-    if (!insertBefore) this.replaceEntriesOlderThan(entry);
-    // An amount may have got lost since the tap, while the order was waiting for its page to load.
-    if (call.role === 'order') for (const other of this.entries) if (other.needsRetry) this.retryOrCancel(other);
-    const index = insertBefore ? this.entries.indexOf(insertBefore) : this.entries.length;
-    this.entries = this.entries.toSpliced(index, 0, entry);
-    if (entry.isUserChange && !insertBefore) this.userChangeCount++;
+    this.updateEarlierEntries(entry);
+    this.entries = [...this.entries, entry];
+    if (entry.isUserChange) this.userChangeCount++;
     this.holdBackAfterUnnoticedFailure(entry);
-    if (insertBefore?.needsRetry) {
-      entry.isRetry = true;
-      insertBefore.successor = entry;
-      this.remove(insertBefore);
-    }
     return entry;
   }
 
-  /** Keeps an order back if a change has failed so recently that the shopper can't have noticed. */
+  /** Adds a call directly before `next`. Example: a reload of the page before an order that is waiting in the queue. */
+  insertBefore(next: QueueEntry, call: ActionCall, caller: Caller): QueueEntry {
+    const entry = new QueueEntry(call, this.createSessionCheck(), caller);
+    this.entries = this.entries.toSpliced(this.entries.indexOf(next), 0, entry);
+    return entry;
+  }
+
+  /** Removes a lost call, because `retry` in the same place of the queue sends it again. */
+  replaceLostEntry(lost: QueueEntry, retry: QueueEntry): void {
+    retry.isRetry = true;
+    lost.successor = retry;
+    this.remove(lost);
+  }
+
+  /** Cancels, marks or repeats calls in the queue because of a new call, which isn't in the queue yet. */
+  private updateEarlierEntries(entry: QueueEntry): void {
+    const { role } = entry.call;
+    if (roles[role].isSearch) for (const other of this.entries) markNewerSearch(other, entry);
+    if (role === 'sessionChange') this.allowChangesOfSameTap(entry.call);
+    this.cancelOlderValues(entry);
+    // While the order waited for its page to load, the request for an amount may have been lost.
+    if (role === 'order') for (const other of this.entries) if (other.needsRetry) this.retryOrCancel(other);
+  }
+
+  /** Holds back an order if a change has failed so recently that the shopper can't have noticed. */
   private holdBackAfterUnnoticedFailure(entry: QueueEntry): void {
     for (const failed of this.unnoticedFailures) {
       // The shopper has chosen something else instead of the refused value.
       if (areSettingsOfSameControl(failed.call, entry.call)) this.unnoticedFailures.delete(failed);
-      else if (failed.answer && isOrderBlockedBy(failed, entry))
-        entry.permanentObstacle ??= createObstacleAfterFailure(failed, failed.answer);
+      else holdBackIfBlocked(entry, failed);
     }
   }
 
@@ -201,22 +222,25 @@ export class CallQueue {
     return this.entries.slice(0, this.entries.indexOf(entry));
   }
 
-  /** Cancels earlier calls that a new call makes unnecessary. */
-  private replaceEntriesOlderThan(entry: QueueEntry): void {
+  /** Cancels unsent and lost calls with an older value of the same control. */
+  private cancelOlderValues(entry: QueueEntry): void {
     const { call } = entry;
-    if (roles[call.role].isSearch) for (const other of this.entries) markNewerSearch(other, entry);
-    if (call.role === 'sessionChange') this.allowChangesOfSameTap(call);
-    for (const other of this.entries.toReversed()) {
-      // The order includes everything that was set before it, so these values still have to be sent.
-      if (other.call.role === 'order' && other.isUnsent) return;
-      if (!areSettingsOfSameControl(other.call, call)) continue;
+    // An unsent order includes everything that was set before it, so these values still have to be sent.
+    const latestOrder = this.entries.findLastIndex((other) => other.call.role === 'order' && other.isUnsent);
+    const olderValues = this.entries
+      .slice(latestOrder + 1)
+      .filter((other) => areSettingsOfSameControl(other.call, call));
+    for (const other of olderValues.toReversed()) {
       // The same control may send different changes to different URLs: "with onions" must still be sent when "without
       // cheese" follows.
-      if (other.needsRetry || (other.isUnsent && haveSameUrl(other.call, call))) this.cancel(other, entry);
+      const isUnsentValue = other.isUnsent && haveSameUrl(other.call, call);
+      if (isUnsentValue || other.needsRetry) this.cancel(other, entry);
     }
   }
 
-  /** The tap that leads to another shop may also send a change. That change is still sent after the shop has changed. */
+  /**
+   * The tap that leads to another shop may also send a change. That change is still sent after the shop has changed.
+   */
   private allowChangesOfSameTap({ edit }: ActionCall): void {
     if (!edit) return;
     for (const other of this.entries) if (other.call.edit === edit) other.isSameSession = () => true;
@@ -243,14 +267,19 @@ export class CallQueue {
 
   /** Sends all calls that no longer have to wait. */
   private sendReadyEntries(): void {
+    // Sending a call can lead to another call of this function. That one only asks the loop below to check all calls
+    // again. If it sent calls itself, they could overtake the call that is just being sent.
     this.mustCheckAgain = true;
     if (this.isSendingReady) return;
     this.isSendingReady = true;
-    while (this.mustCheckAgain) {
-      this.mustCheckAgain = false;
-      for (const entry of this.entries) if (entry.state === 'waiting') this.sendOrDropIfReady(entry);
+    try {
+      while (this.mustCheckAgain) {
+        this.mustCheckAgain = false;
+        for (const entry of this.entries) if (entry.state === 'waiting') this.sendOrDropIfReady(entry);
+      }
+    } finally {
+      this.isSendingReady = false;
     }
-    this.isSendingReady = false;
   }
 
   private sendOrDropIfReady(entry: QueueEntry): void {
@@ -326,7 +355,8 @@ export class CallQueue {
     // newer.
     for (const [index, entry] of entries.entries()) {
       this.runOrReport(() => entry.receive(results[index] ?? failedResult));
-      this.retryOrHoldBackOrders(entry);
+      if (entry.needsRetry) this.handleLostChange(entry);
+      else if (entry.blocksOrdersWhenFailed && entry.answer?.outcome !== 'done') this.handleFailedChange(entry);
     }
     // Failed changes are rolled back in reverse order, the latest first.
     for (const entry of entries.toReversed()) void this.applyAnswerAndRemove(entry);
@@ -368,31 +398,49 @@ export class CallQueue {
   }
 
   /**
-   * Keeps orders back after a change before them has failed. Example: the shopper chooses Tuesday and presses "Order".
-   * If the backend refuses Tuesday, the order isn't sent: it would come on Monday. A change that only got lost is sent
-   * again first.
+   * Sends a lost change again if calls after it depend on the change. Otherwise the next action of the shopper sends
+   * it.
    */
-  private retryOrHoldBackOrders(answered: QueueEntry): void {
-    const { call, answer, needsRetry, isRetry, caller } = answered;
-    const hasFailed = answered.blocksOrdersWhenFailed && answer?.outcome !== 'done';
-    if (!answer || !(needsRetry || hasFailed)) return;
-    const laterEntries = this.entries.slice(this.entries.indexOf(answered) + 1);
-    // If the shopper has chosen something else since, that choice decides about the orders after it.
-    const newerSetting = laterEntries.find((other) => areSettingsOfSameControl(call, other.call));
-    const waitingEntries = laterEntries
-      .slice(0, newerSetting && laterEntries.indexOf(newerSetting))
-      .filter((other) => other.isUnsent && !haveDifferentQueues(call, other.call));
-    const orders = waitingEntries.filter((other) => isOrderBlockedBy(answered, other));
-    // A control in a tray may set the same value as one on the page.
-    const isSetAgain = waitingEntries.some((other) => haveSameUrl(call, other.call));
-    if (needsRetry && !isRetry && (orders.length > 0 || isSetAgain)) {
-      caller.retry(answered);
+  private handleLostChange(lost: QueueEntry): void {
+    const dependentEntries = this.findEntriesDependingOn(lost);
+    // Another control, such as one in a tray, may set the same value. The lost value must not arrive after that one.
+    const isNeededNow = dependentEntries.some(
+      (other) => isOrderBlockedBy(lost, other) || haveSameUrl(lost.call, other.call),
+    );
+    if (isNeededNow && !lost.isRetry) {
+      lost.caller.retry(lost);
       return;
     }
     // An old value is never sent after a newer one.
-    if (needsRetry && newerSetting) answered.cancel(newerSetting);
-    for (const order of orders) order.permanentObstacle ??= createObstacleAfterFailure(answered, answer);
-    if (!newerSetting && !answered.needsRetry) this.noteUnnoticedFailure(answered);
+    const newerSetting = this.findNewerSetting(lost);
+    if (newerSetting) lost.cancel(newerSetting);
+    for (const other of dependentEntries) holdBackIfBlocked(other, lost);
+  }
+
+  /**
+   * Holds back orders after an earlier change has failed. Example: the delivery day is Monday, and the shopper chooses
+   * Tuesday and presses "Order". If the backend refuses Tuesday, the order isn't sent, because it would be delivered on
+   * Monday.
+   */
+  private handleFailedChange(failed: QueueEntry): void {
+    for (const other of this.findEntriesDependingOn(failed)) holdBackIfBlocked(other, failed);
+    if (!this.findNewerSetting(failed)) this.noteUnnoticedFailure(failed);
+  }
+
+  /** Returns the unsent calls after a change, up to the next change of the same control. */
+  private findEntriesDependingOn(change: QueueEntry): readonly QueueEntry[] {
+    const newerSetting = this.findNewerSetting(change);
+    const start = this.entries.indexOf(change) + 1;
+    const end = newerSetting && this.entries.indexOf(newerSetting);
+    return this.entries
+      .slice(start, end)
+      .filter((other) => other.isUnsent && !haveDifferentQueues(change.call, other.call));
+  }
+
+  /** Returns the next change of the same control. Orders after the newer change depend on that one only. */
+  private findNewerSetting(change: QueueEntry): QueueEntry | undefined {
+    const laterEntries = this.entries.slice(this.entries.indexOf(change) + 1);
+    return laterEntries.find((other) => areSettingsOfSameControl(change.call, other.call));
   }
 
   private noteUnnoticedFailure(failed: QueueEntry): void {
@@ -411,18 +459,34 @@ export class CallQueue {
   }
 }
 
-/** Marks an earlier search as outdated because the shopper has started another one on the same page. */
-function markNewerSearch(earlier: QueueEntry, { call, caller }: QueueEntry): void {
-  const { role, edit, control, queue } = earlier.call;
-  const areSearchesOfPage =
-    roles[role].isSearch && queue === undefined && call.queue === undefined && earlier.caller === caller;
-  if (!areSearchesOfPage || earlier.isAnswered || areSeparateSearches(earlier.call, call)) return;
-  // A search that the page repeats by itself can be for an older edit than the earlier search in the queue.
-  const isForOlderEdit = call.edit !== undefined && edit !== undefined && call.edit.createdAt < edit.createdAt;
-  if (isForOlderEdit) return;
-  if (control === call.control) earlier.isReplaced = true;
-  earlier.hasNewerSearch = !earlier.isReplaced;
-  if (earlier.isReplaced) earlier.stopWaitingForAnswer();
+/** Marks an earlier call as outdated if it is a search that the new search replaces. */
+function markNewerSearch(earlier: QueueEntry, newer: QueueEntry): void {
+  const isSamePage = earlier.caller === newer.caller;
+  if (!isSamePage || earlier.isAnswered || !isSearchReplacedBy(earlier.call, newer.call)) return;
+  // Another control may have searched for another part of the page, so the nodes in the earlier response are still
+  // used.
+  if (earlier.call.control !== newer.call.control) {
+    earlier.hasNewerSearch = true;
+    return;
+  }
+  earlier.isReplaced = true;
+  earlier.stopWaitingForAnswer();
+}
+
+/** Whether the earlier call is a search, and `newer` a search that the shopper has started later. */
+function isSearchReplacedBy(earlier: ActionCall, newer: ActionCall): boolean {
+  // Searches in a named queue are all sent.
+  const hasNamedQueue = earlier.queue !== undefined || newer.queue !== undefined;
+  if (!roles[earlier.role].isSearch || hasNamedQueue || areSeparateSearches(earlier, newer)) return false;
+  // When the page repeats a search by itself, the repeated search may belong to an older edit than the search that is
+  // already in the queue.
+  const isForOlderEdit = earlier.edit && newer.edit && newer.edit.createdAt < earlier.edit.createdAt;
+  return !isForOlderEdit;
+}
+
+/** Makes sure that an entry is never sent if it is an order that the failed change blocks. */
+function holdBackIfBlocked(entry: QueueEntry, failed: QueueEntry): void {
+  if (isOrderBlockedBy(failed, entry)) entry.permanentObstacle ??= createObstacleAfterFailure(failed);
 }
 
 /** Whether the second call is an order that must not be sent after the first call has failed. */
@@ -440,7 +504,7 @@ function haveSameUrl({ type, url }: ActionCall, other: ActionCall): boolean {
  * Creates the reason why an order isn't sent. It contains the message of the failed change, which the shopper then
  * reads.
  */
-function createObstacleAfterFailure({ call }: QueueEntry, answer: ActionResult): Obstacle {
+function createObstacleAfterFailure({ call, answer = failedResult }: QueueEntry): Obstacle {
   const { message, overlayMessage } = answer;
   const result = { ...emptyResult, outcome: outcomeOfDroppedOrder(answer), message, overlayMessage };
   return { rule: 'failedChange', other: call, result };

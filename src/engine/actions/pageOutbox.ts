@@ -38,8 +38,8 @@ export class PageOutbox {
     this.returnListeners.notify();
   }
 
-  /** Sends lost and waiting changes of all pages. Returns true if components haven't rendered the effects yet. */
-  readonly sendLostAndPostponedChanges = (nextControl?: Control): boolean =>
+  /** Sends the lost and waiting changes of all pages, except the lost change of `nextControl`. */
+  readonly sendLostAndPostponedChanges = (nextControl?: Control): void =>
     this.queue.sendLostAndPostponedChanges(nextControl);
 }
 

@@ -159,19 +159,27 @@ export class QueueEntry {
     onWaitEnd();
   }
 
+  /** Stores the response, and tells the component that made the call whether its change was accepted. */
   receive(answer: ActionResult): void {
-    const isDone = answer.outcome === 'done';
+    const result = toRoundTripResult(answer);
+    const mustSendAgain = result === 'accepted' ? this.mayHaveOvertakenEarlierCall : isLostChange(this.call, answer);
     this.answer = answer;
-    this.roundTrip.markAnswered(!isDone, isRefused(answer));
-    this.needsRetry =
-      this.canRetry && (isLostChange(this.call, answer) || (isDone && this.mayHaveOvertakenEarlierCall));
+    this.needsRetry = this.canRetry && mustSendAgain;
+    this.end(result);
+    // If the session has ended, the edits are kept, so that the shopper finds the values again after signing in.
+    if (this.needsRetry || endsSession(answer)) this.markEditsPostponed(true);
+    else if (result === 'accepted') this.call.callbacks?.onAccepted?.();
+    else this.call.callbacks?.onRefused?.();
+  }
+
+  private end(result: NonNullable<RoundTrip['result']>): void {
+    this.roundTrip.noteResult(result);
     this.state = 'answered';
     this.stopWaitingForAnswer();
-    // Shoppers whose session has ended find their values again after they have signed in.
-    const isPostponed = this.needsRetry || endsSession(answer);
-    if (isPostponed) for (const edit of this.edits) edit.isPostponed = true;
-    else if (isDone) this.call.callbacks?.onAccepted?.();
-    else this.call.callbacks?.onRefused?.();
+  }
+
+  private markEditsPostponed(isPostponed: boolean): void {
+    for (const edit of this.edits) edit.isPostponed = isPostponed;
   }
 
   /** Whether the call sets a value, such as an amount, so that sending it twice does no harm. */
@@ -189,23 +197,29 @@ export class QueueEntry {
     );
   }
 
-  /** Ends the call without a response. `successor` is the call that sends a newer value instead. */
+  /**
+   * Ends a call that isn't sent, or not sent again. `successor` is the call that sends a newer value instead. Without a
+   * successor, the control returns to its earlier value.
+   */
   cancel(successor?: QueueEntry): void {
     this.isReplaced = true;
     this.needsRetry = false;
     this.successor = successor;
-    for (const edit of this.edits) edit.isPostponed = false;
-    // The value counts as failed, so that no rollback restores it: the backend never had it.
-    this.roundTrip.markAnswered(true);
+    this.markEditsPostponed(false);
+    // The backend never had the value. It counts as refused, so that no rollback restores it.
+    this.end('refused');
     if (!successor) for (const edit of this.edits) edit.rollBack();
-    this.state = 'answered';
-    this.stopWaitingForAnswer();
   }
 }
 
+function toRoundTripResult(answer: ActionResult): NonNullable<RoundTrip['result']> {
+  if (answer.outcome === 'done') return 'accepted';
+  return isRefused(answer) ? 'refused' : 'lost';
+}
+
 function isLostChange({ role }: ActionCall, answer: ActionResult): boolean {
-  // If a choice may have reached the backend, the page reloads and shows whether it has. Amounts and texts are sent again
-  // in any case.
+  // If a choice may have reached the backend, the page reloads and shows whether it has. Amounts and texts are sent
+  // again in any case.
   if (role === 'choice' && mayHaveSucceeded(answer)) return false;
   return isUnansweredOrUnreadable(answer);
 }

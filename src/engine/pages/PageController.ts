@@ -329,7 +329,8 @@ export class PageController implements Caller {
     // If changes were sent just now, they may have set states of the page, and components must notice that before the
     // action runs. Example: "+" has set an amount to 1, and "None" sets it back to 0. If the state went from 0 to 0,
     // the control would go on showing 1.
-    const notification = this.outbox.sendLostAndPostponedChanges(event.control) ? Promise.resolve() : undefined;
+    this.outbox.sendLostAndPostponedChanges(event.control);
+    const notification = this.options.queue.hasUnrenderedChanges ? Promise.resolve() : undefined;
     // Observers run in the next frame. An action may send what they calculate: "Order" right after "+" must contain the
     // new total. So they run now. An amount itself doesn't wait for them, or the order would overtake it.
     const calculation = event.callbacks ? undefined : this.observerRuns.runAllNow();
@@ -407,13 +408,13 @@ export class PageController implements Caller {
     return createActionCall({ type: 'navigation', url }, {}, this.scope.states, origin);
   }
 
-  /** Adds a request to the queue, at the end or directly before `insertBefore`. */
-  private enqueue(requestedCall: ActionCall, insertBefore?: QueueEntry): QueueEntry {
+  /** Adds a request to the queue, at the end or directly before `next`. */
+  private enqueue(requestedCall: ActionCall, next?: QueueEntry): QueueEntry {
     const { id, path, measure, queue } = this.options;
     const call = { ...requestedCall, page: id, from: path, roundTrip: this.startRoundTrip(requestedCall) };
     const stopTimers = measure(call);
-    const entry = queue.add(call, this, insertBefore);
-    this.loads.noteRequest(entry, insertBefore !== undefined);
+    const entry = next ? queue.insertBefore(next, call, this) : queue.add(call, this);
+    this.loads.noteRequest(entry, next !== undefined);
     if (call.role === 'order' && !this.isUpToDate)
       this.staleOrderGuards.set(entry, new StaleOrderGuard(this, call.control?.document, call.edit));
     const placeholderTimer = setTimeout(() => this.placeholder.showUnlessAnswered(entry), placeholderDelayMs);
@@ -428,7 +429,7 @@ export class PageController implements Caller {
   private startRoundTrip({ role, edit, editsBefore, callbacks }: ActionCall): RoundTrip {
     const { loadsPage = false, isSearch, changeBy } = roles[role];
     const roundTrip = this.timeline.startRoundTrip(changeBy !== undefined, editsBefore, edit);
-    for (const changed of callbacks?.edits ?? []) changed.markSent(roundTrip, true);
+    for (const changed of callbacks?.edits ?? []) changed.markSentInOwnCall(roundTrip);
     roundTrip.isPageLoad = loadsPage;
     if (isSearch) {
       roundTrip.searchedAt = edit?.createdAt ?? roundTrip.createdAt;
@@ -445,7 +446,10 @@ export class PageController implements Caller {
   }
 
   retry(lost: QueueEntry): void {
-    void this.options.queue.sendWhenReady(this.enqueue({ ...lost.call.repeat(), skeleton: '' }, lost));
+    const { queue } = this.options;
+    const entry = this.enqueue({ ...lost.call.repeat(), skeleton: '' }, lost);
+    queue.replaceLostEntry(lost, entry);
+    void queue.sendWhenReady(entry);
   }
 
   reloadOrRefetchIfStale(entry: QueueEntry): void {

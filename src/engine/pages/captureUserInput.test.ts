@@ -26,7 +26,7 @@ const show = ({ memory }: NodeScope, kind: string, value: object) =>
 
 test.each<[what: string, happens: (page: Pizza) => void, kept: string]>([
   ['set by buttons', () => {}, 'size price code'],
-  ['already sent to the backend', ({ press }) => press.markSent(new RoundTrip(true, press), true), 'code'],
+  ['already sent to the backend', ({ press }) => press.markSentInOwnCall(new RoundTrip(true, press)), 'code'],
   [
     'possibly calculated from an amount',
     (page) => show(page, 'pickers', { pickers: [{ amount: { unconfirmed: 2 } }] }),

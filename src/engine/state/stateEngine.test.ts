@@ -62,7 +62,7 @@ describe('assignments', () => {
     const { engine, state } = page({ fault: '' });
     const older = new RoundTrip(true);
     expect(engine.applyBinding(binding('fault', 'set', ''), new Map())).toBe(false);
-    older.markAnswered(false);
+    older.noteResult('accepted');
     engine.applyBinding(binding('fault', 'set', 'No such street'), new Map(), older);
     expect(state.get('fault')).toBe('');
   });

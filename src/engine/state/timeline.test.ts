@@ -15,7 +15,7 @@ function changeCount(sent: 'alone' | 'with an order' | 'not at all') {
   const includedEdits = sent === 'with an order' ? [edit] : [];
   const change = timeline.startRoundTrip(true, includedEdits, sent === 'alone' ? edit : undefined);
   const during = timeline.startRoundTrip(false, []);
-  change.markAnswered(false);
+  change.noteResult('accepted');
   timeline.noteAnswer(change);
   const sources = { before, change, during, after: timeline.startRoundTrip(false, []), 'later edit': new Edit() };
   return {
@@ -58,7 +58,7 @@ test.each<
 /** Creates an edit of a control, which an order has sent along. */
 function createSentEdit(isReplaced: boolean): Edit {
   const edit = Object.assign(new Edit(), { isInputValue: true, isReplaced });
-  new Timeline().startRoundTrip(true, [edit]).markAnswered(false);
+  new Timeline().startRoundTrip(true, [edit]).noteResult('accepted');
   return edit;
 }
 
@@ -75,7 +75,7 @@ test('the response to a change may miss another change that was answered while i
   const changes = [timeline.startRoundTrip(true, []), timeline.startRoundTrip(true, [])];
   for (const change of changes) change.markSent();
   for (const change of changes) {
-    change.markAnswered(false);
+    change.noteResult('accepted');
     timeline.noteAnswer(change);
   }
   expect(changes[1]?.mayMissRecentChange).toBe(true);

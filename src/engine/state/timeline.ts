@@ -81,7 +81,7 @@ export class Edit {
   /** Whether the edit may still fail, because it has no response yet. */
   get isPending(): boolean {
     const isSearching = this.isSearch && !this.searchResult;
-    return isSearching || this.isPostponed || (this.hasOwnCall && this.sentIn?.hasFailed === undefined);
+    return isSearching || this.isPostponed || (this.hasOwnCall && this.sentIn?.result === undefined);
   }
 
   /**
@@ -94,7 +94,7 @@ export class Edit {
     const isCalculatedFromResponse = partOf !== undefined;
     if (isCalculatedFromResponse || hasOwnCall) return true;
     const isShownByControl = isInputValue && !isReplaced;
-    return !isShownByControl && sentIn?.hasFailed === false;
+    return !isShownByControl && sentIn?.result === 'accepted';
   }
 
   /**
@@ -105,11 +105,16 @@ export class Edit {
     return this.isReplaced && !this.hasOwnCall && !this.isSearch;
   }
 
-  /** Notes that a request sends this edit. `isOwnCall`: the request was made for this edit alone. */
-  markSent(roundTrip: RoundTrip, isOwnCall: boolean): void {
-    if (isOwnCall) this.isPostponed = false;
-    if (isOwnCall || !this.hasOwnCall) this.sentIn = roundTrip;
-    this.hasOwnCall ||= isOwnCall;
+  /** Called when a request was made for this edit alone. */
+  markSentInOwnCall(roundTrip: RoundTrip): void {
+    this.isPostponed = false;
+    this.hasOwnCall = true;
+    this.sentIn = roundTrip;
+  }
+
+  /** Called when a request that was made for something else, such as an order, includes the value of this edit. */
+  markSentWithOtherCall(roundTrip: RoundTrip): void {
+    if (!this.hasOwnCall) this.sentIn = roundTrip;
   }
 
   rollBack(): void {
@@ -152,7 +157,8 @@ export class RoundTrip {
   private sentAt = this.createdAt;
   /** When the response came. Only set for requests that change something at the backend. */
   private answeredAt: number | undefined;
-  private isRefused = false;
+  /** How the request has ended. Undefined until there is a response. */
+  result: 'accepted' | 'refused' | 'lost' | undefined;
   readonly cascadeDepth: number;
   readonly chain: CauseChain;
   /**
@@ -160,8 +166,6 @@ export class RoundTrip {
    * late response to that change.
    */
   isPageLoad = false;
-  /** Whether the request was refused or got lost. Undefined until there is a response. */
-  hasFailed: boolean | undefined;
   /**
    * When the shopper started the search for which this request was made. A repeated request keeps the time of the
    * first.
@@ -191,10 +195,14 @@ export class RoundTrip {
     this.sentAt = ++latestLogicalTime;
   }
 
-  markAnswered(hasFailed: boolean, isRefused = hasFailed): void {
-    this.hasFailed = hasFailed;
-    this.isRefused = isRefused;
+  /** Notes how the request has ended. */
+  noteResult(result: NonNullable<RoundTrip['result']>): void {
+    this.result = result;
     if (this.isChange) this.answeredAt = ++latestLogicalTime;
+  }
+
+  get hasFailed(): boolean {
+    return this.result === 'refused' || this.result === 'lost';
   }
 
   /**
@@ -215,32 +223,43 @@ export class RoundTrip {
   }
 
   private reflectsEdit(edit: Edit): boolean {
-    const { isPostponed, isSearch, hasOwnCall, partOf, sentIn, createdAt } = edit;
+    const { isPostponed, hasOwnCall, isSearch, partOf, sentIn, createdAt } = edit;
     if (isPostponed) return false;
+    if (hasOwnCall && sentIn) return this.isUpToDateWith(sentIn);
     // A search changes nothing at the backend. Only a response to a request with the search text reflects it.
-    if (isSearch && !hasOwnCall) return this.coversSearchesUntil >= createdAt;
-    // What observers calculate is as old as the change to which they react, although they run a frame later. Example: a
-    // price changes, the page is requested 5 ms later, and observers calculate the sum after 16 ms. The response replaces
-    // that sum, too.
-    if (partOf && !hasOwnCall) return this.reflects(partOf);
-    return sentIn ? this.isUpToDateWith(sentIn) : createdAt < this.createdAt;
+    if (isSearch) return this.coversSearchesUntil >= createdAt;
+    // What observers calculate is as old as the change that triggered them, although they run a frame later. Example: a
+    // price changes, the page is requested 5 ms later, and observers calculate the sum after 16 ms. The response to the
+    // page request replaces that sum, too.
+    if (partOf) return this.reflects(partOf);
+    if (sentIn) return this.isUpToDateWith(sentIn);
+    // The edit was never sent. A page that was requested after such an edit replaces it.
+    return createdAt < this.createdAt;
   }
 
+  /** Whether this response is newer than the other one. */
   private reflectsRoundTrip(other: RoundTrip): boolean {
-    // Of two searches, the one that the shopper started later wins, even if the other one was repeated since.
+    // Of two searches, the one that the shopper started later wins, even if the earlier search was repeated since.
     if (this.searchedAt && other.searchedAt && this.searchedAt !== other.searchedAt)
       return this.searchedAt > other.searchedAt;
-    if (other.batch && other.batch === this.batch) return other.createdAt < this.createdAt;
-    if (other.isChange) return other.answeredAt !== undefined && other.answeredAt <= this.sentAt;
-    // While a change is on its way, something may be requested that doesn't reflect the change yet. The later response to
-    // the change replaces that, except a whole page: a page that misses a change is loaded again anyway.
-    const latestTime = other.isPageLoad ? this.sentAt : (this.answeredAt ?? this.sentAt);
-    return other.sentAt <= latestTime;
+    // The backend handles calls of the same HTTP request in the order in which they were created.
+    if (this.batch && this.batch === other.batch) return this.createdAt > other.createdAt;
+    // The backend has certainly made a change only when it has responded to the change.
+    if (other.isChange) return other.answeredAt !== undefined && other.answeredAt < this.sentAt;
+    return this.sentAt > other.sentAt || this.mayBeMissingIn(other);
+  }
+
+  /**
+   * Whether this change was on its way when the other response was requested, so that the other response may lack it.
+   * Not true for whole pages: a page that lacks a change is requested again anyway.
+   */
+  private mayBeMissingIn(other: RoundTrip): boolean {
+    return !other.isPageLoad && this.answeredAt !== undefined && this.answeredAt > other.sentAt;
   }
 
   /** Whether this response reflects a change, or needn't do so because the change was refused. */
   isUpToDateWith(change: RoundTrip): boolean {
-    return change.isRefused || this.reflects(change);
+    return change.result === 'refused' || this.reflects(change);
   }
 }
 
@@ -279,15 +298,16 @@ export class Timeline {
   }
 
   /**
-   * Creates the round trip of a request. If the request changes something at the backend, all given edits count as sent
-   * with it. `triggeringEdit` is what the shopper did to cause the request.
+   * Creates the round trip of a request, and notes in the edits that they are sent. `triggeringEdit` is what the
+   * shopper did to cause the request. `includedEdits` are earlier edits whose values the request contains, too.
    */
   startRoundTrip(isChange: boolean, includedEdits: readonly Edit[], triggeringEdit?: Edit): RoundTrip {
     const roundTrip = new RoundTrip(isChange, triggeringEdit, this.latestAnswered);
     if (isChange) {
-      for (const edit of includedEdits) edit.markSent(roundTrip, false);
-      triggeringEdit?.markSent(roundTrip, true);
+      for (const edit of includedEdits) edit.markSentWithOtherCall(roundTrip);
+      triggeringEdit?.markSentInOwnCall(roundTrip);
     } else if (triggeringEdit) {
+      // The request changes nothing at the backend, so the shopper only wants to see something.
       triggeringEdit.isSearch = true;
     }
     return roundTrip;
