@@ -231,7 +231,7 @@ export class Input<T> implements PageInput {
     if (this.mountedCount++ === 0) this.shownAt = this.page.timeline.currentLogicalTime;
     const { source } = this.optimisticValue;
     if (source instanceof Edit) this.page.states.restoreEntriesSetWith(source);
-    this.page.inputValues.replaceUnmountedInputs(this);
+    this.page.inputValues.registerShownInput(this);
     return () => {
       if (--this.mountedCount === 0) this.shownAt = Number.POSITIVE_INFINITY;
     };

@@ -159,7 +159,7 @@ export class AmountPicker implements PageInput {
   private registerOnPage(): void {
     const { edit } = this.currentAmount;
     if (edit) this.page.states.restoreEntriesSetWith(edit);
-    this.page.inputValues.replaceUnmountedInputs(this);
+    this.page.inputValues.registerShownInput(this);
     this.joinSharedAmount();
   }
 

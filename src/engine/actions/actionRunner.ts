@@ -38,6 +38,7 @@ interface ActionRun {
   readonly appActions: Promise<void>[];
 }
 
+type ParameterValues = ActionDefinition['parameters'];
 type Reactions = Partial<Pick<ActionDefinition, 'mathematicalReactions' | 'logicReactions' | 'reactions'>>;
 
 export class ActionRunner {
@@ -49,18 +50,14 @@ export class ActionRunner {
   ) {}
 
   /**
-   * Runs an action. Everything up to the request happens synchronously, in this order: calculations, conditions, state
-   * changes, partial updates, form values, request. The actions that the calculations and conditions have chosen follow
-   * one by one. The promise resolves when all actions have run and all app actions are done, without waiting for the
-   * backend. Errors are reported and never thrown.
-   *
-   * A second tap on "Order" sends nothing while the first order is being processed. A second tap on "+" does, because
-   * each tap has changed the amount on the page. Nothing is ordered while a field of the form hasn't loaded: the tap
-   * then only loads that field.
+   * Runs an action, and then the actions that its calculations and conditions have chosen. The promise resolves when
+   * all of them have run and all app actions are done, without waiting for the backend. Errors are reported and never
+   * thrown.
    */
   async run(action: ActionDefinition, event: ActionEvent): Promise<void> {
     if (event.sendsOnlyOwnValues) return this.sendWithoutPageValues(action, event);
     const order = findOrder(action, event);
+    // Nothing is ordered while a field of the form hasn't loaded. The tap then only loads that field.
     if (order && this.page.form.retryAndShowMissingFields(event.layer)) {
       this.page.explain?.(order.url ?? '', { rule: 'missingField' });
       return;
@@ -68,11 +65,20 @@ export class ActionRunner {
     const edit = event.edit ?? new Edit(0, event.cause);
     const run: ActionRun = { event, edit, changedPage: false, repeated: [], appActions: [] };
     await this.runWithVariables(new Map(), action, run);
-    for (const [call, latest] of run.repeated) {
-      if (run.changedPage) void this.page.send(call);
+    this.sendRepeatedCallsIfPageChanged(run);
+    await Promise.all(run.appActions);
+  }
+
+  /**
+   * Sends calls that seemed to repeat an earlier one, if an action after them has changed the page. A second tap on
+   * "Order" changes nothing, so it sends nothing while the first order is being processed. A second tap on "+" does,
+   * because each tap changes the amount.
+   */
+  private sendRepeatedCallsIfPageChanged({ repeated, changedPage }: ActionRun): void {
+    for (const [call, latest] of repeated) {
+      if (changedPage) void this.page.send(call);
       else if (call.role === 'order') this.page.explain?.(call.url, { rule: 'repeatedTap', other: latest });
     }
-    await Promise.all(run.appActions);
   }
 
   /** Runs observers one after the other, each with the actions that it chooses. An error ends the run. */
@@ -96,6 +102,11 @@ export class ActionRunner {
     }
   };
 
+  /**
+   * Runs an action, and then the actions that it has chosen, each with its own copy of the variables. Everything up to
+   * the request of an action happens synchronously: calculations, conditions, state changes, replaced nodes, form
+   * values, request.
+   */
   private async runWithVariables(givenVariables: Variables, action: ActionDefinition, run: ActionRun): Promise<void> {
     const variables: Variables = new Map(givenVariables);
     if (run.event.input) variables.set('system:inputResult', run.event.input);
@@ -107,7 +118,7 @@ export class ActionRunner {
       this.page.report(error);
     }
     try {
-      this.updatePageAndSend(action, run);
+      this.replaceNodesAndSend(action, run);
       this.page.log?.('----------------- END OF ACTION -----------------', 'galvor:action');
     } catch (error) {
       this.page.report(error);
@@ -115,17 +126,23 @@ export class ActionRunner {
     await this.runChosenActions(chosenActions, variables, run);
   }
 
-  private updatePageAndSend(action: ActionDefinition, run: ActionRun): void {
+  /** Does everything that an action defines besides calculations, conditions and state changes. */
+  private replaceNodesAndSend(action: ActionDefinition, run: ActionRun): void {
     const { event, edit } = run;
     if (this.page.content.replaceNodes(action.partialUpdates ?? [], edit)) run.changedPage = true;
     const ownParameters = { ...action.parameters, ...event.values, contextId: event.contextId ?? null };
-    this.inputValues.clearActionValuesOfInputs();
-    // The parameters of app actions aren't added to later requests.
-    if (action.type !== 'scrollTo' && !isAppActionUrl(action.url ?? '')) {
-      this.inputValues.addFromAction(ownParameters, edit);
-      if (event.isChoice) this.inputValues.noteUserInput(event.values ?? {});
-    }
+    this.storeParameters(action, ownParameters, run);
     this.scrollOrSend(action, ownParameters, run);
+  }
+
+  /** Stores the parameters of an action for its own request and later ones of the page. */
+  private storeParameters(action: ActionDefinition, ownParameters: ParameterValues, { event, edit }: ActionRun): void {
+    // An earlier action may have replaced the value of a control, but only for its own request.
+    this.inputValues.clearActionValuesOfInputs();
+    const isRequest = action.type !== 'scrollTo' && !isAppActionUrl(action.url ?? '');
+    if (!isRequest) return;
+    this.inputValues.addFromAction(ownParameters, edit);
+    if (event.isChoice) this.inputValues.noteUserInput(event.values ?? {});
   }
 
   /**
@@ -160,7 +177,7 @@ export class ActionRunner {
     }
   }
 
-  private scrollOrSend(action: ActionDefinition, ownParameters: ActionDefinition['parameters'], run: ActionRun): void {
+  private scrollOrSend(action: ActionDefinition, ownParameters: ParameterValues, run: ActionRun): void {
     if (action.type === 'internal') return;
     const values = { ...this.inputValues.toRecord(), ...ownParameters };
     if (action.type === 'scrollTo') this.scroll(values);
@@ -168,25 +185,21 @@ export class ActionRunner {
       this.sendUnlessRepeated(action, ownParameters, run);
   }
 
-  private scroll(values: ActionDefinition['parameters']): void {
+  private scroll(values: ParameterValues): void {
     const target = ScrollParameters.read(values, this.page.report);
     if (target.widgetKey !== undefined) this.page.content.scrollTo(target);
   }
 
-  private isSearchTextLongEnough(values: ActionDefinition['parameters'], event: ActionEvent): boolean {
+  private isSearchTextLongEnough(values: ParameterValues, event: ActionEvent): boolean {
     const parameters = SearchParameters.read(values, this.page.report);
     const minLength = parameters['Galvor:minCharToSearch'] ?? parameters.minCharToSearch;
     return (event.values?.searchString ?? '').length >= minLength;
   }
 
-  private sendUnlessRepeated(
-    action: ActionDefinition,
-    ownParameters: ActionDefinition['parameters'],
-    run: ActionRun,
-  ): void {
+  private sendUnlessRepeated(action: ActionDefinition, ownParameters: ParameterValues, run: ActionRun): void {
     const call = this.saveFormAndCreateCall(action, ownParameters, run);
-    // Each change of an input is sent. A map's "Confirm" button also sets a value, but the second tap of a double tap on
-    // it isn't sent.
+    // Each change of an input is sent. A map's "Confirm" button also sets a value, but the second tap of a double tap
+    // on it isn't sent.
     const isInputChange = roles[call.role].isIdempotent && !run.event.isChoice;
     // Calls in a named queue are always sent, because they are collected there.
     const latest = action.queue || isInputChange ? undefined : this.page.findLatestCallToSameUrl(call);
@@ -200,7 +213,7 @@ export class ActionRunner {
 
   private saveFormAndCreateCall(
     action: ActionDefinition,
-    ownParameters: ActionDefinition['parameters'],
+    ownParameters: ParameterValues,
     { event, edit }: ActionRun,
   ): ActionCall {
     const hasFormError = !event.isFromForm && this.page.form.showErrorsUnlessValuesAdded(event.input !== undefined);
@@ -265,7 +278,8 @@ function isRepeated(call: ActionCall, latest: ActionCall, event: ActionEvent): b
 
 /** Whether the shopper has changed a value of the call since the latest one. */
 function hasNewUserInput(call: ActionCall, latest: ActionCall): boolean {
-  // Only values of this page are compared. If the page was opened again since the first tap, it doesn't know the others.
+  // Only values of this page are compared. If the page was opened again since the first tap, it doesn't know the
+  // others.
   const hasNewValue = Object.entries(call.userInput).some(([name, value]) => latest.userInput[name] !== value);
   const { createdAt = 0 } = latest.edit ?? {};
   const hasNewEdit = call.editsBefore.some((edit) => edit.createdAt > createdAt);

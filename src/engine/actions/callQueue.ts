@@ -355,8 +355,8 @@ export class CallQueue {
     // newer.
     for (const [index, entry] of entries.entries()) {
       this.runOrReport(() => entry.receive(results[index] ?? failedResult));
-      if (entry.needsRetry) this.handleLostChange(entry);
-      else if (entry.blocksOrdersWhenFailed && entry.answer?.outcome !== 'done') this.handleFailedChange(entry);
+      if (entry.needsRetry) this.retryOrHoldBackOrders(entry);
+      else if (entry.blocksOrdersWhenFailed && entry.answer?.outcome !== 'done') this.holdBackOrdersAfterFailure(entry);
     }
     // Failed changes are rolled back in reverse order, the latest first.
     for (const entry of entries.toReversed()) void this.applyAnswerAndRemove(entry);
@@ -401,7 +401,7 @@ export class CallQueue {
    * Sends a lost change again if calls after it depend on the change. Otherwise the next action of the shopper sends
    * it.
    */
-  private handleLostChange(lost: QueueEntry): void {
+  private retryOrHoldBackOrders(lost: QueueEntry): void {
     const dependentEntries = this.findEntriesDependingOn(lost);
     // Another control, such as one in a tray, may set the same value. The lost value must not arrive after that one.
     const isNeededNow = dependentEntries.some(
@@ -422,7 +422,7 @@ export class CallQueue {
    * Tuesday and presses "Order". If the backend refuses Tuesday, the order isn't sent, because it would be delivered on
    * Monday.
    */
-  private handleFailedChange(failed: QueueEntry): void {
+  private holdBackOrdersAfterFailure(failed: QueueEntry): void {
     for (const other of this.findEntriesDependingOn(failed)) holdBackIfBlocked(other, failed);
     if (!this.findNewerSetting(failed)) this.noteUnnoticedFailure(failed);
   }

@@ -16,7 +16,8 @@ export type PageOrAppEvent = (typeof pageAndAppEvents)[number];
 
 interface WaitingAction {
   readonly timedAction: TimedAction;
-  cancel(): void;
+  /** Stops the timer or, when the time has passed, the wait for the app to return from the background. */
+  cancel: () => void;
 }
 
 /** The shortest delay, which also applies to actions with a delay of 0. */
@@ -58,8 +59,8 @@ export class PostponedActions {
   }
 
   private schedule(timedAction: TimedAction, causeChain: CauseChain | undefined): void {
-    const { timeInMilliseconds } = timedAction;
-    const loopDelayMs = timeInMilliseconds < shortDelayMs ? new CauseChain(causeChain).requestDelayMs : 0;
+    const waitingAction: WaitingAction = { timedAction, cancel() {} };
+    this.waitingActions = [...this.waitingActions, waitingAction];
     const runOnce = () => {
       this.cancelWhere((other) => other === waitingAction);
       this.run(timedAction);
@@ -68,10 +69,9 @@ export class PostponedActions {
       () => {
         waitingAction.cancel = runWhenVisible(runOnce);
       },
-      Math.max(timeInMilliseconds, minDelayMs, loopDelayMs),
+      determineDelayMs(timedAction, causeChain),
     );
-    const waitingAction = { timedAction, cancel: () => clearTimeout(timer) };
-    this.waitingActions = [...this.waitingActions, waitingAction];
+    waitingAction.cancel = () => clearTimeout(timer);
   }
 
   /** Called when the page is closed. */
@@ -83,6 +83,15 @@ export class PostponedActions {
     for (const waiting of this.waitingActions.filter(isCancelled)) waiting.cancel();
     this.waitingActions = this.waitingActions.filter((waiting) => !isCancelled(waiting));
   }
+}
+
+/** `causeChain` tells how the response with the action came about. */
+function determineDelayMs({ timeInMilliseconds }: TimedAction, causeChain: CauseChain | undefined): number {
+  const delayMs = Math.max(timeInMilliseconds, minDelayMs);
+  if (timeInMilliseconds >= shortDelayMs) return delayMs;
+  // If the response to the action schedules the same action again, requests would follow each other without a pause.
+  const chainWithAction = new CauseChain(causeChain);
+  return Math.max(delayMs, chainWithAction.requestDelayMs);
 }
 
 /** Whether both actions send the same request, even if at different times. */

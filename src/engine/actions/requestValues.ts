@@ -32,8 +32,8 @@ interface Parameter {
 }
 
 /**
- * The parameters that a page sends with each request: the values of its controls, and parameters of earlier actions. The
- * latter are removed when the page gets a new document.
+ * The parameters that a page sends with each request: the values of its controls, and parameters of earlier actions.
+ * The latter are removed when the page gets a new document.
  */
 export class RequestValues {
   private readonly parameters = new Map<string, Parameter>();
@@ -80,7 +80,7 @@ export class RequestValues {
     input: PageInput,
     isNewer = (other?: PageInput) => (other?.edit?.createdAt ?? 0) <= (input.edit?.createdAt ?? 0),
   ): void {
-    const names = uncommonNamesOf(input).filter((name) => isNewer(this.parameters.get(name)?.input));
+    const names = findOwnParameterNames(input).filter((name) => isNewer(this.parameters.get(name)?.input));
     this.readFrom(input, names);
   }
 
@@ -97,16 +97,18 @@ export class RequestValues {
     return [...this.inputs].flatMap(({ edit }) => edit ?? []);
   }
 
+  /** Called when a control appears on the screen, so that requests send what the shopper sees. */
+  registerShownInput(input: PageInput): void {
+    if (input.edit) this.readFromIfNewer(input);
+    else this.substituteForUnmountedInputs(input);
+  }
+
   /**
-   * Called when a control appears on the screen. It replaces a control with the same name that isn't on the screen any
-   * more.
+   * Lets requests send the value of this control while the control that usually provides the value isn't on the screen,
+   * for example because its tray is closed.
    */
-  replaceUnmountedInputs(input: PageInput): void {
-    if (input.edit) {
-      this.readFromIfNewer(input);
-      return;
-    }
-    for (const name of uncommonNamesOf(input)) {
+  private substituteForUnmountedInputs(input: PageInput): void {
+    for (const name of findOwnParameterNames(input)) {
       const parameter = this.parameters.get(name);
       if (parameter?.input?.isShown === false) parameter.substitute = input;
     }
@@ -135,23 +137,25 @@ export class RequestValues {
   }
 
   /**
-   * Called when the page has reloaded without a change. Removes the parameters of actions, except those that the shopper
-   * has set.
+   * Called when the page has reloaded without a change. Removes the parameters of actions, except those that the
+   * shopper has set.
    */
   removeAllButUserInput(): void {
     for (const parameter of this.parameters.values())
       if (parameter.userValue === undefined) parameter.actionValue = undefined;
   }
 
-  /** Called when the page has a new document. Secret names stay secret, because their fields may still be on the page. */
+  /**
+   * Called when the page has a new document. Secret names stay secret, because their fields may still be on the page.
+   */
   clearActionValues(): void {
     for (const parameter of this.parameters.values()) parameter.actionValue = undefined;
     this.hasNewDocument = true;
   }
 
   /**
-   * Called when another document is on the screen. Removes controls that the page no longer contains, but keeps those in
-   * closed trays.
+   * Called when another document is on the screen. Removes controls that the page no longer contains, but keeps those
+   * in closed trays.
    */
   removeInputsGoneFromPage(isOnPage: (text: string) => boolean): void {
     for (const input of this.inputs) input.removeValuesGoneFromPage?.(isOnPage);
@@ -159,8 +163,8 @@ export class RequestValues {
     this.hasNewDocument = false;
     for (const [name, { input }] of this.parameters) {
       if (!input || input.isShown) continue;
-      // Every page has an "identifier" and a "quantity". An amount is removed when its product, which "identifier" names,
-      // is no longer on the page.
+      // Every page has an "identifier" and a "quantity". An amount is removed when its product, which "identifier"
+      // names, is no longer on the page.
       const identifier = input.sent().identifier ?? name;
       if (identifier === '' || commonNames.has(name) || !isOnPage(identifier)) this.remove(name);
     }
@@ -196,7 +200,8 @@ export class RequestValues {
   }
 }
 
-function uncommonNamesOf(input: PageInput): string[] {
+/** Returns the names of the parameters that identify the control, without those that all controls send. */
+function findOwnParameterNames(input: PageInput): string[] {
   return Object.keys(input.sent()).filter((name) => !commonNames.has(name));
 }
 

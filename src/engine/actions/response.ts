@@ -139,7 +139,8 @@ const parameters = record(
      */
     refreshPreviousPage: boolean(false),
     /**
-     * A sheet to open on top of the page, as a JSON string in the format of `alertPayload` in "action:show_custom_alert".
+     * A sheet to open on top of the page, as a JSON string in the format of `alertPayload` in
+     * "action:show_custom_alert".
      */
     customAppAlert: text(),
   },
@@ -251,14 +252,20 @@ export function isUnreached({ outcome }: ActionResult): boolean {
   return outcome === 'unreached' || outcome === 'lost';
 }
 
-export function toActionResult(response: ActionResponse): ActionResult {
-  const { responseCode: code } = response;
-  const { cleanAllCache, save, trackDataList, ...told } = response.action ?? ActionParameters.defaults;
+export function toActionResult({ action, render = [], responseCode }: ActionResponse): ActionResult {
+  // The app handles these three itself as soon as a response arrives. They don't concern the page.
+  const { cleanAllCache, save, trackDataList, ...effectsOnPage } = action ?? ActionParameters.defaults;
   return {
-    ...told,
-    render: response.render?.[0],
+    ...effectsOnPage,
+    // A response has one page, or one part of it.
+    render: render[0],
     offline: false,
     outdated: false,
-    outcome: code >= 200 && code < 300 ? 'done' : code === 404 ? 'missing' : 'refused',
+    outcome: outcomeOfStatus(responseCode),
   };
+}
+
+function outcomeOfStatus(status: number): Outcome {
+  if (status >= 200 && status < 300) return 'done';
+  return status === 404 ? 'missing' : 'refused';
 }

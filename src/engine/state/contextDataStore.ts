@@ -85,12 +85,13 @@ export class ContextDataStore {
     const { id, keepState } = context;
     const found = this.findWithoutCreating(id);
     if (found?.isGlobal && !keepState) throw new Error(globalStateMessage(id));
-    if (found && (found.isGlobal || found === this.findStateMountedOnThisPage(id))) {
-      this.reservedStates.add(found);
-      return found;
+    const usedState = found?.isGlobal ? found : this.findStateMountedOnThisPage(id);
+    if (usedState) {
+      this.reservedStates.add(usedState);
+      return usedState;
     }
     const state = this.prepared.get(id) ?? this.prepareState(context, found);
-    this.restoreEntriesInto(state);
+    // The node needs its start values already when it is rendered for the first time.
     state.applyStartValuesUnlessChanged(context);
     return state;
   }
@@ -159,18 +160,25 @@ export class ContextDataStore {
     return usage;
   }
 
+  /** Called when the last node of this page that uses a state is unmounted. */
   private endUsage(usage: Usage): void {
     const { state } = usage;
-    const { id, isGlobal, hasOwnValues } = state;
-    if (hasOwnValues && !isGlobal) this.keepEntriesSetByControls(state.entriesSetByUser);
+    if (state.hasOwnValues) this.endedIds.add(state.id);
+    if (state.hasOwnValues && !state.isGlobal) this.keepEntriesSetByControls(state.entriesSetByUser);
     // Another node takes over the state, such as the next product in the same row. All values that it declares count as
     // new.
     if (this.reservedStates.has(state)) state.forgetDeclaredValues();
-    if (hasOwnValues) this.endedIds.add(id);
+    // A global state is kept even when no node uses it.
+    if (!state.isGlobal || this.isUsedOnOtherPage(usage)) this.removeUsage(usage);
+  }
+
+  private isUsedOnOtherPage(usage: Usage): boolean {
+    return this.usagesOf(usage.state.id).some((other) => other !== usage && other.state === usage.state);
+  }
+
+  private removeUsage(usage: Usage): void {
+    const { id } = usage.state;
     const otherUsages = this.usagesOf(id).filter((other) => other !== usage);
-    const isLastUsage = !otherUsages.some((other) => other.state === state);
-    // A global state stays without any node.
-    if (isGlobal && isLastUsage) return;
     if (otherUsages.length > 0) this.usages.set(id, otherUsages);
     else this.usages.delete(id);
   }
@@ -185,6 +193,7 @@ export class ContextDataStore {
 
   private prepareState(context: NodeContext, stateOfOtherPage: ContextState | undefined): ContextState {
     const state = new ContextState(context, stateOfOtherPage, this.timeline);
+    this.restoreEntriesInto(state);
     this.prepared.set(context.id, state);
     setTimeout(() => this.forgetPreparedState(state), unusedStateLifetimeMs);
     return state;

@@ -14,6 +14,9 @@ import { Edit, type Source, Timeline, type ValueHolder } from './timeline';
 /** The names of entries that have changed, with their previous values. */
 type ChangedEntries = ReadonlyMap<string, unknown>;
 
+/** The value that a document declares for an entry. */
+type StartValue = readonly [path: string, value: unknown];
+
 /** The entries of a state. Several pages can share them. */
 interface SharedEntries {
   readonly entries: Map<string, OptimisticValue>;
@@ -82,22 +85,28 @@ export class ContextState implements ValueHolder {
   applyStartValuesUnlessChanged(context: NodeContext): () => void {
     // A global state keeps the values of its first node.
     const isLate = this.isGlobal && !this.acceptsNextStartValues && context !== this.firstContext;
-    if (!isLate && !this.appliedContexts.has(context)) this.applyStartValues(context);
+    if (!isLate && !this.appliedContexts.has(context)) {
+      this.acceptsNextStartValues = false;
+      this.appliedContexts.add(context);
+      this.applyStartValues(context);
+    }
     return () => void this.appliedContexts.delete(context);
   }
 
+  /**
+   * Sets the values that a node declares. A value that can't replace the shopper's is shown if the latter is refused.
+   */
   private applyStartValues(context: NodeContext): void {
-    this.acceptsNextStartValues = false;
-    this.appliedContexts.add(context);
     const source = this.timeline.sourceOrDrawnSource(context);
     const startValues = readStartValues(context);
-    const newValues: [path: string, value: unknown][] = [];
+    const newValues: StartValue[] = [];
     for (const [path, value] of startValues) {
       if (this.mayStartValueOverwrite(context, path, value)) newValues.push([path, value]);
       else if (source) this.setRollBackValue(path, value, source);
     }
-    if (this.inheritedFrom && newValues.length > 0) this.detachFromOtherPage();
+    // The check above compares the values with those that were declared before, so they are only stored now.
     for (const [path, value] of startValues) this.declaredValues.set(path, value);
+    if (newValues.length > 0) this.detachFromOtherPage();
     this.setAll(newValues, source);
   }
 
@@ -131,7 +140,7 @@ export class ContextState implements ValueHolder {
    * nodes.
    */
   restoreIntoNewState(entries: readonly EntrySetByUser[]): void {
-    if (this.inheritedFrom) this.detachFromOtherPage();
+    this.detachFromOtherPage();
     for (const { path, value, seen, edit } of entries) {
       this.declaredValues.set(path, seen.value);
       this.shared.entries.set(path, seen);
@@ -222,9 +231,10 @@ export class ContextState implements ValueHolder {
     if (!current) return;
     entries.set(path, withNewRollBackValue(current, value, source));
     this.entriesWithNewRollBackValue.add(path);
-    // Observers have calculated this entry. They run again, because the new document may have changed a price in their
-    // formula.
-    if (current.source instanceof Edit && current.source.cascadeDepth > 0) this.notify(new Map([[path, value]]));
+    // If observers have calculated this entry, they run again, because the new document may have changed a price in
+    // their formula. They only run after a change, so the response's value is reported as the previous one.
+    const isCalculated = current.source instanceof Edit && current.source.cascadeDepth > 0;
+    if (isCalculated) this.notify(new Map([[path, value]]));
   }
 
   /**
@@ -248,20 +258,30 @@ export class ContextState implements ValueHolder {
     entries.set(path, { value, source });
   }
 
+  /** Stores entries, and notifies the listeners of all pages that share them if a visible value has changed. */
   private storeAndNotify(values: readonly (readonly [path: string, entry: OptimisticValue])[]): void {
-    const { entries, silentChanges, sharedBy } = this.shared;
-    const changed = new Map<string, unknown>();
+    const previousValues = new Map<string, unknown>();
     for (const [path, entry] of values) {
-      const previous = entries.get(path);
-      entries.set(path, entry);
-      if (!(entry.source instanceof Edit)) this.entriesWithNewRollBackValue.delete(path);
+      const previous = this.shared.entries.get(path);
+      this.storeEntry(path, entry);
       if (previous && Object.is(previous.value, entry.value)) continue;
-      changed.set(path, previous?.value);
+      previousValues.set(path, previous?.value);
       this.shared.sourceOfLatestChange = entry.source;
     }
-    if (changed.size === 0) return;
-    for (const [path, previousValue] of silentChanges) changed.set(path, previousValue);
+    if (previousValues.size > 0) this.notifyAllPages(previousValues);
+  }
+
+  private storeEntry(path: string, entry: OptimisticValue): void {
+    this.shared.entries.set(path, entry);
+    // A value from a response isn't older than that response, so a reload isn't needed because of it.
+    if (!(entry.source instanceof Edit)) this.entriesWithNewRollBackValue.delete(path);
+  }
+
+  private notifyAllPages(previousValues: ChangedEntries): void {
+    const { silentChanges, sharedBy } = this.shared;
+    const changed = new Map([...previousValues, ...silentChanges]);
     silentChanges.clear();
+    // A listener can add or remove pages, so the loop uses a copy.
     for (const state of [...sharedBy]) state.notify(changed);
   }
 
@@ -292,7 +312,11 @@ export class ContextState implements ValueHolder {
     this.listenersToAll.notify(changed);
   }
 
+  /**
+   * If this page uses the state of another page, gives it a copy of the entries, which the two then change separately.
+   */
   private detachFromOtherPage(): void {
+    if (!this.inheritedFrom) return;
     const { entries, silentChanges, sharedBy } = this.shared;
     sharedBy.delete(this);
     // The copy has no sources, so that documents of this page can replace all values.
@@ -302,7 +326,7 @@ export class ContextState implements ValueHolder {
   }
 }
 
-function readStartValues({ contextData }: NodeContext): (readonly [path: string, value: unknown])[] {
+function readStartValues({ contextData }: NodeContext): StartValue[] {
   return contextData
     .map(({ path, value }) => [path, readStartValue(value)] as const)
     .filter(([, value]) => value !== undefined && value !== null);

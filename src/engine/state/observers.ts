@@ -67,20 +67,17 @@ export class ScheduledObserverRuns {
  * for a change from elsewhere. Returns a function that stops observing.
  */
 export function runObserversOnChange({ state, observers, page, runs, run, report }: Observation): () => void {
-  /** Entries that have changed since the last run, with their previous values. */
+  /** Entries that have changed since the last run, with their values from before. */
   const previousValues = new Map<string, unknown>();
-  let isWaitingForPage = false;
-  let isCycleReported = false;
-  /** The smallest depth of all changes since the last run: 0 if the shopper has made one of them. */
-  let smallestCascadeDepth = Number.POSITIVE_INFINITY;
+  /** The change since the last run that took the fewest runs of observers: one by the shopper, if there is any. */
   let cause: Source | undefined;
+  let isCycleReported = false;
 
   const runIfChanged = () => {
     const isUnchanged = [...previousValues].every(([path, value]) => Object.is(state.get(path), value));
     previousValues.clear();
     if (isUnchanged) return;
-    const edit = new Edit(smallestCascadeDepth + 1, undefined, cause);
-    smallestCascadeDepth = Number.POSITIVE_INFINITY;
+    const edit = new Edit(cascadeDepthOf(cause) + 1, undefined, cause);
     if (edit.cascadeDepth <= maxCascadeDepth) {
       const triggered = observers().filter(({ pathToListen }) => state.has(pathToListen));
       return run(triggered, edit);
@@ -88,22 +85,24 @@ export function runObserversOnChange({ state, observers, page, runs, run, report
     if (!isCycleReported) report(new Error(cycleMessage));
     isCycleReported = true;
   };
+  const scheduleUnlessCovered = () => {
+    if (previousValues.size > 0 && !page.isCoveredByOtherPage) runs.scheduleForNextFrame(runIfChanged);
+  };
   const noteChange = (changed: ReadonlyMap<string, unknown>) => {
+    const latestSource = state.sourceOfLatestChange;
+    const isFirstChange = previousValues.size === 0;
+    if (isFirstChange || cascadeDepthOf(latestSource) < cascadeDepthOf(cause)) cause = latestSource;
     for (const [path, value] of changed) if (!previousValues.has(path)) previousValues.set(path, value);
-    const cascadeDepth = state.sourceOfLatestChange?.cascadeDepth ?? 0;
-    if (cascadeDepth < smallestCascadeDepth) {
-      smallestCascadeDepth = cascadeDepth;
-      cause = state.sourceOfLatestChange;
-    }
-    isWaitingForPage = page.isCoveredByOtherPage;
-    if (!isWaitingForPage) runs.scheduleForNextFrame(runIfChanged);
+    scheduleUnlessCovered();
   };
-  const resume = () => {
-    if (isWaitingForPage && !page.isCoveredByOtherPage) noteChange(previousValues);
-  };
-  const unsubscribe = combineCleanups([state.subscribeToAllEntries(noteChange), page.subscribe(resume)]);
+  const unsubscribe = combineCleanups([state.subscribeToAllEntries(noteChange), page.subscribe(scheduleUnlessCovered)]);
   return () => {
     unsubscribe();
     runs.cancel(runIfChanged);
   };
+}
+
+/** Returns how many runs of observers have led to a change. */
+function cascadeDepthOf(source: Source | undefined): number {
+  return source?.cascadeDepth ?? 0;
 }

@@ -44,8 +44,8 @@ export class StateEngine {
     const newValue = assignments[expression.operation]?.(currentValue, operand, expression.args);
     if (newValue === undefined) return false;
     if (deepEqual(newValue, currentValue)) {
-      // An edit counts even if the value stays the same, so that no older response can change it. Observers don't count:
-      // they often run without any effect.
+      // An edit counts even if the value stays the same, so that no older response can change it. Observers don't
+      // count: they often run without any effect.
       const isByShopper = source instanceof Edit && source.cascadeDepth === 0;
       if (isByShopper) state.set(path, currentValue, source);
       return false;
@@ -70,21 +70,17 @@ export class StateEngine {
    * exist; then neither branch of the condition runs.
    */
   evaluateAndStoreCondition(condition: LogicCondition | LogicReaction, variables: Variables): boolean | undefined {
-    const { operation, additionalOperations, tempVarName, reverse } = condition;
-    let current: unknown;
-    let operand: unknown;
+    const { operation, additionalOperations, path = '', value } = condition;
     if (operation === 'and' || operation === 'or') {
-      operand = additionalOperations.map((inner) => this.evaluateAndStoreCondition(inner, variables));
-    } else {
-      const state = this.findStateWithEntry(condition);
-      if (!state) return undefined;
-      current = state.get(condition.path ?? '');
-      if (!operation && typeof current === 'boolean') return current;
-      operand = resolveOperand(condition.value, variables, state);
+      const results = additionalOperations.map((inner) => this.evaluateAndStoreCondition(inner, variables));
+      return compareAndStore(condition, undefined, results, variables);
     }
-    const result = operation ? (comparisons[operation]?.(current, operand, reverse) ?? false) : false;
-    if (tempVarName) variables.set(tempVarName, result);
-    return result;
+    const state = this.findStateWithEntry(condition);
+    if (!state) return undefined;
+    const current = state.get(path);
+    // Without an operation, a boolean entry itself is the result. Such a result isn't stored.
+    if (!operation && typeof current === 'boolean') return current;
+    return compareAndStore(condition, current, resolveOperand(value, variables, state), variables);
   }
 
   /** Calculates with an entry, step by step, and stores the results as variables. The entry itself doesn't change. */
@@ -98,6 +94,18 @@ export class StateEngine {
     const state = targetId === undefined ? undefined : this.states.findOwnOrLatestState(targetId);
     return path !== undefined && state?.has(path) ? state : undefined;
   }
+}
+
+/** Compares two values and stores the result as a variable. Conditions without a valid operation are false. */
+function compareAndStore(
+  { operation, reverse, tempVarName }: LogicCondition | LogicReaction,
+  current: unknown,
+  operand: unknown,
+  variables: Variables,
+): boolean {
+  const result = (operation && comparisons[operation]?.(current, operand, reverse)) ?? false;
+  if (tempVarName) variables.set(tempVarName, result);
+  return result;
 }
 
 function calculateStep(step: CalculationStep, current: unknown, variables: Variables, state: ContextState): unknown {
