@@ -140,7 +140,7 @@ export class ShopDocuments {
     const values = { ...storedValues, ...searchValues };
     const body = [
       this.buildCartStateNode(storedValues, stock),
-      ...controlNames.map((name) => this.buildControl(name, values)),
+      ...controlNames.map((name) => this.buildControlInBoxIfUnnamed(name, values)),
       ...(this.kind.hasTrays ? [this.buildTray(controlNames, storedValues)] : []),
       this.buildOrderButton(controlNames, storedValues),
       this.buildAddButton(pressNumber),
@@ -181,11 +181,11 @@ export class ShopDocuments {
     const namePrefixes = this.isAlsoInTray(controlName) ? ['', trayPrefix] : [''];
     return namePrefixes.map((namePrefix) => ({
       targetNodeId: namePrefix + controlName,
-      widget: this.buildControl(controlName, values, namePrefix),
+      widget: this.buildControlInBoxIfUnnamed(controlName, values, namePrefix),
     }));
   }
 
-  private buildControl(controlName: string, values: OptionalValues, namePrefix = ''): JsonMap {
+  private buildControlInBoxIfUnnamed(controlName: string, values: OptionalValues, namePrefix = ''): JsonMap {
     const { type, key, parameters } = this.buildControlWithoutBox(controlName, values);
     const nodeId = namePrefix + controlName;
     if (!this.kind.hasUnnamedControls || controlsOutsideTrays.includes(controlName))
@@ -210,7 +210,7 @@ export class ShopDocuments {
   private buildTray(controlNames: readonly string[], storedValues: Values): JsonMap {
     const namesInTray = controlNames.filter((name) => this.isAlsoInTray(name));
     const content = [
-      ...namesInTray.map((name) => this.buildControl(name, storedValues, trayPrefix)),
+      ...namesInTray.map((name) => this.buildControlInBoxIfUnnamed(name, storedValues, trayPrefix)),
       this.buildOrderButton(controlNames, storedValues, trayPrefix),
     ];
     return this.buildNode('tray', 'tray', { content });

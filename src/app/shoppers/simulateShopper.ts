@@ -146,7 +146,7 @@ class SimulatedShopper {
       const mayRestart = kind.appInBackground === 'may end' || kind.reloadsBrowser;
       const isLost = mayRestart && shop.lostChanges.has(String(choice));
       const isSoldOut = name === shop.storedValues.soldOut;
-      const waitsForOrder = shop.unsentChoices.has(name) && app.screen.visibleValues[name] === value;
+      const waitsForOrder = shop.unsentChoices.has(name) && app.screen.unambiguousVisibleValues[name] === value;
       if (!isStored && !isRefused && !isLost && !isSoldOut && !waitsForOrder)
         log.addFault(`the shop has never heard of ${name} ${value}`);
     }
@@ -203,7 +203,7 @@ class SimulatedShopper {
     // One of the three pages can be open twice, with different values.
     if (kind.pages === 'three') return;
     const { screen } = this.app;
-    for (const [name, shown] of Object.entries(screen.visibleValues)) {
+    for (const [name, shown] of Object.entries(screen.unambiguousVisibleValues)) {
       const chosenFor = this.controlsByChosenValue.get(shown) ?? name;
       if (chosenFor !== name) log.addFault(`${name} shows what was chosen for ${chosenFor}`);
       const { value, location } = this.latestChoices.get(name) ?? {};
@@ -230,11 +230,18 @@ class SimulatedShopper {
     const otherActions = kind.hasOtherPhone ? [this.changeOnOtherPhone] : [];
     const actions = isTrayOpen
       ? [...actionsOnControls, ...trayActions, ...leavingActions, ...otherActions]
-      : [...actionsOnControls, this.pressAdd, ...this.pageActions, ...leavingActions, ...otherActions, ...trayActions];
+      : [
+          ...actionsOnControls,
+          this.pressAdd,
+          ...this.navigationAndNetworkActions,
+          ...leavingActions,
+          ...otherActions,
+          ...trayActions,
+        ];
     random.of(actions)();
   }
 
-  private get pageActions(): readonly (() => void)[] {
+  private get navigationAndNetworkActions(): readonly (() => void)[] {
     if (hasOnePage(this.kind)) return [this.reloadPage];
     if (this.kind.pages === 'carts')
       return [...repeat(6, this.replacePage), this.openRandomPage, this.goBack, this.toggleNetwork];
@@ -314,7 +321,7 @@ class SimulatedShopper {
 
   private readValuesOnPageAndInTray(): Values {
     const values: Record<string, string> = {};
-    for (const [name, visibleValue] of Object.entries(this.app.screen.visibleValues)) {
+    for (const [name, visibleValue] of Object.entries(this.app.screen.unambiguousVisibleValues)) {
       // A value that was chosen in the tray reaches the page a moment later, so the chosen value is used here.
       const wasChosenInTray = this.latestChoices.get(name)?.location.startsWith(trayPrefix);
       const value = wasChosenInTray ? this.shop.expectedChoices.get(name) : visibleValue;
@@ -349,7 +356,7 @@ class SimulatedShopper {
     const press = `add,${screen.getIdOfNextPress('add')}`;
     if (!screen.hasControl('add')) return;
     log.add(`presses ${press} on ${screen.path}`);
-    const { visibleValues } = screen;
+    const { unambiguousVisibleValues } = screen;
     // The button gets a new key when the shop has responded. Until then, all presses count as the same one.
     const order = shop.orders.get(press) ?? { shownValues: {}, isPageOpen: () => !screen.isClosed, arrivalCount: 0 };
     const isRetry = order.isRetry || shop.unreadRefusals.get('add')?.hasCome === true;
@@ -357,7 +364,7 @@ class SimulatedShopper {
     const isAsRead = () => {
       // If the page has closed, the shopper can't see whether it has changed.
       const isPageVisible = screen === this.app.screen;
-      return isAsReadBefore() && isPageVisible && deepEqual(screen.visibleValues, visibleValues);
+      return isAsReadBefore() && isPageVisible && deepEqual(screen.unambiguousVisibleValues, unambiguousVisibleValues);
     };
     shop.orders.set(press, Object.assign(order, { isAsRead, isRetry }));
     screen.setOrPressControl('add', '');
@@ -499,7 +506,9 @@ class SimulatedShopper {
     const { screen } = this.app;
     const { path, house, cartState } = screen;
     // Values that were restored after a new sign-in stay on the page until they are sent with the next order.
-    const restoredValues = [...shop.unsentChoices].filter(([name, value]) => screen.visibleValues[name] === value);
+    const restoredValues = [...shop.unsentChoices].filter(
+      ([name, value]) => screen.unambiguousVisibleValues[name] === value,
+    );
     const expectedValues = { ...shop.storedValues, ...Object.fromEntries(restoredValues) };
     for (const name of getControlNamesByPath(kind)[path] ?? []) {
       if (searchControls.includes(name)) this.checkSearchResult(name);

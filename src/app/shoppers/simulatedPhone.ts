@@ -61,7 +61,7 @@ export function startApp(
   filledInForm?: SerializedUserInput,
 ): SimulatedApp {
   const app = new SimulatedApp(phone, shop, log, filledInForm);
-  app.showFirstPage(openPages);
+  app.resendChangesAndShowFirstPage(openPages);
   return app;
 }
 
@@ -100,7 +100,7 @@ export class SimulatedApp {
     return this.formAtSignOut;
   }
 
-  showFirstPage(openPages: readonly OpenPage[]): void {
+  resendChangesAndShowFirstPage(openPages: readonly OpenPage[]): void {
     const { navigation, pages, queue, services } = this;
     setDocumentVisible(true);
     resendStoredChangesAndShowMessages(services, queue, () => pages.topPage?.reloadNowOrLater('quietly'));

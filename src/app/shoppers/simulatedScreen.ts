@@ -31,15 +31,15 @@ class RenderedNode {
     this.needsRender = false;
     if (isNew) this.buildComponent(node);
     this.control = this.component?.render({ record: this.record, node }) as ShownControl | undefined;
-    return isNew ? this.renderedComponents : this.renderedComponents.slice(0, 1);
+    return isNew ? this.componentAndStatefulParent : this.componentAndStatefulParent.slice(0, 1);
   }
 
   /** React unmounts parents before their children. */
   unmount(): void {
-    for (const component of this.renderedComponents.toReversed()) component.unmount();
+    for (const component of this.componentAndStatefulParent.toReversed()) component.unmount();
   }
 
-  private get renderedComponents(): readonly RenderedComponent[] {
+  private get componentAndStatefulParent(): readonly RenderedComponent[] {
     return [this.component, this.statefulParent].filter((component) => component !== undefined);
   }
 
@@ -82,7 +82,7 @@ export class SimulatedScreen {
    * The values that the shopper can read, by the names under which the shop stores them. A value is left out if the
    * page and its tray show different ones, as the shopper can't know which of them is true.
    */
-  get visibleValues(): Values {
+  get unambiguousVisibleValues(): Values {
     const isSameInTray = (name: string) =>
       !this.hasControl(name, trayPrefix) || this.readControl(name, trayPrefix) === this.readControl(name, '');
     const names = Object.keys(initialControlValues).filter((name) => this.hasControl(name, '') && isSameInTray(name));

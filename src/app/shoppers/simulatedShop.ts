@@ -133,7 +133,7 @@ export class SimulatedShop {
       const outcome = request.isChange ? 'refused' : 'done';
       return this.respondLater(request, 'knows nobody for', 0, { ...endedSessionResult, outcome });
     }
-    return this.decideToRefuse(request) ? this.refuse(request) : this.accept(request, isFastPage);
+    return this.isInvalidOrRefusedByChance(request) ? this.refuse(request) : this.accept(request, isFastPage);
   }
 
   private async respondLater(
@@ -169,7 +169,7 @@ export class SimulatedShop {
     return delay(this.lastArrivalTime - Date.now());
   }
 
-  private decideToRefuse({ call, isChange, changes }: ShopRequest): boolean {
+  private isInvalidOrRefusedByChance({ call, isChange, changes }: ShopRequest): boolean {
     const { kind, random, storedValues } = this;
     // A shop doesn't refuse a value that it has already stored.
     const isNew = changes.every(([name, value]) => storedValues[name] !== value);
@@ -342,7 +342,7 @@ export class SimulatedShop {
       responses.push(
         minimalResponse,
         { reload: true },
-        this.createRandomControlUpdates(documents, changedNames, house),
+        this.createUpdatesForRandomControls(documents, changedNames, house),
       );
     if (!hasOnePage(kind) && call.url === '/order') responses.push({ closePage: true }, { invalidateStack: true });
     return random.of(responses);
@@ -376,7 +376,7 @@ export class SimulatedShop {
   }
 
   /** Creates a response that updates some controls of the page. */
-  private createRandomControlUpdates(
+  private createUpdatesForRandomControls(
     documents: ShopDocuments,
     changedNames: readonly string[],
     house: string | undefined,

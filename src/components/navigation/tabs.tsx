@@ -13,7 +13,7 @@ import { listWithGapsOf, oneOf, required, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
 import { findCenteredPage } from '../scrolling/centerDistance';
-import { useKeepScrollOnPageChange } from '../scrolling/useKeepScrollOnPageChange';
+import { useSameScrollPositionForAllPages } from '../scrolling/useSameScrollPositionForAllPages';
 import { Text } from '../text/Text';
 import css from './tabs.module.css';
 
@@ -186,7 +186,7 @@ function useSwipedPages(count: number) {
     return () => scroller?.removeEventListener('scroll', updateCenteredPage);
   }, []);
 
-  useKeepScrollOnPageChange(pages, selected);
+  useSameScrollPositionForAllPages(pages, selected);
 
   // Scrolls the row of titles until the selected one is in the middle.
   useEffect(() => {

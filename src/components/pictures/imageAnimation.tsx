@@ -5,11 +5,11 @@ import { Animation, ImageAnimationDefinition } from './Animation';
 export const imageAnimation = component(
   ImageAnimationDefinition,
   ({ onWarning, key, ...animation }, { root }) => (
-    <Animation {...animation} onWarning={createWarningHandler(onWarning)} testId={root['data-testid']} />
+    <Animation {...animation} onWarning={createMessageHandlerForAction(onWarning)} testId={root['data-testid']} />
   ),
   { padding: 'no' },
 );
 
-export function createWarningHandler(onWarning: Trigger | undefined) {
-  return (message: string) => onWarning?.({ error: message }, message);
+export function createMessageHandlerForAction(action: Trigger | undefined) {
+  return (message: string) => action?.({ error: message }, message);
 }

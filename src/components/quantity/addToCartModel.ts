@@ -3,7 +3,7 @@ import type { Resolved, Trigger } from '../../engine/nodes/resolveProperties';
 import type { Listener } from '../../engine/state/listeners';
 import type { RecordOf } from '../../records/record';
 import { mergeCallbacksWithoutRetry } from './amount';
-import { nearestAllowedOrZero } from './amountLimits';
+import { nearestAllowedAmountOrZero } from './amountLimits';
 import {
   type AmountChange,
   AmountPicker,
@@ -40,7 +40,7 @@ export class AddToCartModel {
     this.pendingChange = new DebouncedChange(page.outbox);
     this.pendingAddition = new DebouncedChange(page.outbox);
     this.picker = new AmountPicker(createPickerOptions(properties), surroundings, page);
-    this.picker.onChange = (change) => this.handleAmountChange(change);
+    this.picker.onChange = (change) => this.scheduleActionForNewAmount(change);
     this.picker.sent = () => this.createRequestValues();
   }
 
@@ -57,8 +57,8 @@ export class AddToCartModel {
     this.picker.update(createPickerOptions(properties));
   }
 
-  get hasShopperInput(): boolean {
-    return this.pickers.some((picker) => picker.hasShopperInput);
+  get hasStateToKeep(): boolean {
+    return this.pickers.some((picker) => picker.wasTouchedByShopper);
   }
 
   subscribe(listener: Listener): () => void {
@@ -98,16 +98,14 @@ export class AddToCartModel {
     const { disabled, isLoading, onAddPressed } = this.properties;
     if (disabled || isLoading || this.isCartUpToDate) return;
     const values = this.createActionValues(this.picker.view().confirmed);
-    const callbacks = mergeCallbacksWithoutRetry(
-      this.pickers.map((picker) => picker.amount.createCallbacksForAddingToCart()),
-    );
+    const callbacks = mergeCallbacksWithoutRetry(this.pickers.map((picker) => picker.amount.startAddingToCart()));
     this.page.inputValues.readFrom(this.picker);
     if (!onAddPressed) return;
     const run: UnsentChange['run'] = (more) => onAddPressed(values, values.quantity, more);
     this.pendingAddition.scheduleOrSend({ run, ...callbacks });
   }
 
-  private handleAmountChange({ previousAmount, method }: AmountChange): void {
+  private scheduleActionForNewAmount({ previousAmount, method }: AmountChange): void {
     const { enableBlur, onBlur, onChanged } = this.properties;
     this.scheduleChangeAction(
       enableBlur ? onBlur : onChanged,
@@ -144,6 +142,6 @@ function createPickerOptions(properties: AddToCartProperties): PickerOptions {
   return {
     ...limits,
     confirmed,
-    amount: confirmed === 0 || forceSuggested ? nearestAllowedOrZero(suggestValue, limits) : confirmed,
+    amount: confirmed === 0 || forceSuggested ? nearestAllowedAmountOrZero(suggestValue, limits) : confirmed,
   };
 }

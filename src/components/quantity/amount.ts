@@ -103,7 +103,7 @@ export class Amount {
    * Applies the quantity from the page's state, unless the shopper has a newer edit that wasn't sent yet. If an edit
    * was sent and the state only repeats its quantity, the edit stays unconfirmed until there is a response.
    */
-  updateFromState({ amount, confirmed }: DocumentAmount): void {
+  updateFromStateUnlessPending({ amount, confirmed }: DocumentAmount): void {
     const { edit } = this;
     const isUnsent = edit?.isPostponed === true;
     const isRepeated = edit?.sentIn !== undefined && amount === this.quantity;
@@ -193,7 +193,7 @@ export class Amount {
    * Like `shareAndCreateCallbacks`, for a request that puts the quantity into the cart. The quantity counts as being in
    * the cart at once, unless the backend refuses it.
    */
-  createCallbacksForAddingToCart(): ChangeCallbacks {
+  startAddingToCart(): ChangeCallbacks {
     this.quantityBeingAdded = this.quantity;
     this.setByShopper(this.quantity);
     return this.shareAndCreateCallbacks();

@@ -251,7 +251,7 @@ test('a refused amount goes back to the latest one that the backend has confirme
   expect(picker.view().amount).toBe(7);
 
   performSteps(picker, ['+']);
-  const adding = picker.amount.createCallbacksForAddingToCart();
+  const adding = picker.amount.startAddingToCart();
   expect(picker.view()).toMatchObject({ amount: 8, confirmed: 8 });
   adding.onRefused?.();
   expect(picker.view()).toMatchObject({ amount: 7, confirmed: 7 });

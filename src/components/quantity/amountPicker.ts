@@ -10,7 +10,7 @@ import {
   amountAfterPlus,
   getMaxAmount,
   getMinAmount,
-  nearestAllowedOrZero,
+  nearestAllowedAmountOrZero,
   parseTypedAmount,
 } from './amountLimits';
 import type { ListedProduct } from './listedProduct';
@@ -109,7 +109,7 @@ export class AmountPicker implements PageInput {
     return this.currentAmount;
   }
 
-  get hasShopperInput(): boolean {
+  get wasTouchedByShopper(): boolean {
     return this.isChanged || this.typedText !== undefined || this.currentAmount.edit !== undefined;
   }
 
@@ -126,7 +126,7 @@ export class AmountPicker implements PageInput {
       product?.connectPicker(this.currentAmount, () => this.options),
       this.currentAmount.subscribe(() => this.updateView()),
     ]);
-    product?.updateAmountAfterMoveFrom(previousProduct);
+    product?.applyDocumentAmountIfMoved(previousProduct);
     this.isShown = true;
     this.registerOnPage();
     this.updateView();
@@ -178,7 +178,7 @@ export class AmountPicker implements PageInput {
     if (isNewDocument && (hasNewAmount || this.isAmountFromParameters)) {
       this.currentAmount.updateFromDocument(options.parameters, options, hasNewAmount);
     } else if (hasNewAmount) {
-      this.currentAmount.updateFromState(options);
+      this.currentAmount.updateFromStateUnlessPending(options);
     }
     this.reduceAmountIfLimitIsLower(previous);
     this.updateView();
@@ -249,7 +249,7 @@ export class AmountPicker implements PageInput {
 
   private joinSharedAmount(): void {
     this.leaveSharedAmount?.();
-    this.leaveSharedAmount = this.options.sharedAmount?.addPicker(this, this.options.parameters);
+    this.leaveSharedAmount = this.options.sharedAmount?.addPickerWithLatestAmount(this, this.options.parameters);
   }
 
   private changeAmount(amount: number, method: AmountChange['method'], isByShopper = true): void {
@@ -276,7 +276,7 @@ export class AmountPicker implements PageInput {
 
   /** Returns the amount nearest to `wanted` that the limits of the picker and of the list allow. */
   private findNearestPossible(wanted: number): number {
-    const allowed = nearestAllowedOrZero(wanted, this.options);
+    const allowed = nearestAllowedAmountOrZero(wanted, this.options);
     const available = this.listedProduct ? this.listedProduct.limitByPointsAndGroup(allowed) : allowed;
     if (available !== undefined) return available < this.options.start ? 0 : available;
     // The group has no room for the amount, so the previous one stays.

@@ -59,7 +59,7 @@ export class ListedProduct {
    * Called when the list is sent. If the request fails, the shopper's amount isn't rolled back, so that they can send
    * it again.
    */
-  markAsSent(): ChangeCallbacks {
+  markAsSentWithoutRollback(): ChangeCallbacks {
     this.setSentQuantity(this.currentAmount.shownQuantity);
     return { ...this.currentAmount.shareAndCreateCallbacks(), onRefused: undefined };
   }

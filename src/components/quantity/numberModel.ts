@@ -38,8 +38,8 @@ export class NumberModel {
     return [this.picker];
   }
 
-  get hasShopperInput(): boolean {
-    return this.picker.hasShopperInput;
+  get hasStateToKeep(): boolean {
+    return this.picker.wasTouchedByShopper;
   }
 
   private runChangeAction(amount: number): void {

@@ -75,7 +75,7 @@ export class ProductList {
   private addProduct(identifier: string, amount: Amount): ListedProduct {
     const groups = this.combinations.filter(({ identifiers }) => identifiers.has(identifier)).map(({ limit }) => limit);
     const product = new ListedProduct(
-      { pointBudget: this.pointBudget, groups, onChange: (changed) => this.updateTotals(changed) },
+      { pointBudget: this.pointBudget, groups, onChange: (changed) => this.updateProductSetsAndPoints(changed) },
       amount,
     );
     this.products.set(identifier, product);
@@ -117,7 +117,7 @@ export class ProductList {
     this.wasSent = true;
     this.hasSuggestion = false;
     const products = [...this.products.values()];
-    const productCallbacks = products.map((product) => product.markAsSent());
+    const productCallbacks = products.map((product) => product.markAsSentWithoutRollback());
     this.listeners.notify();
     const onAccepted = () => {
       this.wasAccepted = true;
@@ -144,7 +144,7 @@ export class ProductList {
     };
   }
 
-  private updateTotals(product: ListedProduct): void {
+  private updateProductSetsAndPoints(product: ListedProduct): void {
     addOrRemove(this.selectedProducts, product, product.amount.shownQuantity > 0);
     addOrRemove(this.changedProducts, product, product.hasUnsentChange);
     if (this.pointBudget && this.pointBudget.used !== this.values.points) {

@@ -1,7 +1,7 @@
 import { DebouncedChange, type UnsentChange } from '../../engine/actions/pageOutbox';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
 import type { RecordOf } from '../../records/record';
-import { nearestAllowedOrZero } from './amountLimits';
+import { nearestAllowedAmountOrZero } from './amountLimits';
 import { AmountPicker, type PickerOptions, type PickerPage, type PickerSurroundings } from './amountPicker';
 import type { QuantityDefinition } from './definitions';
 import { findOrCreateSharedAmount } from './sharedAmount';
@@ -28,7 +28,7 @@ export class QuantityModel {
 
   mount(surroundings: PickerSurroundings): () => void {
     const end = this.picker.mount(surroundings);
-    this.reportInitialAmountOnce();
+    this.reportInitialAmountIfNew();
     return () => {
       end();
       this.pendingChange.send();
@@ -38,25 +38,26 @@ export class QuantityModel {
   update(properties: QuantityProperties): void {
     this.properties = properties;
     this.picker.update(createPickerOptions(properties));
-    this.reportInitialAmountOnce();
+    this.reportInitialAmountIfNew();
   }
 
   get pickers(): readonly AmountPicker[] {
     return [this.picker];
   }
 
-  get hasShopperInput(): boolean {
-    return this.picker.hasShopperInput || this.lastReported !== '';
+  get hasStateToKeep(): boolean {
+    return this.picker.wasTouchedByShopper || this.lastReported !== '';
   }
 
   /**
    * With `initialValidation`, the action also runs for an amount that the shopper hasn't changed. It runs once for each
    * combination of amount and limits.
    */
-  private reportInitialAmountOnce(): void {
+  private reportInitialAmountIfNew(): void {
     const { amount, confirmed } = this.picker.view();
     // An amount that is only suggested doesn't count before the shopper selects it.
-    const isConfirmedAndAllowed = amount === confirmed && amount === nearestAllowedOrZero(amount, this.properties);
+    const isConfirmedAndAllowed =
+      amount === confirmed && amount === nearestAllowedAmountOrZero(amount, this.properties);
     const isReported = this.lastReported === this.amountWithLimits;
     if (!this.properties.initialValidation || !isConfirmedAndAllowed || isReported) return;
     this.page.inputValues.readFrom(this.picker);

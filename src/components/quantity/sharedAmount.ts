@@ -16,7 +16,7 @@ export class SharedAmount {
    * Called when a picker appears on the screen, with the parameters of its node. The returned function is called when
    * it disappears.
    */
-  addPicker(picker: { readonly amount: Amount }, document: JsonMap): () => void {
+  addPickerWithLatestAmount(picker: { readonly amount: Amount }, document: JsonMap): () => void {
     picker.amount.findAmountsElsewhere = this.listAmounts;
     picker.amount.adoptFromOtherPageIfNewer(this.latest, document);
     this.mountedPickers.add(picker);

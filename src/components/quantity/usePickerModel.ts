@@ -25,7 +25,7 @@ interface PickerModel<P> {
   update(properties: P): void;
   readonly pickers: readonly AmountPicker[];
   /** Whether the shopper has changed something, so that the model must be kept. */
-  readonly hasShopperInput: boolean;
+  readonly hasStateToKeep: boolean;
 }
 
 type ModelType<P, M> = new (properties: P, page: PickerPage, surroundings: PickerSurroundings) => M;
@@ -61,7 +61,7 @@ export function useRememberedPickerModel<P extends Properties, M extends PickerM
   const component = { identity, context, node };
   const createModel = () => new modelClass(properties, page, { product, list });
   const remembered = useRememberedValue('pickers', component, createModel, {
-    isTouched: (model) => model.hasShopperInput,
+    isTouched: (model) => model.hasStateToKeep,
     givenBy: amountFields,
   });
   const model = remembered.value;
