@@ -78,6 +78,11 @@ export function hasOnePage(kind: ShopperKind): boolean {
   return Object.keys(getControlNamesByPath(kind)).length === 1;
 }
 
+/** Whether the shop responds to a search in its list with a whole page, and not only with the results. */
+export function respondsToSearchWithPage({ searchResponse }: ShopperKind): boolean {
+  return searchResponse === 'the page' || searchResponse === 'the page by its parameters';
+}
+
 /** Calculates the entries of the page's state from the values that the shop has stored. */
 export function calculateCartState(
   storedValues: Values,
@@ -104,15 +109,20 @@ export const createSetReaction = (path: string, value: unknown) => ({
 
 const input = '[var:system:inputResult]';
 
-/** Adds up an entry and a value, and calculates how many more products are available and what the total costs. */
+/**
+ * Creates reactions that calculate three entries: `total` is the entry at `path` plus `value`, `room` is how many more
+ * products are in stock, and `sum` is the price of all products.
+ */
 function createCalculation(path: string, value: string, price?: string) {
   const total = { targetId: 'cart', path, operation: 'sum', value, tempVarName: 'total' };
+  // `reverse` subtracts the total from the stock instead of the stock from the total.
   const room = { operation: 'subtract', value: '[path:stock]', reverse: true, tempVarName: 'room' };
   const sum = { operation: 'multiply', value: Number(price), tempVarName: 'sum' };
-  const followingOperations = price ? [room, sum] : [room];
-  const resultNames = ['total', ...followingOperations.map(({ tempVarName }) => tempVarName)];
+  const operationsOnTotal = price ? [room, sum] : [room];
+  const resultNames = ['total', ...operationsOnTotal.map(({ tempVarName }) => tempVarName)];
   return {
-    mathematicalReactions: followingOperations.map((next) => ({ ...total, additionalOperations: [next] })),
+    // Each additional operation continues with the previous result, so each calculation begins with the total again.
+    mathematicalReactions: operationsOnTotal.map((operation) => ({ ...total, additionalOperations: [operation] })),
     reactions: resultNames.map((name) => createSetReaction(name, `[var:${name}]`)),
   };
 }
@@ -255,12 +265,11 @@ export class ShopDocuments {
   }
 
   private buildSearchControl(controlName: string, value: string | undefined): WrittenNode {
-    const { searchResponse } = this.kind;
-    const updatesPageParameters = controlName === 'filter' || searchResponse === 'the page by its parameters';
+    const updatesPageParameters = controlName === 'filter' || this.kind.searchResponse === 'the page by its parameters';
     const url = updatesPageParameters ? 'action:update_page_parameters' : `/find/${controlName}`;
     // The request names the tapped chip, because the shop selects only one chip at a time.
-    const isChipOnPage = chipNames.includes(controlName) && searchResponse?.includes('page');
-    const parameters = isChipOnPage ? { chip: controlName } : {};
+    const namesChip = chipNames.includes(controlName) && respondsToSearchWithPage(this.kind);
+    const parameters = namesChip ? { chip: controlName } : {};
     const type = textFieldNames.includes(controlName) ? 'field' : 'choice';
     const onChanged = { type: 'get', url, parameters };
     return this.buildNode(type, controlName, { formId: controlName, value, onChanged });

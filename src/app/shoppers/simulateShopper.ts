@@ -104,13 +104,14 @@ class SimulatedShopper {
       await advanceTime(20_000);
       await this.signInAgain();
     }
-    let expectedRequestCount = 0;
-    for (let attempt = 0; attempt < 2; attempt++) {
-      this.app.pages.resendChangesAndReloadOutdatedPages();
-      await advanceTime(30_000);
-      expectedRequestCount = shop.requestCount;
-      await advanceTime(30_000);
-    }
+    // One attempt isn't always enough: after it, a change may still wait, or a page may show the results of an earlier
+    // search.
+    this.app.pages.resendChangesAndReloadOutdatedPages();
+    await advanceTime(60_000);
+    this.app.pages.resendChangesAndReloadOutdatedPages();
+    await advanceTime(30_000);
+    const expectedRequestCount = shop.requestCount;
+    await advanceTime(30_000);
     if (shop.requestCount > expectedRequestCount) log.addFault('it asks on and on');
   }
 
@@ -136,20 +137,25 @@ class SimulatedShopper {
   }
 
   private checkShopHasLatestChoices(): void {
-    const { shop, log, app, kind } = this;
-    for (const choice of shop.expectedChoices) {
-      const [name, value] = choice;
+    const { shop, log } = this;
+    for (const [name, value] of shop.expectedChoices) {
       const isStored = shop.storedValues[name] === value;
-      const isRefused = shop.refusedChanges.has(String(choice));
-      // After a restart, the app sends an unconfirmed change only once more. If that request is lost, too, the change
-      // is lost for good.
-      const mayRestart = kind.appInBackground === 'may end' || kind.reloadsBrowser;
-      const isLost = mayRestart && shop.lostChanges.has(String(choice));
-      const isSoldOut = name === shop.storedValues.soldOut;
-      const waitsForOrder = shop.unsentChoices.has(name) && app.screen.unambiguousVisibleValues[name] === value;
-      if (!isStored && !isRefused && !isLost && !isSoldOut && !waitsForOrder)
+      if (!isStored && !this.mayShopMissChoice(name, value))
         log.addFault(`the shop has never heard of ${name} ${value}`);
     }
+  }
+
+  /** Whether there is a good reason why the shop hasn't stored a choice. */
+  private mayShopMissChoice(name: string, value: string): boolean {
+    const { shop, app, kind } = this;
+    const change = `${name},${value}`;
+    if (name === shop.storedValues.soldOut || shop.refusedChanges.has(change)) return true;
+    // After a restart, the app sends an unconfirmed change only once more. If that request is lost, too, the change is
+    // lost for good.
+    const mayRestart = kind.appInBackground === 'may end' || kind.reloadsBrowser;
+    if (mayRestart && shop.lostChanges.has(change)) return true;
+    const waitsForOrder = shop.unsentChoices.has(name);
+    return waitsForOrder && app.screen.unambiguousVisibleValues[name] === value;
   }
 
   private checkShopperKnowsResults(): void {
@@ -199,21 +205,24 @@ class SimulatedShopper {
    * opened again.
    */
   private checkPageShowsLatestChoices(): void {
-    const { shop, log, kind } = this;
     // One of the three pages can be open twice, with different values.
-    if (kind.pages === 'three') return;
-    const { screen } = this.app;
-    for (const [name, shown] of Object.entries(screen.unambiguousVisibleValues)) {
+    if (this.kind.pages === 'three') return;
+    for (const [name, shown] of Object.entries(this.app.screen.unambiguousVisibleValues)) {
       const chosenFor = this.controlsByChosenValue.get(shown) ?? name;
-      if (chosenFor !== name) log.addFault(`${name} shows what was chosen for ${chosenFor}`);
-      const { value, location } = this.latestChoices.get(name) ?? {};
-      const wasChosenHere = location === screen.path;
-      const isStillExpected = value === shop.expectedChoices.get(name) && !shop.changedOnOtherPhone.has(name);
-      // "wrap" is set by a button, not an input, so its value is lost when the page is closed.
-      const isKeptByInput = removeHousePrefix(name) !== 'wrap';
-      if (wasChosenHere && isStillExpected && isKeptByInput && shown !== value)
-        log.addFault(`${location} shows ${name} ${shown}, and ${value} was chosen`);
+      if (chosenFor !== name) this.log.addFault(`${name} shows what was chosen for ${chosenFor}`);
+      this.checkLatestChoiceIsShown(name, shown);
     }
+  }
+
+  private checkLatestChoiceIsShown(name: string, shown: string): void {
+    const { shop, log } = this;
+    const { value, location } = this.latestChoices.get(name) ?? {};
+    const wasChosenOnThisPage = location === this.app.screen.path;
+    // "wrap" is set by a button, not an input, so its value is lost when the page is closed.
+    const isKeptByInput = removeHousePrefix(name) !== 'wrap';
+    if (shown === value || !wasChosenOnThisPage || !isKeptByInput) return;
+    const isStillExpected = value === shop.expectedChoices.get(name) && !shop.changedOnOtherPhone.has(name);
+    if (isStillExpected) log.addFault(`${location} shows ${name} ${shown}, and ${value} was chosen`);
   }
 
   private doRandomAction(): void {
@@ -282,16 +291,19 @@ class SimulatedShopper {
   }
 
   private rememberChoice(controlName: string, value: string): void {
-    const { shop } = this;
-    const { screen } = this.app;
-    const name = prefixWithHouse(controlName, screen.house);
-    const waitsForOrder = isSentOnlyWithOrder(controlName, screen.house);
-    const isSentAtOnce = controlName in initialControlValues && !waitsForOrder;
-    if (isSentAtOnce) shop.expectedChoices.set(name, value);
+    const { expectedChoices, unsentChoices } = this.shop;
+    const { house, path, prefixOfOpenTray } = this.app.screen;
+    const name = prefixWithHouse(controlName, house);
+    this.latestChoices.set(name, { value, location: prefixOfOpenTray + path });
+    // Several controls can have a value such as "yes", but each number was only chosen for one of them.
     if (!hasTwoValues(controlName)) this.controlsByChosenValue.set(value, name);
-    this.latestChoices.set(name, { value, location: screen.prefixOfOpenTray + screen.path });
-    if (waitsForOrder) shop.unsentChoices.set(name, value);
-    else shop.unsentChoices.delete(name);
+    if (isSentOnlyWithOrder(controlName, house)) {
+      unsentChoices.set(name, value);
+      return;
+    }
+    unsentChoices.delete(name);
+    const isStoredByShop = controlName in initialControlValues;
+    if (isStoredByShop) expectedChoices.set(name, value);
   }
 
   private readonly pressOrder = (): void => {
@@ -464,24 +476,31 @@ class SimulatedShopper {
 
   private async signInAgain(): Promise<void> {
     const { shop, log, app } = this;
-    const [page] = app.navigation.pages;
-    const { storedValues, unsentChoices } = shop;
+    const [firstPage] = app.navigation.pages;
+    const valuesAtSignOut = shop.storedValues;
     app.stop();
+    // Requests that were already sent can still reach the shop during this time.
     await advanceTime(10_000);
-    // A press of the "wrap" button is not repeated after a new sign-in. It has reached the shop or was lost. Amounts
-    // are sent again, and all other values wait in their inputs for the next order.
-    shop.expectedChoices.delete('wrap');
-    for (const [name, { value }] of this.latestChoices) {
-      const waitsForOrder = name !== 'wrap' && !productNames.includes(name);
-      if (waitsForOrder && value !== storedValues[name]) unsentChoices.set(name, value);
-    }
-    // The sign-in page has replaced the app, so it isn't known which results of their orders the shopper has read.
-    shop.orders.clear();
-    shop.unreadRefusals.clear();
+    this.expectOnlyWhatSurvivesSignIn(valuesAtSignOut);
     shop.isSignedIn = true;
     log.add('signs in again');
-    this.app = startApp(this.phone, shop, log, page && [page], app.getFormAtSignOut());
+    this.app = startApp(this.phone, shop, log, firstPage && [firstPage], app.getFormAtSignOut());
     await advanceTime(3000);
+  }
+
+  /** Adapts what the shopper expects of the shop, because a new sign-in restarts the app. */
+  private expectOnlyWhatSurvivesSignIn(valuesAtSignOut: Values): void {
+    const { expectedChoices, unsentChoices, orders, unreadRefusals } = this.shop;
+    // A press of the "wrap" button is not repeated after a new sign-in. It has reached the shop or was lost. Amounts
+    // are sent again, and all other values wait in their inputs for the next order.
+    expectedChoices.delete('wrap');
+    for (const [name, { value }] of this.latestChoices) {
+      const waitsForOrder = name !== 'wrap' && !productNames.includes(name);
+      if (waitsForOrder && value !== valuesAtSignOut[name]) unsentChoices.set(name, value);
+    }
+    // The sign-in page has replaced the app, so it isn't known which results of their orders the shopper has read.
+    orders.clear();
+    unreadRefusals.clear();
   }
 
   private async comparePageAndTrayWithShop(): Promise<void> {
@@ -523,6 +542,7 @@ class SimulatedShopper {
     const { shop, log } = this;
     const { screen } = this.app;
     const searchValue = screen.readControl(controlName);
+    // In a searchable list, the text of a result consists of the search value and the value of "wrap".
     const [foundValue = '', wrap] = screen.readControl(`found ${controlName}`).split(' ');
     if (foundValue !== searchValue && !screen.showsRefusalOf(controlName))
       log.addFault(

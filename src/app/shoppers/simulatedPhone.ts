@@ -165,13 +165,15 @@ export class SimulatedApp {
     const execute: Execute = (calls) => {
       const isSignOut = calls[0]?.url === 'action:logout';
       if (!isSignOut) return dispatch(calls);
-      // To sign in again, the shopper leaves the app for the sign-in page. The form is stored for the time after that.
+      // To sign in again, the shopper leaves the app for the sign-in page. The form is stored, so that the restarted app
+      // can fill it in again. This run of the app ends here, so the action never gets a result.
       this.formAtSignOut ??= this.captureForm();
       return new Promise(() => {});
     };
     const explain: ExplainObstacle = (...obstacle) =>
       this.client.isAlive && this.log.add(`  ${adviceOnOrder(...obstacle)}`);
-    return new CallQueue(execute, this.report, () => ['Ann'], explain);
+    const readSessionKeys = () => ['Ann'];
+    return new CallQueue(execute, this.report, readSessionKeys, explain);
   }
 
   private captureForm(): SerializedUserInput | undefined {
@@ -275,15 +277,19 @@ function readMessagesAsShopper(messages: Messages, shop: SimulatedShop, client: 
   });
 }
 
-/** Mounts the overlay as React would: after the current task, and until the overlay closes. */
+/**
+ * Mounts the overlay as React would: after the current task, and until the overlay closes. React would call the `ref` of
+ * the element that `useOverlay` returns as the view. Here the callback gets an empty element, because nothing is drawn.
+ */
 function simulateRendering(overlay: Overlay): Overlay {
   let unmount: (() => void) | undefined;
   return {
     ...overlay,
     view(layer) {
       const view = overlay.view(layer) as ReactElement<{ ref(element: object | null): () => void }>;
+      const emptyElement = { nodeType: 1, querySelectorAll: () => [], getAnimations: () => [] };
       queueMicrotask(() => {
-        unmount = view.props.ref({ nodeType: 1, querySelectorAll: () => [], getAnimations: () => [] });
+        unmount = view.props.ref(emptyElement);
       });
       return view;
     },

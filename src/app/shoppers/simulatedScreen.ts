@@ -18,11 +18,14 @@ class RenderedNode {
   private component: RenderedComponent<ViewProps> | undefined;
   private statefulParent: RenderedComponent<Parameters<typeof Stateful>[0]> | undefined;
   private record = {} as AnyDefinition;
+  private readonly contexts: ReadonlyMap<unknown, unknown>;
 
   constructor(
     private readonly scope: NodeScope,
     private readonly scheduleRender: () => void,
-  ) {}
+  ) {
+    this.contexts = new Map([[NodeScopeContext, scope]]);
+  }
 
   /** Renders the node if it has changed. Returns the rendered components; children come before their parents. */
   renderIfChanged(node: NodeDefinition): readonly RenderedComponent[] {
@@ -45,21 +48,26 @@ class RenderedNode {
 
   private buildComponent(node: NodeDefinition): void {
     const { scope } = this;
-    const contexts = new Map([[NodeScopeContext, scope]]);
     const { component, record } = findComponentAndReadNode(scope.components, node, [], (error) =>
       reportFaultOnce(scope, node, error),
     );
-    const { context, stateObservers: observers } = record;
     this.node = node;
     this.record = record;
-    if (context) {
-      this.statefulParent ??= new RenderedComponent(Stateful, contexts, () => {});
-      this.statefulParent.render({ node, context, observers, children: null });
-    }
-    this.component ??= new RenderedComponent(component.LiveView as (props: ViewProps) => unknown, contexts, () => {
+    this.renderParentIfStateful(node);
+    const requestRender = () => {
       this.needsRender = true;
       this.scheduleRender();
-    });
+    };
+    const render = component.LiveView as (props: ViewProps) => unknown;
+    this.component ??= new RenderedComponent(render, this.contexts, requestRender);
+  }
+
+  /** A node that declares a state or observers is wrapped in `Stateful`, which provides them. */
+  private renderParentIfStateful(node: NodeDefinition): void {
+    const { context, stateObservers: observers } = this.record;
+    if (!context) return;
+    this.statefulParent ??= new RenderedComponent(Stateful, this.contexts, () => {});
+    this.statefulParent.render({ node, context, observers, children: null });
   }
 }
 

@@ -16,6 +16,7 @@ import {
   listSearchControls,
   prefixWithHouse,
   removeHousePrefix,
+  respondsToSearchWithPage,
   ShopDocuments,
   searchControls,
   type Values,
@@ -133,7 +134,9 @@ export class SimulatedShop {
       const outcome = request.isChange ? 'refused' : 'done';
       return this.respondLater(request, 'knows nobody for', 0, { ...endedSessionResult, outcome });
     }
-    return this.isInvalidOrRefusedByChance(request) ? this.refuse(request) : this.accept(request, isFastPage);
+    if (!this.isInvalidOrRefusedByChance(request)) return this.accept(request, isFastPage);
+    if (kind.changesPrices && call.url === '/amount') this.raisePriceOrSellOut(request.changes);
+    return this.refuse(request);
   }
 
   private async respondLater(
@@ -149,12 +152,23 @@ export class SimulatedShop {
     return { ...emptyResult, ...result };
   }
 
-  /** Loses the request, or only its response if the request `hasArrived`. */
-  private loseRequest(request: ShopRequest, delayMs: number, hasArrived = false): Promise<ActionResult> {
+  /** Loses a request before it reaches the shop. The app may or may not notice that it didn't get there. */
+  private loseRequest(request: ShopRequest, delayMs: number): Promise<ActionResult> {
+    return this.reportAsLost(request, delayMs, [...uncertainOutcomes, 'unreached']);
+  }
+
+  /** Loses the response to a request that the shop has accepted. */
+  private loseResponse(request: ShopRequest): Promise<ActionResult> {
+    return this.reportAsLost(request, 10_000, uncertainOutcomes);
+  }
+
+  private reportAsLost(
+    request: ShopRequest,
+    delayMs: number,
+    outcomesOfChange: readonly ActionResult['outcome'][],
+  ): Promise<ActionResult> {
     for (const change of request.changes) this.lostChanges.add(String(change));
-    const uncertainOutcomes = ['lost', 'lost', 'garbled'] as const;
-    const outcomes = hasArrived ? uncertainOutcomes : ([...uncertainOutcomes, 'unreached'] as const);
-    const outcome = request.isChange ? this.random.of(outcomes) : 'unreached';
+    const outcome = request.isChange ? this.random.of(outcomesOfChange) : 'unreached';
     return this.respondLater(request, 'lost', delayMs, { outcome });
   }
 
@@ -169,27 +183,32 @@ export class SimulatedShop {
     return delay(this.lastArrivalTime - Date.now());
   }
 
-  private isInvalidOrRefusedByChance({ call, isChange, changes }: ShopRequest): boolean {
-    const { kind, random, storedValues } = this;
+  private isInvalidOrRefusedByChance(request: ShopRequest): boolean {
+    const { call, changes } = request;
+    const { storedValues } = this;
     // A shop doesn't refuse a value that it has already stored.
     const isNew = changes.every(([name, value]) => storedValues[name] !== value);
     const isSoldOut = isNew && changes.some(([name]) => name === storedValues.soldOut);
     const isOutdated = call.url === '/order' && this.hasOutdatedPriceOrSum(call.parameters);
-    const isSearch = kind.searchResponse !== undefined && call.url.startsWith('/find');
-    const mayBeRefused = !this.isReliable && (isChange ? isNew : isSearch);
+    const isRefusedByChance = this.isRefusedByChance(request, isNew);
+    return isSoldOut || isOutdated || isRefusedByChance;
+  }
+
+  private isRefusedByChance({ call, isChange, changes }: ShopRequest, isNew: boolean): boolean {
+    const { kind, random } = this;
+    const isListSearch = kind.searchResponse !== undefined && call.url.startsWith('/find');
+    const canBeRefused = isChange ? isNew : isListSearch;
+    if (this.isReliable || !canBeRefused) return false;
+    if (random.chance(0.1)) return true;
     // After a browser reload, the app sends unconfirmed changes again. A change that was refused before is refused
     // again.
-    const wasRefused = kind.reloadsBrowser && changes.some((change) => this.refusedChanges.has(String(change)));
-    const isRefusedByChance = mayBeRefused && (random.chance(0.1) || wasRefused);
-    return isSoldOut || isOutdated || isRefusedByChance === true;
+    return kind.reloadsBrowser === true && changes.some((change) => this.refusedChanges.has(String(change)));
   }
 
   private refuse(request: ShopRequest): Promise<ActionResult> {
     const { kind, random } = this;
     const { call, client, changes, description } = request;
     for (const change of changes) this.refusedChanges.add(String(change));
-    const isSoldOut = changes.some(([name]) => name === this.storedValues.soldOut);
-    if (kind.changesPrices && call.url === '/amount' && !isSoldOut) this.raisePriceOrSellOut(changes);
     const bringsPage = kind.calculates && random.chance(0.3);
     const result = bringsPage ? { render: this.createPage(call, client) } : {};
     // If the refusal brings a new page, the shopper sees the refused value there and needs no message.
@@ -201,13 +220,16 @@ export class SimulatedShop {
 
   private accept(request: ShopRequest, isFastPage: boolean): Promise<ActionResult> {
     const { call, client, isChange, changes, parametersOfChanges, description } = request;
-    for (const [index, change] of changes.entries())
-      this.storeChangeOrCheckOrder(change, parametersOfChanges[index] ?? {});
+    for (const [index, change] of changes.entries()) {
+      const isOrder = !(change[0] in this.storedValues);
+      if (isOrder) this.countAndCheckOrder(change, parametersOfChanges[index] ?? {});
+      else this.storeChange(change);
+    }
     const result = isChange
       ? this.createRandomResponseToChange(call, client, changes)
       : this.createPageOrSearchResponse(call, client);
     if (isChange) this.log.add(`    takes ${description}, says ${Object.keys(result)}`);
-    if (!this.isReliable && this.random.chance(0.05)) return this.loseRequest(request, 10_000, true);
+    if (!this.isReliable && this.random.chance(0.05)) return this.loseResponse(request);
     return this.respondLater(request, 'answers', isFastPage ? 100 : this.random.integerUpTo(2500), result);
   }
 
@@ -229,7 +251,10 @@ export class SimulatedShop {
   }
 
   /** Creates a reason to refuse an amount: raises the price, or marks the product as sold out. */
-  private raisePriceOrSellOut([[name] = ['', '']]: readonly Change[]): void {
+  private raisePriceOrSellOut(changes: readonly Change[]): void {
+    const isAlreadySoldOut = changes.some(([name]) => name === this.storedValues.soldOut);
+    if (isAlreadySoldOut) return;
+    const [[name] = ['', '']] = changes;
     const isSoldOut = !this.storedValues.soldOut && this.random.chance(0.3);
     const news: Values = isSoldOut
       ? { soldOut: name, [name]: '0' }
@@ -242,14 +267,15 @@ export class SimulatedShop {
   recordResultReceivedByApp({ url, role, parameters }: ActionCall, result: ActionResult): void {
     const { outcome } = result;
     const change = readChange(url, parameters);
+    const [name] = change;
     const order = this.orders.get(String(change));
+    if (order || outcome !== 'done') this.log.add(`  hears of ${order ? change : `${role} ${url}`}: ${outcome}`);
     if (order) order.outcome = outcome;
-    if (this.unreadRefusals.has(change[0]) && outcome === 'refused')
-      this.unreadRefusals.set(change[0], { hasCome: true });
+    if (outcome === 'done') return;
+    if (outcome === 'refused' && this.unreadRefusals.has(name)) this.unreadRefusals.set(name, { hasCome: true });
     // If the session has ended, the shopper finds their values again after the sign-in, so the values are still
     // expected.
-    if (outcome !== 'done' && !endsSession(result)) this.expectedChoices.delete(change[0]);
-    if (order || outcome !== 'done') this.log.add(`  hears of ${order ? change : `${role} ${url}`}: ${outcome}`);
+    if (!endsSession(result)) this.expectedChoices.delete(name);
     // The app may only hold back an order as outdated if the page has changed since the press.
     if (outcome === 'outdated' && order?.isAsRead?.()) this.log.addFault(`${change} is stopped for nothing`);
   }
@@ -263,14 +289,16 @@ export class SimulatedShop {
     this.expectedChoices.delete('wrap');
   }
 
-  private storeChangeOrCheckOrder(change: Change, sentParameters: Values): void {
+  private storeChange(change: Change): void {
     const [name, value] = change;
-    if (name in this.storedValues) {
-      this.storedValues = { ...this.storedValues, [name]: value };
-      this.refusedChanges.delete(String(change));
-      this.unreadRefusals.delete(name);
-      return;
-    }
+    this.storedValues = { ...this.storedValues, [name]: value };
+    this.refusedChanges.delete(String(change));
+    this.unreadRefusals.delete(name);
+  }
+
+  /** Checks that an order has arrived only once, with the values that the shopper could read. */
+  private countAndCheckOrder(change: Change, sentParameters: Values): void {
+    const [name] = change;
     const order = this.orders.get(String(change));
     this.log.add(`    ${change} arrives with ${Object.values(this.storedValues).join(' ')}`);
     if (!order) throw new Error(`Nobody has pressed ${change}.`);
@@ -325,7 +353,7 @@ export class SimulatedShop {
       return { partialUpdates: [{ targetNodeId: 'add', widget: documents.buildAddButton(++this.pressCount) }] };
     if (kind.searchResponse) {
       const responses: Partial<ActionResult>[] = [{ reload: true }, { render: this.createPage(call, client) }];
-      if (kind.searchResponse.includes('list'))
+      if (!respondsToSearchWithPage(kind))
         responses.push(this.createSearchResultUpdates(documents, listSearchControls));
       return random.of(responses);
     }
@@ -430,14 +458,23 @@ export class SimulatedShop {
       const { search, filter = '' } = call.parameters;
       return { search, filter };
     }
-    // A page in the response to another change, such as a tapped heart, isn't limited to the search.
-    const isSearch =
-      searchResponse === 'the page'
-        ? call.url.startsWith('/find')
-        : call.url.startsWith('backend:') && searchResponse !== 'the list';
+    // The response to another change, such as a tapped heart, contains the whole list again.
+    const searchUrlPrefix = searchUrlPrefixes[searchResponse];
+    const isSearch = searchUrlPrefix !== undefined && call.url.startsWith(searchUrlPrefix);
     return readSearchValues(isSearch ? call : undefined);
   }
 }
+
+/** How the URLs of those requests begin that search the list and get a page as the response. */
+const searchUrlPrefixes = {
+  'a part of the list': 'backend:',
+  'the list': undefined,
+  'the page': '/find',
+  'the page by its parameters': 'backend:',
+} as const;
+
+/** The outcomes after which the app can't know whether the shop has received a change. */
+const uncertainOutcomes = ['lost', 'lost', 'garbled'] as const;
 
 function readRequest(call: BackendCall, client: Client): ShopRequest {
   const { url, method, parameters } = call;
