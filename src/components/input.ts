@@ -74,70 +74,85 @@ export class Input<T> implements PageInput {
 
   /** Returns the current value, after checking whether the document or the page's state has replaced it. */
   readonly current = (): T => {
-    const { readGivenValue, document } = this.options;
-    const givenValue = readGivenValue();
-    const newDocument = document === this.lastDocument ? undefined : document;
-    if (newDocument || !deepEqual(givenValue, this.lastGivenValue)) this.handleGivenValue(givenValue, newDocument);
+    this.readChanges();
     return this.optimisticValue.value;
   };
 
-  /** Called when there is a new document, or when the page's state has another value for the input. */
-  private handleGivenValue(givenValue: T, newDocument: JsonMap | undefined): void {
-    if (newDocument && this.edit?.isSearch && !deepEqual(givenValue, this.lastGivenValue)) this.followsResponses = true;
-    const isNewValue = this.isNewValue(givenValue, newDocument);
-    const isReplaced =
-      newDocument && this.edit ? this.mayDocumentReplace(newDocument, this.edit, isNewValue) : isNewValue;
-    // If the document agrees with the shopper, the value still comes from the edit, and is restored if the next edit is
-    // refused.
-    const isDifferent = !deepEqual(givenValue, this.optimisticValue.value);
-    if (isDifferent && (isNewValue || isReplaced)) this.noteUnexpectedChange(givenValue, isReplaced);
-    if (isDifferent && isReplaced) {
-      if (this.edit) this.edit.isReplaced = true;
-      this.optimisticValue = { value: givenValue };
-    }
+  /** Checks whether there is a new document, or whether the page's state has another value for the input. */
+  private readChanges(): void {
+    const { readGivenValue, document } = this.options;
+    const givenValue = readGivenValue();
+    const isChanged = !deepEqual(givenValue, this.lastGivenValue);
     this.lastGivenValue = givenValue;
-    this.lastDocument = this.options.document;
-    if (newDocument) this.sendInsteadOfClosedTray(newDocument, isReplaced);
-    // A tap on another control, such as "Clear", has changed the shopper's value.
-    else if (isReplaced && this.edit) this.page.inputValues.noteUserInput(this.sent());
+    if (document && document !== this.lastDocument) {
+      this.lastDocument = document;
+      this.handleNewDocument(document, givenValue, isChanged);
+    } else if (isChanged) {
+      this.handleStateChange(givenValue);
+    }
   }
 
-  private isNewValue(givenValue: T, newDocument: JsonMap | undefined): boolean {
-    if (deepEqual(givenValue, this.lastGivenValue)) return false;
-    if (!newDocument) return true;
+  private handleStateChange(value: T): void {
+    this.replaceValue(value);
+    // A tap on another control, such as "Clear", has changed the shopper's value.
+    if (this.edit) this.page.inputValues.noteUserInput(this.sent());
+  }
+
+  /** `isChanged` tells whether the previous document had another value. */
+  private handleNewDocument(document: JsonMap, value: T, isChanged: boolean): void {
+    const { edit, options } = this;
+    this.wasEverInDocument ||= options.hasValueInDocument?.() ?? true;
+    if (edit?.isSearch && isChanged) this.followsResponses = true;
     // A document can contain what the shopper had set before. Example: an order has sent the comment "Ring", and the
     // shopper goes on to "Ring twice". The next page says "Ring".
-    return !hasOrHadValue(this.optimisticValue.rollBackTo, givenValue);
+    const isNewValue = isChanged && !hasOrHadValue(this.optimisticValue.rollBackTo, value);
+    const isReplaced = edit ? this.mayDocumentReplace(document, edit, isNewValue) : isNewValue;
+    if (isReplaced) this.replaceValue(value);
+    // The shopper's value stays. Only an order from before that edit was pressed while the screen showed another value.
+    else if (isNewValue) this.noteUnexpectedChange(value, edit?.createdAt);
+    this.sendInsteadOfClosedTray(document, isReplaced);
+  }
+
+  private replaceValue(value: T): void {
+    // If the new value is the shopper's, it still comes from the edit, and is restored if the next edit is refused.
+    if (deepEqual(value, this.optimisticValue.value)) return;
+    this.noteUnexpectedChange(value);
+    if (this.edit) this.edit.isReplaced = true;
+    this.optimisticValue = { value };
+  }
+
+  /** Whether a new document may replace the shopper's value. */
+  private mayDocumentReplace(document: JsonMap, edit: Edit, isNewValue: boolean): boolean {
+    const source = this.page.timeline.sourceOrDrawnSource(document);
+    if (!this.wasEverInDocument || source?.reflects(edit) === false) return false;
+    return isNewValue || (source instanceof RoundTrip && this.mayOldValueUndo(edit, source));
+  }
+
+  /** Whether a response that only repeats the value from before the edit may undo the edit. */
+  private mayOldValueUndo(edit: Edit, response: RoundTrip): boolean {
+    const { isNameless, isText } = this.options;
+    // A text doesn't change while the shopper is typing.
+    if (isText && isTyping()) return false;
+    // A later search request included the value of this control, so the response shows whether the value stays.
+    if (edit.isSearch) return this.followsResponses || response.coversSearchesUntil > edit.createdAt;
+    // Without a name, the input in the next document may be a different one. Example: an order has sent a comment, and
+    // the next page has an empty field for a new comment.
+    if (isNameless && edit.sentIn) return true;
+    // A refused text stays on the screen, so that it can be corrected.
+    const isCorrectable = isText && edit.hasFailed;
+    return edit.hasOwnCall && !isCorrectable;
   }
 
   /**
-   * Whether a new document may replace the shopper's value, because it has a new value or the backend has decided about
-   * the shopper's.
+   * Notes that the value has changed although the shopper did nothing. Orders that were pressed before `changedAt`,
+   * while the screen showed the old value, are then held back. Default: the current time.
    */
-  private mayDocumentReplace(document: JsonMap, edit: Edit, isNewValue: boolean): boolean {
-    const { isNameless, isText, hasValueInDocument } = this.options;
-    const source = this.page.timeline.sourceOrDrawnSource(document);
-    this.wasEverInDocument ||= hasValueInDocument?.() ?? true;
-    if (!this.wasEverInDocument || source?.reflects(edit) === false) return false;
-    if (isNewValue) return true;
-    // A text doesn't change while the shopper is typing.
-    if (!(source instanceof RoundTrip) || (isText && isTyping())) return false;
-    // A later search has sent the value of this control along, so its response decides about the value.
-    if (edit.isSearch) return this.followsResponses || source.coversSearchesUntil > edit.createdAt;
-    // Without a name, the next document may mean another control. Example: an order has sent a comment, and the next
-    // page has an empty field for another one.
-    if (isNameless && edit.sentIn) return true;
-    // A refused text stays on the screen, so that it can be corrected.
-    return edit.hasOwnCall && !(isText && edit.hasFailed);
-  }
-
-  /** Holds back orders if another value was on the screen when the shopper pressed the button. */
-  private noteUnexpectedChange(givenValue: T, isReplaced: boolean): void {
+  private noteUnexpectedChange(newValue: T, changedAt?: number): void {
     const { inputValues, timeline } = this.page;
-    const isExpected = this.isSearch || inputValues.isHeldByOtherInput(this, this.options.toSentValues(givenValue));
-    if (isExpected) return;
-    // If the shopper's value stays on the screen, only orders from before that edit are concerned.
-    timeline.noteUnexpectedChange(this.shownAt, isReplaced ? undefined : this.edit?.createdAt);
+    if (deepEqual(newValue, this.optimisticValue.value) || this.isSearch) return;
+    // The shopper has set the value in another control, such as the same one in a tray.
+    const isExpected = inputValues.isHeldByOtherInput(this, this.options.toSentValues(newValue));
+    if (!isExpected) timeline.noteUnexpectedChange(this.shownAt, changedAt);
   }
 
   /**
@@ -196,13 +211,12 @@ export class Input<T> implements PageInput {
 
   /** Stores a value that the shopper has set. */
   set(value: T, edit = new Edit()): void {
-    this.current();
+    // A value that has just arrived in a document is the one to return to if the backend refuses the edit.
+    this.readChanges();
     if (this.edit) this.edit.isReplaced = true;
     this.edit = edit;
-    edit.isReplaced = false;
+    edit.addInput(this.holder);
     this.optimisticValue = withNewValue(this.optimisticValue, value, edit);
-    edit.isInputValue = true;
-    edit.holders.add(this.holder);
     this.page.inputValues.readFrom(this);
     this.page.inputValues.noteUserInput(this.sent());
     this.listeners.notify();
@@ -301,14 +315,16 @@ function createWeakHolder(input: WeakRef<ValueHolder>): ValueHolder {
 }
 
 /** Creates an input with the value that the shopper had set before the page or the app was closed. */
-function restoreInput({ value, seen, edit }: InputSetByUser, page: NodeScope): Input<unknown> {
+function restoreInput({ value, seen: previousValue, edit }: InputSetByUser, page: NodeScope): Input<unknown> {
+  // The control provides its own options when it is mounted. Until then the page itself adds the restored value to
+  // requests.
   const options = {
-    readGivenValue: () => seen.value,
+    readGivenValue: () => previousValue.value,
     toSentValues: () => ({}),
     document: undefined,
     hasValueInDocument: () => false,
   };
-  const input = new Input(page, options, seen);
+  const input = new Input(page, options, previousValue);
   input.set(value, edit);
   return input;
 }

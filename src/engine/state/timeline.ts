@@ -105,6 +105,13 @@ export class Edit {
     return this.isReplaced && !this.hasOwnCall && !this.isSearch;
   }
 
+  /** Called when a control stores the value of this edit. */
+  addInput(input: ValueHolder): void {
+    this.holders.add(input);
+    this.isInputValue = true;
+    this.isReplaced = false;
+  }
+
   /** Called when a request was made for this edit alone. */
   markSentInOwnCall(roundTrip: RoundTrip): void {
     this.isPostponed = false;
