@@ -45,10 +45,10 @@ export class Input<T> implements PageInput {
    * they would keep the input in memory, and with it the whole page.
    */
   readonly holder = createWeakHolder(new WeakRef(this));
-  /** Whether a document has ever contained the value. A later document without a value then clears the input. */
+  /** Whether a document has ever contained the value. If so, a later document without a value clears the input. */
   private wasEverInDocument: boolean;
   /**
-   * Whether responses to searches with this input have changed its value before. The value then always follows the
+   * Whether the response to a search has changed the value of this input before. From then on, the value follows each
    * response.
    */
   private followsResponses = false;
@@ -58,7 +58,10 @@ export class Input<T> implements PageInput {
   /** Whether the input was used for a search before its edit was rolled back. */
   private wasSearch = false;
   private mountedCount = 0;
-  /** When the input appeared on the screen, as a time of `currentLogicalTime`. */
+  /**
+   * When the input appeared on the screen, in the logical time that `currentLogicalTime` returns. Infinity while it
+   * isn't there.
+   */
   private shownAt = Number.POSITIVE_INFINITY;
   private readonly listeners = new Listeners();
 
@@ -182,7 +185,8 @@ export class Input<T> implements PageInput {
     const earlier = rollBackIfFailed(this.optimisticValue);
     this.wasSearch = this.isSearch;
     this.edit = earlier.source instanceof Edit ? earlier.source : undefined;
-    // Without an earlier edit, the value is that of the latest document, which may have arrived since.
+    // If there was no earlier edit, the value of the latest document is shown. That document may have arrived after the
+    // refused edit.
     this.optimisticValue = this.edit ? earlier : { value: this.options.readGivenValue() };
     this.lastDocument = undefined;
   }
@@ -253,8 +257,8 @@ export class Input<T> implements PageInput {
 }
 
 /**
- * Returns the input of a control. It begins with the value of the document or the page's state, and keeps what the
- * shopper sets until that value changes. `toSentValues` returns the parameters to send.
+ * Returns the input of a control. It starts with the value from the document or the page's state. A value that the
+ * shopper sets stays until the document or the state provides a new one. `toSentValues` returns the parameters to send.
  */
 export function useInput<P, T>(
   self: Self<P>,

@@ -65,7 +65,10 @@ export interface ActionCall {
   readonly roundTrip: RoundTrip | undefined;
   /** Loads a missing part of the page again. Only set for parts that load by themselves. */
   readonly retry: (() => void) | undefined;
-  /** Whether the page repeats a search by itself. Messages and other effects of the response are then ignored. */
+  /**
+   * Whether the page repeats a search by itself. Only the nodes in the response are then used, without messages and
+   * other effects.
+   */
   readonly isRefetch: boolean;
   /** Creates the same call again. The action's own parameters stay the same; those of the page are the current ones. */
   repeat(): ActionCall;
@@ -95,7 +98,7 @@ export function createActionCall(
     callParameters.pageLoadingInteraction || values.parameters.page_load_interaction === 'true';
   const type = action.type === 'search' ? (url.startsWith('/') ? 'navigation' : 'get') : action.type;
   const role = determineRole({ type, url }, ownParameters, origin);
-  // The parts of a page load independently: a newer one doesn't cancel the others, as a newer search does.
+  // The parts of a page load independently. Unlike a newer search, a newer part doesn't cancel the earlier ones.
   const isPart = role === 'search' && (paginated || pageLoadingInteraction);
   return {
     ...values,

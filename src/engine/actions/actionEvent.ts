@@ -41,21 +41,22 @@ export interface ActionEvent {
  * example with a new total.
  */
 export interface Control {
-  /** When the current node arrived, as a time of `currentLogicalTime`. */
+  /** When the current node arrived, in the logical time that `currentLogicalTime` returns. */
   changedAt: number;
   /** The document of the current node. */
   document?: JsonMap | undefined;
   /**
-   * The key that the document gives the component. It tells that a button is the same after the page was opened again.
+   * The key that the document gives the component. It identifies a button even after the page was closed and opened
+   * again.
    */
   key?: string | undefined;
 }
 
-/** The functions that a component wants to be called with the result of a change. */
+/** Functions that a component passes along with a change. They are called with the result of the change. */
 export interface ChangeCallbacks {
   /** The edits that the change consists of. */
   readonly edits?: readonly Edit[];
-  /** Whether the component has a newer value. The change then needn't be sent any more. */
+  /** Whether the component has a newer value, so that this change needn't be sent any more. */
   readonly isReplaced?: (() => boolean) | undefined;
   readonly onAccepted?: () => void;
   /** Called when the change was refused or lost, and isn't sent again. */

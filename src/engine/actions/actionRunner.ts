@@ -201,7 +201,7 @@ export class ActionRunner {
     // Each change of an input is sent. A map's "Confirm" button also sets a value, but the second tap of a double tap
     // on it isn't sent.
     const isInputChange = roles[call.role].isIdempotent && !run.event.isChoice;
-    // Calls in a named queue are always sent, because they are collected there.
+    // Calls in a named queue are always sent, even repeated ones: the queue can combine them into one request.
     const latest = action.queue || isInputChange ? undefined : this.page.findLatestCallToSameUrl(call);
     if (latest && !run.changedPage && isRepeated(call, latest, run.event)) {
       run.repeated.push([call, latest]);
@@ -264,11 +264,11 @@ function findOrder(action: ActionDefinition, event: ActionEvent): ActionDefiniti
 }
 
 /**
- * Whether a tap only repeats the latest call. It doesn't if the shopper has changed something in between. What the
- * backend has changed doesn't count.
+ * Whether a tap only repeats the latest call. It doesn't if the shopper has changed something in between. Changes by
+ * the backend don't count.
  */
 function isRepeated(call: ActionCall, latest: ActionCall, event: ActionEvent): boolean {
-  // The shopper has typed or chosen something again. It is sent even if the value is the same as before.
+  // The shopper has typed or chosen something again, so the value is sent even if it is the same as before.
   if (event.edit && event.edit !== latest.edit) return false;
   if (deepEqual(latest.parameters, call.parameters)) return true;
   const isSameButton =
@@ -276,10 +276,10 @@ function isRepeated(call: ActionCall, latest: ActionCall, event: ActionEvent): b
   return isSameButton && !hasNewUserInput(call, latest);
 }
 
-/** Whether the shopper has changed a value of the call since the latest one. */
+/** Whether the shopper has changed any of the sent values since the previous call (`latest`). */
 function hasNewUserInput(call: ActionCall, latest: ActionCall): boolean {
-  // Only values of this page are compared. If the page was opened again since the first tap, it doesn't know the
-  // others.
+  // Only the values that the new call has are compared. If the page was opened again since the first tap, the new call
+  // lacks some values of the earlier one.
   const hasNewValue = Object.entries(call.userInput).some(([name, value]) => latest.userInput[name] !== value);
   const { createdAt = 0 } = latest.edit ?? {};
   const hasNewEdit = call.editsBefore.some((edit) => edit.createdAt > createdAt);
@@ -287,8 +287,8 @@ function hasNewUserInput(call: ActionCall, latest: ActionCall): boolean {
 }
 
 /**
- * Whether a response has replaced the button since the earlier tap, for example with a new total. For the shopper it is
- * the same button, so a double tap must not order twice. Components with values are no buttons.
+ * Whether a response has replaced the button's node since the earlier tap, for example to show a new total. The shopper
+ * still sees the same button, so a double tap must not order twice. Components that send values don't count as buttons.
  */
 function hasNewNode({ control, cause, values }: ActionEvent, earlier: ActionCall): boolean {
   if (!control || control !== earlier.control || values) return false;

@@ -34,7 +34,7 @@ const explainWaitAfterMs = 3000;
  * for changes only a moment, and are requested again if their response misses one. No call waits for a later one.
  */
 export class CallQueue {
-  /** Changes that are sent when the shopper pauses, such as the amount after several taps on "+". */
+  /** Debounced changes that are still waiting for a pause, such as the amount during several taps on "+". */
   readonly unsentChanges = new Set<{ send(): void }>();
   private entries: readonly QueueEntry[] = [];
   /** Calls that were sent while earlier changes had no response. Their own responses may miss these changes. */
@@ -53,9 +53,12 @@ export class CallQueue {
   private sendsNothingElse = false;
   /** Whether `sendLostAndPostponedChanges` has sent anything in the current microtask. */
   private hasJustSentChanges = false;
-  /** Makes the calls of the app itself. These aren't repeated when they get lost. */
+  /** The caller of requests that the app makes itself, without a page. They aren't sent again when they get lost. */
   private readonly callerWithoutPage: Caller = { handleAnswer: async () => {}, retry() {} };
-  /** How many changes the shopper has made. Pages compare this number to find out whether they miss any. */
+  /**
+   * How many changes the shopper has made. Pages compare this number with an earlier one to find out whether they lack
+   * any changes.
+   */
   userChangeCount = 0;
 
   constructor(
@@ -78,7 +81,7 @@ export class CallQueue {
     return this.entries.some(({ isAnswered }) => !isAnswered);
   }
 
-  /** The shopper's changes of which nobody knows yet whether the backend has them. */
+  /** The shopper's changes that the backend has neither accepted nor refused yet. */
   get unconfirmedChanges(): readonly QueueEntry[] {
     return this.entries.filter((entry) => entry.isUserChange && !entry.hasFinalAnswer && entry.isSameSession());
   }
@@ -131,7 +134,7 @@ export class CallQueue {
     return this.hasJustSentChanges && !this.sendsNothingElse;
   }
 
-  /** Runs a function that sends a change. Other changes that are lost or waiting aren't sent along. */
+  /** Runs a function that sends a change. Lost and debounced changes aren't sent along with it. */
   runWithoutSendingOthers(run: () => void): void {
     const sentNothingElse = this.sendsNothingElse;
     this.sendsNothingElse = true;
@@ -169,7 +172,8 @@ export class CallQueue {
     if (roles[role].isSearch) for (const other of this.entries) markNewerSearch(other, entry);
     if (role === 'sessionChange') this.allowChangesOfSameTap(entry.call);
     this.cancelOlderValues(entry);
-    // While the order waited for its page to load, the request for an amount may have been lost.
+    // While the order waited for its page to load, the request for an amount may have been lost. The amount is sent
+    // again before the order.
     if (role === 'order') for (const other of this.entries) if (other.needsRetry) this.retryOrCancel(other);
   }
 
@@ -190,7 +194,7 @@ export class CallQueue {
     this.limitWaitForChanges(entry);
     if (entry.call.role === 'order') this.explainLongWait(entry);
     if (entry.call.queue === undefined) this.markReadyAndSend([entry]);
-    // By then the current event handler has added all its calls, so that they can be sent together.
+    // When the microtask runs, the current event handler has added all its calls, so that they can be sent together.
     else queueMicrotask(() => this.markReadyAndSend(this.entries));
     return entry.done;
   }
@@ -207,7 +211,7 @@ export class CallQueue {
     });
   }
 
-  /** Sends a call of the app itself. */
+  /** Sends a call that the app makes itself, without a page. */
   async sendWithoutPage(call: ActionCall): Promise<ActionResult> {
     const entry = this.add(call);
     await this.sendWhenReady(entry);
@@ -239,7 +243,8 @@ export class CallQueue {
   }
 
   /**
-   * The tap that leads to another shop may also send a change. That change is still sent after the shop has changed.
+   * A tap that leads to another shop may also send a change. This change is still sent although the shop is another one
+   * by then.
    */
   private allowChangesOfSameTap({ edit }: ActionCall): void {
     if (!edit) return;

@@ -5,17 +5,17 @@ import { roles } from './roles';
 
 /** The reasons why a call isn't sent. */
 export type SendingRule =
-  /** It waits for the response to another call. */
+  /** The call waits for the response to another call. */
   | 'waits'
-  /** A change before it has failed. */
+  /** An earlier change has failed. */
   | 'failedChange'
-  /** The shopper has another account, or another shop, than at the tap. */
+  /** The shopper has switched to another account or shop since the tap. */
   | 'otherShopper'
-  /** The page has come to show other values than at the tap. */
+  /** The values on the page have changed since the tap. */
   | 'otherValues'
-  /** The page is outdated, and can't be reloaded. */
+  /** The page is outdated and can't be reloaded. */
   | 'lostPage'
-  /** The same tap is being sent already. */
+  /** The call of an earlier, identical tap isn't finished yet. */
   | 'repeatedTap'
   /** A field of the form has not been loaded yet. */
   | 'missingField'
@@ -25,9 +25,9 @@ export type SendingRule =
 /** Why a call isn't sent. */
 export interface Obstacle {
   readonly rule: SendingRule;
-  /** The call for which it waits, or which has failed. */
+  /** The other call: the one to wait for, or the one whose failure blocks this call. */
   readonly other?: ActionCall | undefined;
-  /** How the call ends without being sent. A call without a result may still be sent later. */
+  /** The result that the call gets if it is never sent. If undefined, the call may still be sent later. */
   readonly result?: ActionResult;
 }
 
@@ -40,7 +40,7 @@ export interface Caller {
   handleAnswer(entry: QueueEntry): Promise<void>;
   /** Sends a lost call again, in the same place of the queue. */
   retry(lost: QueueEntry): void;
-  /** Called when the changes that a response may have missed have been answered. */
+  /** Called once the backend has responded to all changes that the response to `entry` may lack. */
   reloadOrRefetchIfStale?(entry: QueueEntry): void;
   /**
    * Called before an order is sent. Returns why the page doesn't allow that, for example because it now shows another
@@ -62,25 +62,25 @@ export class QueueEntry {
   /** Whether a newer call has replaced this one. Its response is then ignored. */
   isReplaced = false;
   /**
-   * Whether another component has started a newer search, maybe for another part of the page. Of this response, only
-   * the nodes are then used.
+   * Whether another component has started a newer search, maybe for another part of the page. If so, only the nodes in
+   * the response to this call are used.
    */
   hasNewerSearch = false;
   /** Whether this change got lost and has to be sent again. */
   needsRetry = false;
-  /** Whether this call repeats a lost one. The shopper isn't told again if it gets lost, too. */
+  /** Whether this call repeats a lost one. If it gets lost, too, the shopper doesn't see a second message. */
   isRetry = false;
   /** Whether this page or search has waited long enough for earlier changes. */
   hasWaitedEnough = false;
-  /** Why an order is never sent: a change before it has failed. */
+  /** Why the order is never sent: an earlier change has failed. */
   permanentObstacle: Obstacle | undefined;
   /** Why the call hasn't been sent yet. */
   obstacle: Obstacle | undefined;
-  /** Earlier changes that had no response when this call was sent. This response may miss them. */
+  /** Earlier changes that had no response when this call was sent. The response to this call may lack them. */
   unansweredBefore: readonly QueueEntry[] = [];
   /** The call that sends the same value again, or a newer value instead. */
   successor: QueueEntry | undefined;
-  /** Called once, when the page stops waiting for the response. */
+  /** Called once, when the page no longer waits for the response. */
   onWaitEnd = () => {};
   /** Resolves when everything that the response asks for is done and drawn. */
   readonly done: Promise<void>;
@@ -89,7 +89,7 @@ export class QueueEntry {
 
   constructor(
     readonly call: ActionCall,
-    /** Whether account and shop are still the same as at the tap. */
+    /** Whether account and shop are still the same as when the shopper tapped. */
     public isSameSession: () => boolean,
     readonly caller: Caller,
   ) {
@@ -121,12 +121,12 @@ export class QueueEntry {
     return roles[role].blocksOrdersWhenFailed === true || (role === 'order' && (edit?.holders.size ?? 0) > 0);
   }
 
-  /** The last call that sends this value or a newer one. */
+  /** The latest call that repeats this one or sends a newer value instead. If there is none, this call itself. */
   get latestSuccessorOrSelf(): QueueEntry {
     return this.successor?.latestSuccessorOrSelf ?? this;
   }
 
-  /** Whether the backend has responded to this value or a newer one. */
+  /** Whether the backend has responded to this value, or to the newer one that was sent instead. */
   get hasFinalAnswer(): boolean {
     return this.latestSuccessorOrSelf.isAnswered && !this.latestSuccessorOrSelf.needsRetry;
   }

@@ -48,7 +48,10 @@ export class RequestValues {
     return shownInput?.sent()[name] ?? undefined;
   }
 
-  /** Stores values that the shopper has set. An order with other values than before isn't a repeated tap. */
+  /**
+   * Stores values that the shopper has set. They tell a new order from an accidental double tap, which would send the
+   * same values.
+   */
   noteUserInput(values: Readonly<Record<string, string | null>>): void {
     for (const [name, value] of Object.entries(values))
       if (!isParameterForSingleCall(name)) this.getOrCreate(name).userValue = value;
@@ -114,7 +117,7 @@ export class RequestValues {
     }
   }
 
-  /** Called before each action. An action may send another value under the name of a control, but only for itself. */
+  /** Called before each action. An action may override the value of a control, but only in its own request. */
   clearActionValuesOfInputs(): void {
     for (const parameter of this.parameters.values()) if (parameter.input) parameter.actionValue = undefined;
   }
@@ -146,7 +149,8 @@ export class RequestValues {
   }
 
   /**
-   * Called when the page has a new document. Secret names stay secret, because their fields may still be on the page.
+   * Called when the page has a new document. Parameters that are marked as secret stay marked, because their fields may
+   * still be on the page.
    */
   clearActionValues(): void {
     for (const parameter of this.parameters.values()) parameter.actionValue = undefined;
@@ -163,8 +167,8 @@ export class RequestValues {
     this.hasNewDocument = false;
     for (const [name, { input }] of this.parameters) {
       if (!input || input.isShown) continue;
-      // Every page has an "identifier" and a "quantity". An amount is removed when its product, which "identifier"
-      // names, is no longer on the page.
+      // All products send parameters named "identifier" and "quantity", so these names don't tell whether a control is
+      // gone. An amount is removed when the page no longer contains the product that its "identifier" names.
       const identifier = input.sent().identifier ?? name;
       if (identifier === '' || commonNames.has(name) || !isOnPage(identifier)) this.remove(name);
     }

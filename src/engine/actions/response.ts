@@ -184,7 +184,7 @@ export type Outcome =
   | 'refused'
   /** The requested page doesn't exist. */
   | 'missing'
-  /** The call wasn't sent, because the page shows other values than at the tap. */
+  /** The call wasn't sent, because the values on the page have changed since the tap. */
   | 'outdated'
   /**
    * A server on the way, such as a gateway, has stopped waiting for the backend. The backend may have made the change.

@@ -1,6 +1,8 @@
 import type { ActionDefinition } from './records';
 
-/** How calls of a role treat other calls, the page and the shopper. */
+/**
+ * The rules for calls of one role: what they wait for, what waits for them, and whether the shopper hears of a failure.
+ */
 interface RoleRules {
   /**
    * Who changes something at the backend with the call. All later changes wait for the response to a change by the
@@ -13,13 +15,13 @@ interface RoleRules {
   readonly blocksOrdersWhenFailed?: boolean;
   /** How long later pages and searches wait for the response to this call. */
   readonly delaysReadsMs?: number;
-  /** Whether the call waits for earlier changes, as long as their `delaysReadsMs` says. */
+  /** Whether the call waits for earlier changes, but no longer than their `delaysReadsMs`. */
   readonly waitsForChanges?: boolean;
-  /** Whether the response is a whole page. It is loaded again if it misses a change. */
+  /** Whether the response is a whole page. If the page lacks a change, it is loaded again. */
   readonly loadsPage?: boolean;
   /**
-   * Whether the call searches or filters. It contains the values of all search controls, so its response decides about
-   * all of them.
+   * Whether the call searches or filters. It contains the values of all search controls, so its response shows whether
+   * the backend accepts them.
    */
   readonly isSearch?: boolean;
   /** Whether the response can't open another page after the shopper has left this one. */
@@ -57,7 +59,8 @@ const table = {
   notice: { changeBy: 'page', reportsFailure: 'never' },
 
   /**
-   * A search, or anything else that the shopper wants to see. A newer search replaces it until its response arrives.
+   * A search, or another request for something that the shopper wants to see. A newer search replaces it as long as it
+   * has no response.
    */
   search: { ...read, isSearch: true },
   /** A part of a page that loads by itself. */

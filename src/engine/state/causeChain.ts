@@ -1,4 +1,4 @@
-/** How many steps may follow each other without the shopper. A longer chain counts as a loop. */
+/** How many steps may follow each other without a tap or key press. A longer chain counts as a loop. */
 const maxChainLength = 10;
 /** The time between two requests of a loop. */
 const loopDelayMs = 1000;

@@ -31,7 +31,7 @@ export class ContextDataStore {
    * again.
    */
   private readonly removedEntriesByEdit = new WeakMap<Edit, readonly EntrySetByUser[]>();
-  /** Mounted states that a node uses which is being rendered. */
+  /** Mounted states that are used by a node which is just being rendered. */
   private readonly reservedStates = new WeakSet<ContextState>();
 
   /**
@@ -113,13 +113,13 @@ export class ContextDataStore {
     const entries = this.removedEntriesByEdit.get(edit);
     if (!entries) return;
     this.removedEntriesByEdit.delete(edit);
-    // The nodes around the control have declared their values by then.
+    // When the microtask runs, the nodes around the control have declared their values.
     queueMicrotask(() => {
       for (const entry of entries) this.findStateMountedOnThisPage(entry.id)?.restoreUnlessChanged(entry);
     });
   }
 
-  /** Lets the next page replace all values, because the current ones come from a stored page. */
+  /** Makes the next page replace all values, because the current ones come from a stored page. */
   acceptNextStartValuesInAllStates(): void {
     for (const id of this.usages.keys()) this.findWithoutCreating(id)?.acceptNextStartValues();
   }

@@ -23,8 +23,8 @@ interface SharedEntries {
   /** The source of the latest change to any entry. */
   sourceOfLatestChange?: Source | undefined;
   /**
-   * Previous values of entries that have changed without a notification. Listeners hear of these changes with the next
-   * one.
+   * Previous values of entries that were changed without notifying listeners. The next notification includes these
+   * changes.
    */
   readonly silentChanges: Map<string, unknown>;
   readonly sharedBy: Set<ContextState>;
@@ -46,8 +46,8 @@ export class ContextState implements ValueHolder {
    */
   private readonly entriesWithNewRollBackValue = new Set<string>();
   /**
-   * Whether the next start values replace the current ones even in a global state, because these come from a stored
-   * page.
+   * Whether the next start values replace the current ones, even in a global state. Set when the current values come
+   * from a stored page.
    */
   private acceptsNextStartValues = false;
   private readonly listeners = new Map<string, Listeners>();
@@ -128,8 +128,8 @@ export class ContextState implements ValueHolder {
   }
 
   /**
-   * The latest value that documents have declared for an entry, and below it the values that the shopper had set
-   * before.
+   * The latest value that documents have declared for an entry. Its `rollBackTo` chain holds the values that the
+   * shopper set before.
    */
   private declaredEntry(path: string): OptimisticValue {
     return { value: this.declaredValues.get(path), rollBackTo: this.shared.entries.get(path)?.rollBackTo };
@@ -157,12 +157,12 @@ export class ContextState implements ValueHolder {
     if (isUnchanged && !(this.sourceOfEntry(path) instanceof Edit)) this.set(path, value, edit);
   }
 
-  /** Lets the next node replace the values, even in a global state. */
+  /** Makes the values that the next node declares replace the current ones, even in a global state. */
   acceptNextStartValues(): void {
     this.acceptsNextStartValues = true;
   }
 
-  /** Lets all values that nodes declare from now on count as new. */
+  /** From now on, treats every value that a node declares as new. */
   forgetDeclaredValues(): void {
     this.declaredValues.clear();
   }
@@ -273,7 +273,7 @@ export class ContextState implements ValueHolder {
 
   private storeEntry(path: string, entry: OptimisticValue): void {
     this.shared.entries.set(path, entry);
-    // A value from a response isn't older than that response, so a reload isn't needed because of it.
+    // The entry now shows the value of a response, so it no longer hides a newer one.
     if (!(entry.source instanceof Edit)) this.entriesWithNewRollBackValue.delete(path);
   }
 

@@ -13,7 +13,7 @@ export interface OptimisticValue<T = unknown> {
 }
 
 /**
- * Whether this is the current value, or one of those to which it may be rolled back. A document with such a value says
+ * Whether `value` equals the current value or one that it may be rolled back to. A document with such a value brings
  * nothing new.
  */
 export function hasOrHadValue(current: OptimisticValue | undefined, value: unknown): boolean {
@@ -30,9 +30,9 @@ export function withNewValue<T>(
   if (current.source === source) return { ...current, value };
   const earlier = rollBackIfFailed(current);
   const earlierEdit = earlier.source instanceof Edit ? earlier.source : undefined;
-  // A value that was never sent is no value to roll back to. Example: a slider passes $5 on its way to $8. If $8 is
-  // refused, the slider returns to where it was before $5. If an order has sent the $5, the value stays: the next
-  // document may contain it.
+  // The state before this edit may be a value that was never sent. It isn't kept for a rollback. Example: a slider
+  // passes $5 on its way to $8. If $8 is refused, the slider returns to the value before $5. But if an order has
+  // included the $5, that value is kept, because the next document may contain it.
   if (earlierEdit?.isReplacedWithoutOwnCall && !earlierEdit.sentIn)
     return withNewValue(earlier.rollBackTo, value, source);
   // An accepted value can't be refused any more, so the values before it aren't needed.
@@ -48,7 +48,7 @@ export function withNewValue<T>(
 export function withNewRollBackValue<T>(current: OptimisticValue<T>, value: T, source: Source): OptimisticValue<T> {
   if (!(current.source instanceof Edit)) return current;
   const earlier = current.rollBackTo && rollBackIfFailed(current.rollBackTo);
-  // An earlier edit may be unknown to the response, too. Then the value belongs below that edit.
+  // If the response doesn't reflect the earlier edit either, its value is stored further down, below that edit.
   if (earlier?.source && !source.reflects(earlier.source))
     return { ...current, rollBackTo: withNewRollBackValue(earlier, value, source) };
   return { ...current, rollBackTo: { value, source } };
@@ -59,7 +59,7 @@ export function rollBackIfFailed<T>(current: OptimisticValue<T>): OptimisticValu
   return current.source instanceof Edit && current.source.hasFailed ? findLastSentValue(current) : current;
 }
 
-/** Skips values that were refused, and those that were never sent alone. */
+/** Returns the latest value that wasn't refused. Skips values that a newer one replaced before they were sent alone. */
 function findLastSentValue<T>(current: OptimisticValue<T>): OptimisticValue<T> {
   const { source, rollBackTo } = current;
   const isSkipped = source instanceof Edit && (source.hasFailed || source.isReplacedWithoutOwnCall);

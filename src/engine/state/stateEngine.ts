@@ -44,8 +44,8 @@ export class StateEngine {
     const newValue = assignments[expression.operation]?.(currentValue, operand, expression.args);
     if (newValue === undefined) return false;
     if (deepEqual(newValue, currentValue)) {
-      // An edit counts even if the value stays the same, so that no older response can change it. Observers don't
-      // count: they often run without any effect.
+      // The shopper's edit is stored even if the value stays the same, so that no older response can overwrite it.
+      // Edits by observers aren't: they often run without any effect.
       const isByShopper = source instanceof Edit && source.cascadeDepth === 0;
       if (isByShopper) state.set(path, currentValue, source);
       return false;

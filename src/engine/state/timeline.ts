@@ -42,8 +42,8 @@ export class Edit {
   /** Whether the edit still has to be sent, or sent again. No response can reflect the edit before that. */
   isPostponed = false;
   /**
-   * Whether the edit only asks to see something, such as a search text or a filter. It stays a search when an order
-   * sends it along.
+   * Whether the edit only changes what is shown, such as a search text or a filter. This stays true even if an order
+   * includes the value later.
    */
   isSearch = false;
   /** Whether a control stores the value of this edit. */
@@ -56,9 +56,9 @@ export class Edit {
   private searchResult: 'found' | 'refused' | undefined;
 
   /**
-   * `cascadeDepth` counts how many runs of observers in a row have led to this edit. It is 0 for what the shopper does.
-   * `cause` is the source of the component on which the edit was made. `partOf` is the change to which observers have
-   * reacted.
+   * `cascadeDepth` is the number of observer runs in a row that led to this edit. It is 0 for the shopper's own edits.
+   * `cause` is the edit or response that last changed the component on which the edit was made. If observers made this
+   * edit, `partOf` is the change that triggered them.
    */
   constructor(
     readonly cascadeDepth = 0,
@@ -68,7 +68,9 @@ export class Edit {
     this.chain = new CauseChain(cause?.chain);
   }
 
-  /** The shopper's edit to which observers have reacted with this one, or this edit itself. */
+  /**
+   * The shopper's edit that triggered the observers which made this edit. If no observers made it, this edit itself.
+   */
   get rootEdit(): Edit {
     return this.partOf instanceof Edit ? this.partOf.rootEdit : this;
   }
@@ -85,9 +87,9 @@ export class Edit {
   }
 
   /**
-   * Whether a response may undo this edit by repeating the value from before. It may once the backend has decided about
-   * the edit. Example: a button selects two seats, and an order books them. The next page shows no selected seats, and
-   * is right. A value that a control still shows is only undone after a request for that value alone.
+   * Whether a response that repeats the old value may undo this edit. It may as soon as the backend has accepted or
+   * refused the edit. Example: a button selects two seats, and an order books them. The next page correctly shows no
+   * selected seats. A value that a control still shows is only undone after a request for that value alone.
    */
   get canBeOverwrittenByRepeatedValue(): boolean {
     const { partOf, hasOwnCall, isInputValue, isReplaced, sentIn } = this.rootEdit;
@@ -169,8 +171,8 @@ export class RoundTrip {
   readonly cascadeDepth: number;
   readonly chain: CauseChain;
   /**
-   * Whether the request loads a whole page. A page that misses a change is loaded again, so it isn't replaced by the
-   * late response to that change.
+   * Whether the request loads a whole page. If a page lacks a change, it is requested again, so the late response to
+   * that change doesn't overwrite the page.
    */
   isPageLoad = false;
   /**
@@ -284,7 +286,8 @@ export class Timeline {
   private readonly sources = new WeakMap<object, Source>();
   private latestAnswered: RoundTrip | undefined;
   /**
-   * Controls whose value has changed without the shopper: since when the old value was visible, and when it changed.
+   * Controls whose value changed although the shopper did nothing: when the old value appeared, and when it was
+   * replaced.
    */
   private unexpectedChanges: readonly { readonly visibleSince: number; readonly changedAt: number }[] = [];
 
@@ -326,27 +329,33 @@ export class Timeline {
   }
 
   /**
-   * Notes that a control's value has changed without the shopper. The old value was visible since `visibleSince`. An
-   * order that was pressed between these two times isn't sent.
+   * Records that a control's value changed although the shopper did nothing. Orders that were pressed between
+   * `visibleSince` and `changedAt` aren't sent, because the shopper saw the old value.
    */
   noteUnexpectedChange(visibleSince: number, changedAt = ++latestLogicalTime): void {
-    // Only the longest periods are kept: shorter ones within them don't concern any other orders.
+    // Periods within the new one are removed, because they block no additional orders.
     const otherChanges = this.unexpectedChanges.filter(
       (other) => other.visibleSince < visibleSince || other.changedAt > changedAt,
     );
     this.unexpectedChanges = [...otherChanges, { visibleSince, changedAt }];
   }
 
-  /** Whether a value that was visible at `readAt`, when an order was pressed, has changed without the shopper. */
+  /**
+   * Whether a value that was on the screen at `readAt`, when the shopper pressed an order button, has changed since
+   * although the shopper did nothing.
+   */
   hasChangedUnexpectedly(readAt: number): boolean {
     return this.unexpectedChanges.some(({ visibleSince, changedAt }) => visibleSince < readAt && readAt < changedAt);
   }
 
-  /** Runs `draw`, which draws what came from `source`. Everything that is drawn later comes from `pageSource`. */
+  /**
+   * Runs `draw`, and records `source` as the origin of everything that it draws. Whatever is drawn afterwards has the
+   * origin `pageSource`.
+   */
   drawWithSource(source: Source | undefined, pageSource: Source | undefined, draw: () => void): void {
     this.drawnSource = source;
     draw();
-    // React has drawn the page by then.
+    // When the microtask runs, React has drawn the page.
     queueMicrotask(() => {
       if (this.drawnSource === source) this.drawnSource = pageSource;
     });
@@ -358,9 +367,9 @@ export class Timeline {
   }
 
   /**
-   * Whether a value in a document may replace the current value, which comes from `currentSource`. `isNewValue`:
-   * earlier documents had another value. A document that only repeats the earlier value doesn't undo an edit before the
-   * backend has decided about it.
+   * Whether a value in a document may replace the current value, which comes from `currentSource`. `isNewValue` tells
+   * whether earlier documents had another value. A document that only repeats the old value doesn't undo an edit that
+   * the backend has neither accepted nor refused yet.
    */
   mayDocumentOverwrite(document: object, currentSource: Source | undefined, isNewValue: boolean): boolean {
     const source = this.sourceOrDrawnSource(document);
