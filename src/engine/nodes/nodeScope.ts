@@ -92,7 +92,8 @@ export interface NodeScope {
   report(problem: Problem): void;
 }
 
-interface OpenedPage extends Pick<Overlay, 'id' | 'onClose'> {
+/** The overlay in which a page opens over another one. */
+export interface OpenedPage extends Pick<Overlay, 'id' | 'onClose'> {
   view(page: ShownPage): ReactNode;
 }
 

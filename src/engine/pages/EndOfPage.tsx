@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useLayoutEffect, useReducer, useRef, useState } from 'react';
+import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useReducer, useRef, useState } from 'react';
 import { NodeView } from '../nodes/NodeView';
 import { NodeDefinition } from '../nodes/node';
 import type { ShownPage } from '../nodes/nodeScope';
@@ -22,10 +22,7 @@ export function EndOfPage({ page, onNear }: { page: PageScaffold; onNear: ShownP
    */
   const [request, setRequest] = useState<Promise<boolean>>();
   const [retryCount, retry] = useReducer((count: number) => count + 1, 0);
-  /** The largest distance from the top that the element has had so far, in pixels. */
-  const [maxOffsetTop, setMaxOffsetTop] = useState(0);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another body may be a longer one
-  useLayoutEffect(() => setMaxOffsetTop((max) => Math.max(max, element.current?.offsetTop ?? 0)), [page.body]);
+  const maxOffsetTop = useMaxOffsetTop(element, page.body);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a longer page and a retry request the next part once more
   useEffect(() => {
     if (!element.current) return;
@@ -52,4 +49,12 @@ export function EndOfPage({ page, onNear }: { page: PageScaffold; onNear: ShownP
       <NodeView node={page.loadMoreType ?? spinner} />
     </div>
   );
+}
+
+/** Returns the largest distance from the top that the element has had so far, in pixels. */
+function useMaxOffsetTop(element: RefObject<HTMLElement | null>, body: PageScaffold['body']): number {
+  const [maxOffsetTop, setMaxOffsetTop] = useState(0);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another body may be a longer one
+  useLayoutEffect(() => setMaxOffsetTop((max) => Math.max(max, element.current?.offsetTop ?? 0)), [body]);
+  return maxOffsetTop;
 }

@@ -154,11 +154,7 @@ export class PageContent {
     // If the stored page of the last visit is still right, its nodes are used again, so that nothing is drawn twice.
     const isRemembered = remembered !== undefined && deepEqual(this.rememberedDocument, document);
     const page = isRemembered ? remembered : this.readPageAndReport(document);
-    // The new document already includes the replacements that the backend had made before, so they are forgotten. Newer
-    // replacements are applied again below.
-    for (const [id, other] of this.replacements)
-      if (source?.reflects(other.source) && !this.isKeptUntilBackendKnowsInput(other, document))
-        this.replacements.delete(id);
+    if (source) this.forgetReplacementsIncludedIn(document, source);
     const change: Change = {
       apply: (content) => ({
         ...content,
@@ -173,7 +169,16 @@ export class PageContent {
     this.latestDocument = document;
     this.hasGrown = false;
     this.shownAt = this.scope.timeline.currentLogicalTime;
-    this.applyChangesAndDrawWhenLoaded([change, ...(source ? this.replacements.values() : [])], document);
+    const newerReplacements = source ? this.replacements.values() : [];
+    this.applyChangesAndDrawWhenLoaded([change, ...newerReplacements], document);
+  }
+
+  /** Forgets the replacements that the backend had already made when it wrote the document. */
+  private forgetReplacementsIncludedIn(document: JsonMap, source: RoundTrip): void {
+    for (const [id, replacement] of this.replacements) {
+      const isIncluded = source.reflects(replacement.source);
+      if (isIncluded && !this.isKeptUntilBackendKnowsInput(replacement, document)) this.replacements.delete(id);
+    }
   }
 
   /**
@@ -244,13 +249,17 @@ export class PageContent {
   replaceNodes(replacements: readonly NodeReplacement[], source: Source = new Edit()): boolean {
     if (this.firstSource && !source.reflects(this.firstSource)) return false;
     const before = this.latestContent.page;
-    const adoptedChanges = [...this.adoptedContents].map((adopted) => adopted.replaceNodes(replacements, source));
+    let hasChanged = false;
+    // The nodes may also be in an alert above the page, which isn't a part of the page's document.
+    for (const adopted of this.adoptedContents) {
+      if (adopted.replaceNodes(replacements, source)) hasChanged = true;
+    }
     for (const replacement of replacements) {
       const latest = this.replacements.get(replacement.targetNodeId);
       if (latest && !source.reflects(latest.source)) continue;
       this.runOrReport(String(replacement.widget.type), () => this.replaceNode(replacement, source));
     }
-    return adoptedChanges.includes(true) || !deepEqual(this.latestContent.page, before);
+    return hasChanged || !deepEqual(this.latestContent.page, before);
   }
 
   private replaceNode(replacement: NodeReplacement, source: Source): void {
@@ -345,12 +354,14 @@ export class PageContent {
     this.latestContent = applyAll(changed, others);
     this.changes = [...this.changes, first, ...others];
     const code = loadComponents(this.scope, document);
-    const draw = () => {
+    if (!code) {
+      this.drawLoadedChanges(first.source);
+      return;
+    }
+    first.codeLoading = code.then(() => {
       first.codeLoading = undefined;
       this.drawLoadedChanges(first.source);
-    };
-    first.codeLoading = code?.then(draw);
-    if (!code) draw();
+    });
   }
 
   /** Draws all changes whose code is loaded. */

@@ -12,7 +12,7 @@ import type { ActionDefinition } from '../actions/records';
 import type { ActionItem } from '../actions/response';
 import { type Origin, roles } from '../actions/roles';
 import { ComponentMemory } from '../nodes/componentMemory';
-import { createScopeForLayer, type NodeScope } from '../nodes/nodeScope';
+import { createScopeForLayer, type NodeScope, type OpenedPage } from '../nodes/nodeScope';
 import { deserializeUserInput, type SerializedUserInput, type UserInput } from '../nodes/userInput';
 import { runObserversOnChange, ScheduledObserverRuns } from '../state/observers';
 import { StateEngine } from '../state/stateEngine';
@@ -134,7 +134,7 @@ export class PageController implements Caller {
       showOverlay,
       layer,
       adoptNodes: (body) => this.content.adopt(body),
-      openPage: (...page) => this.openPage(...page),
+      openPage: (document, overlay) => this.openPage(document, overlay),
       report,
     };
     // Requests contain the restored values even before their inputs are drawn, such as those in a tray that hasn't been
@@ -165,7 +165,7 @@ export class PageController implements Caller {
   resumeAndReloadIfNeeded(): void {
     const { answers, content, loads } = this;
     if (!content.isCoveredByOtherPage || this.isClosed) return;
-    const { latestLoad } = loads;
+    const loadBeforeReturn = loads.latestLoad;
     if (this.missesUserChanges) this.reloadLater('quietly');
     content.setCoveredByOtherPage(false);
     this.outbox.markReturned();
@@ -174,7 +174,7 @@ export class PageController implements Caller {
     if (content.latestPage) this.sendChangesAndRunActionsFor('onPageResumed');
     else if (this.pendingCalls.length === 0) this.startLoading();
     // The page's own actions for this event may have reloaded it already.
-    const isReloading = loads.latestLoad !== latestLoad;
+    const isReloading = loads.latestLoad !== loadBeforeReturn;
     if (loads.neededReload && content.latestPage && !isReloading) this.reloadNowOrLater(loads.neededReload);
   }
 
@@ -326,16 +326,18 @@ export class PageController implements Caller {
   }
 
   private sendChangesAndRunAction(action: ActionDefinition, event: ActionEvent): Promise<void> | undefined {
-    // If changes were sent just now, they may have set states of the page, and components must notice that before the
-    // action runs. Example: "+" has set an amount to 1, and "None" sets it back to 0. If the state went from 0 to 0,
-    // the control would go on showing 1.
     this.outbox.sendLostAndPostponedChanges(event.control);
-    const notification = this.options.queue.hasUnrenderedChanges ? Promise.resolve() : undefined;
+    const { hasUnrenderedChanges } = this.options.queue;
+    const run = () => this.runner.run(action, event);
     // Observers run in the next frame. An action may send what they calculate: "Order" right after "+" must contain the
     // new total. So they run now. An amount itself doesn't wait for them, or the order would overtake it.
-    const calculation = event.callbacks ? undefined : this.observerRuns.runAllNow();
-    const ready = calculation ?? notification;
-    return ready ? ready.then(() => this.runner.run(action, event)) : this.runner.run(action, event);
+    const isAmount = event.callbacks !== undefined;
+    const observersDone = isAmount ? undefined : this.observerRuns.runAllNow();
+    if (observersDone) return observersDone.then(run);
+    // Changes that were sent just now may have set states of the page, and components must notice that before the action
+    // runs. Example: "+" has set an amount to 1, and "None" sets it back to 0. If the state went from 0 to 0, the control
+    // would go on showing 1.
+    return hasUnrenderedChanges ? Promise.resolve().then(run) : run();
   }
 
   private async sendCallWhenPageIsReady(call: ActionCall): Promise<void> {
@@ -362,7 +364,8 @@ export class PageController implements Caller {
     // The button on a new page is another object. It counts as the same button if the document gives it the same key.
     const isOnOtherPage = latest.page !== this.options.id || latest.layer !== call.layer;
     const hasSameKey = call.control?.key !== undefined && call.control.key === latest.control?.key;
-    return isOnOtherPage && hasSameKey ? { ...latest, control: call.control } : latest;
+    const isSameButton = isOnOtherPage && hasSameKey;
+    return isSameButton ? { ...latest, control: call.control } : latest;
   }
 
   /**
@@ -376,12 +379,13 @@ export class PageController implements Caller {
   }
 
   /** Opens a page whose document is a part of this one. */
-  private openPage(...[document, { id, view, onClose }]: Parameters<NodeScope['openPage']>): void {
+  private openPage(document: JsonMap, { id, view, onClose }: OpenedPage): void {
     let page: PageController | undefined;
     this.options.showOverlay({
       id,
       modal: true,
       fillsScreen: true,
+      // Called only if no overlay with this id is open. So a second tap neither creates a page nor pauses this one.
       view: (layer) => {
         page = new PageController({ ...this.options, restoredInput: undefined, layer, openedBy: this });
         page.content.showIfDifferentOrOutdated(document);
@@ -410,25 +414,32 @@ export class PageController implements Caller {
 
   /** Adds a request to the queue, at the end or directly before `next`. */
   private enqueue(requestedCall: ActionCall, next?: QueueEntry): QueueEntry {
-    const { id, path, measure, queue } = this.options;
+    const { id, path, queue } = this.options;
     const call = { ...requestedCall, page: id, from: path, roundTrip: this.startRoundTrip(requestedCall) };
-    const stopTimers = measure(call);
     const entry = next ? queue.insertBefore(next, call, this) : queue.add(call, this);
     this.loads.noteRequest(entry, next !== undefined);
     if (call.role === 'order' && !this.isUpToDate)
       this.staleOrderGuards.set(entry, new StaleOrderGuard(this, call.control?.document, call.edit));
-    const placeholderTimer = setTimeout(() => this.placeholder.showUnlessAnswered(entry), placeholderDelayMs);
-    entry.onWaitEnd = () => {
-      clearTimeout(placeholderTimer);
-      stopTimers();
-    };
+    this.startTimers(entry);
     this.refetcher.trackAndRepeatRefusedSearches(entry);
     return entry;
   }
 
+  /** Measures how long the page waits for the response, and shows a placeholder if that takes long. */
+  private startTimers(entry: QueueEntry): void {
+    const stopMeasuring = this.options.measure(entry.call);
+    const placeholderTimer = setTimeout(() => this.placeholder.showUnlessAnswered(entry), placeholderDelayMs);
+    entry.onWaitEnd = () => {
+      clearTimeout(placeholderTimer);
+      stopMeasuring();
+    };
+  }
+
   private startRoundTrip({ role, edit, editsBefore, callbacks }: ActionCall): RoundTrip {
     const { loadsPage = false, isSearch, changeBy } = roles[role];
-    const roundTrip = this.timeline.startRoundTrip(changeBy !== undefined, editsBefore, edit);
+    const isChange = changeBy !== undefined;
+    const roundTrip = this.timeline.startRoundTrip(isChange, editsBefore, edit);
+    // Several taps on "+" are edits of their own, but one request sends their sum.
     for (const changed of callbacks?.edits ?? []) changed.markSentInOwnCall(roundTrip);
     roundTrip.isPageLoad = loadsPage;
     if (isSearch) {
@@ -454,9 +465,11 @@ export class PageController implements Caller {
 
   reloadOrRefetchIfStale(entry: QueueEntry): void {
     const { loadsPage, changeBy } = roles[entry.call.role];
+    const hasChangedPage = changeBy !== undefined && entry.answer !== undefined && changesPage(entry.answer);
     if (loadsPage) {
       if (!this.wasLatestLoadSentAfter(entry.unansweredBefore)) this.reloadQuietly();
-    } else if (changeBy && entry.answer && changesPage(entry.answer)) {
+    } else if (hasChangedPage) {
+      // The request itself can't be sent again, because it would change something a second time.
       this.reloadQuietly();
     } else {
       void this.refetcher.refetchIfStillWanted([entry]);

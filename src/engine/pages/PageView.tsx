@@ -78,12 +78,10 @@ function PageBody({ page, onEndNear, onPull, drawsAllNodes }: PageProps): ReactN
   const { pull, isAtEdge } = usePullToRefresh(page, onPull);
   const version = use(PageVersionContext);
   const hasNextPart = onEndNear && loadMore && updatePageUrl !== '';
-  const isStill = page.physics === 'never';
-  const hasSingleNode = isStill && body.length === 1 && !hasNextPart;
-  const classes = [css.body, page.safeTop && css.safeTop, isStill && css.still, hasSingleNode && css.alone];
+  const hasSingleNode = body.length === 1 && !hasNextPart;
   const isScrolledAtFirst = drawsAllNodes || page.initialScrollPosition !== undefined;
   return (
-    <main className={classes.filter(Boolean).join(' ')} onTouchMove={({ target }) => blurFocusedFieldUnless(target)}>
+    <main className={bodyClass(page, hasSingleNode)} onTouchMove={({ target }) => blurFocusedFieldUnless(target)}>
       {pull && isAtEdge && <PullToRefresh {...pull} />}
       <div className={css.content}>
         <ScreensAhead value={isScrolledAtFirst ? Number.POSITIVE_INFINITY : page.bodyCacheExtentMultiplier}>
@@ -99,4 +97,10 @@ function PageBody({ page, onEndNear, onPull, drawsAllNodes }: PageProps): ReactN
       </div>
     </main>
   );
+}
+
+function bodyClass({ physics, safeTop }: PageScaffold, hasSingleNode: boolean): string {
+  const isStill = physics === 'never';
+  const classes = [css.body, safeTop && css.safeTop, isStill && css.still, isStill && hasSingleNode && css.alone];
+  return classes.filter(Boolean).join(' ');
 }

@@ -51,10 +51,12 @@ export function captureUserInput(page: Page): SerializedUserInput {
 export function findPendingUserInput(page: Page): UserInput {
   const { inputs, entries } = collectUserInput(page, ({ isPending }) => isPending);
   const isInTray = ({ tray }: InputPlace) => Boolean(tray);
-  const latest = inputs.filter((input) => {
-    const others = inputs.filter((other) => other.name === input.name && isInTray(other) !== isInTray(input));
-    return others.every(({ edit }) => edit.createdAt <= input.edit.createdAt);
-  });
+  const hasNewerNamesake = (input: InputSetByUser) =>
+    inputs.some(
+      (other) =>
+        other.name === input.name && isInTray(other) !== isInTray(input) && other.edit.createdAt > input.edit.createdAt,
+    );
+  const latest = inputs.filter((input) => !hasNewerNamesake(input));
   const copiesForPage = latest.filter(isInTray).map((input) => ({ ...input, tray: '' }));
   return { inputs: [...latest, ...copiesForPage], entries };
 }
@@ -68,27 +70,31 @@ export function findPendingUserInput(page: Page): UserInput {
 function collectUserInput(page: Page, isWanted: (edit: Edit, input?: Input) => boolean): UserInput {
   const { memory, states, inputValues } = page;
   const isSecret = (value: unknown) => inputValues.findSecretKeys({ value: toPlainText(value) }).length > 0;
-  const inputs = findTouchedValuesWithTrays<Input>('inputs', memory).flatMap(({ value: input, ...place }) => {
-    const { holder, valueSetByUser } = input;
-    if (!valueSetByUser || !isWanted(valueSetByUser.edit, input) || isSecret(valueSetByUser.value)) return [];
-    return [{ holder, ...place, ...valueSetByUser }];
-  });
+  const inputs = collectInputs(memory, isWanted).filter(({ value }) => !isSecret(value));
   const isSetByInput = ({ holders }: Edit) => inputs.some(({ holder }) => holders.has(holder));
   const entries = states.unsharedStates
     .flatMap((state) => state.entriesSetByUser.map((entry) => ({ holder: state, ...entry })))
-    // What a button has sent or searched for isn't restored. For example, its state may say that it waits for a
-    // response, which the next page will never get.
+    // What a button has sent or searched for isn't restored. For example, its state may say that it waits for a response,
+    // which the next page will never get.
     .filter(({ edit }) => isWanted(edit) && (isSetByInput(edit) || !(edit.hasOwnCall || edit.isSearch)));
   const amounts = findAmounts(memory);
   // It is unknown whether an amount or a button has set an entry. If there are amounts, all such entries are left out:
   // restoring the amounts sets theirs again.
-  const lost = entries.filter(({ edit, value }) => isSecret(value) || (amounts.length > 0 && !isSetByInput(edit)));
+  const mayBeSetByAmount = (edit: Edit) => amounts.length > 0 && !isSetByInput(edit);
+  const omittedEntries = entries.filter(({ edit, value }) => isSecret(value) || mayBeSetByAmount(edit));
 
   const holders = new Set<ValueHolder>([...inputs.map(({ holder }) => holder), ...states.unsharedStates]);
-  for (const { holder } of lost) holders.delete(holder);
+  for (const { holder } of omittedEntries) holders.delete(holder);
   removeIncompleteHolders(holders, [...inputs, ...entries]);
   const withoutHolder = <V extends HeldValue>({ holder, ...value }: V) => (holders.has(holder) ? [value] : []);
   return { inputs: inputs.flatMap(withoutHolder), entries: entries.flatMap(withoutHolder), amounts };
+}
+
+function collectInputs(memory: ComponentMemory, isWanted: (edit: Edit, input: Input) => boolean) {
+  return findTouchedValuesWithTrays<Input>('inputs', memory).flatMap(({ value: input, ...place }) => {
+    const { holder, valueSetByUser } = input;
+    return valueSetByUser && isWanted(valueSetByUser.edit, input) ? [{ holder, ...place, ...valueSetByUser }] : [];
+  });
 }
 
 function findAmounts(memory: ComponentMemory): readonly AmountsSetByUser[] {

@@ -26,7 +26,14 @@ const maxCheckedCopies = 32;
  * drawn without them.
  */
 export function loadComponents(source: ComponentSource, document: unknown): Promise<unknown> | undefined {
-  const { components, templates = [] } = source;
+  const { loadingCode, unseenParts } = startLoadingVisibleComponents(source, document);
+  if (unseenParts.length > 0) setTimeout(() => loadComponents(source, unseenParts), unseenLoadDelayMs);
+  const waits = [...loadingCode].flatMap((code) => code?.waitLimit ?? []);
+  return waits.length > 0 ? Promise.all(waits) : undefined;
+}
+
+/** Starts to load the components that are visible at first. Returns the other parts of the document as `unseenParts`. */
+function startLoadingVisibleComponents({ components, templates = [] }: ComponentSource, document: unknown) {
   const loadingCode = new Set<LoadingCode | undefined>();
   const unseenParts: unknown[] = [];
   const visit = (value: object): void => {
@@ -41,15 +48,14 @@ export function loadComponents(source: ComponentSource, document: unknown): Prom
       const inner: unknown = value[key as keyof typeof value];
       if (typeof inner !== 'object' || inner === null) continue;
       // In trays and dialogs, `child` is the button on the page, and `content` is what it opens.
-      if (unseenProperties.has(key) || (key === 'content' && 'child' in value)) unseenParts.push(inner);
+      const isUnseen = unseenProperties.has(key) || (key === 'content' && 'child' in value);
+      if (isUnseen) unseenParts.push(inner);
       // The content of `template` is only drawn as part of its copies, which were checked above.
       else if (key !== 'template') visit(inner);
     }
   };
   visit([document]);
-  if (unseenParts.length > 0) setTimeout(() => loadComponents(source, unseenParts), unseenLoadDelayMs);
-  const waits = [...loadingCode].flatMap((code) => code?.waitLimit ?? []);
-  return waits.length > 0 ? Promise.all(waits) : undefined;
+  return { loadingCode, unseenParts };
 }
 
 /** Whether a part of a document contains a component in which shoppers enter or choose something. */

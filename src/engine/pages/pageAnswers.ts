@@ -101,15 +101,19 @@ export class PageAnswers {
     if (mayLeavePageOutdated(entry, answer)) page.reloadQuietly();
     if (entry.isReplaced) return page.placeholder.removeUnlessNeeded();
 
-    const result = this.omitUnusableParts(answer, entry);
-    page.postponedActions.addActionsForEvents(result);
-    this.showPageOrReplaceNodes(result, entry);
-    page.refetcher.refetchOverwritten(entry);
-    this.scheduleTimedActions(result, roundTrip);
-    await this.applyResultBeyondPage(result, reportedCall);
+    await this.showResult(this.omitUnusableParts(answer, entry), entry, reportedCall);
     if (page.isClosed) return;
     page.placeholder.removeUnlessNeeded();
     this.showErrorPageIfNothingElseComes(answer, hasFailed);
+  }
+
+  private showResult(result: ActionResult, entry: QueueEntry, reportedCall: ActionCall): Promise<void> {
+    const { postponedActions, refetcher } = this.page;
+    postponedActions.addActionsForEvents(result);
+    this.showPageOrReplaceNodes(result, entry);
+    refetcher.refetchOverwritten(entry);
+    this.scheduleTimedActions(result, entry.roundTrip);
+    return this.applyResultBeyondPage(result, reportedCall);
   }
 
   /** Applies the response to the page's states. If the request has failed, its own changes are rolled back. */
@@ -207,7 +211,9 @@ export class PageAnswers {
     const { content, loads, pendingCalls, placeholder, postponedActions } = this.page;
     if (content.latestPage || content.isCoveredByOtherPage || pendingCalls.length > 0) return;
     this.emptyAnswerCount++;
-    if (postponedActions.hasTimedActions && this.emptyAnswerCount <= maxEmptyAnswers) return;
+    // The response may have scheduled another attempt to load the page.
+    const willTryAgain = postponedActions.hasTimedActions && this.emptyAnswerCount <= maxEmptyAnswers;
+    if (willTryAgain) return;
     if (!hasFailed && !answer.render)
       this.options.report({ type: 'page', error: new Error('The response has no page. Put one into "render".') });
     loads.markOutdated('quietly');

@@ -35,12 +35,15 @@ export class Placeholder {
     try {
       const document = await this.options.loadPlaceholder(entry.call);
       await loadComponents(this.options, document);
-      if (!document || !this.findPendingCalls().includes(entry)) return;
+      const isStillPending = this.findPendingCalls().includes(entry);
+      if (!document || !isStillPending) return;
       // A page that updates itself doesn't show a placeholder while the shopper is typing: the keyboard would close,
       // and the next letters would be lost.
-      if (this.content.latestPage && !entry.call.edit && isTyping()) return;
+      const isSelfUpdate = this.content.latestPage !== undefined && !entry.call.edit;
+      if (isSelfUpdate && isTyping()) return;
       this.shownFor = entry;
-      if (deepEqual(document, this.document)) return;
+      const isAlreadyShown = deepEqual(document, this.document);
+      if (isAlreadyShown) return;
       this.document = document;
       this.minShownUntil = this.content.latestPage ? performance.now() + minPlaceholderMs : 0;
       this.content.showPlaceholder(document);
@@ -60,6 +63,7 @@ export class Placeholder {
     if (!this.document || !latestPage || isCoveredByOtherPage) return;
     const pendingCalls = this.findPendingCalls();
     if (this.shownFor && pendingCalls.includes(this.shownFor)) return;
+    // Another slow request goes on using the placeholder, unless its call asks for none.
     this.shownFor = pendingCalls.findLast(({ call }) => call.skeleton !== '');
     if (this.shownFor) return;
     this.cancelRemoval();

@@ -34,20 +34,21 @@ export class Refetcher {
 
   /** Call this when a response has arrived, before the page is drawn with it. */
   forgetAnsweredOrRefetchAfterRefusal(entry: QueueEntry): void {
-    const { call, answer } = entry;
     const isMissing = this.hasBroughtNothingToShow(entry);
-    if (!isSearch(entry)) {
-      if (!isMissing) this.forget([entry]);
-      return;
-    }
-    if (entry.isReplaced) return;
+    if (isSearch(entry)) this.handleSearchAnswer(entry, isMissing);
+    else if (!isMissing) this.forget([entry]);
+  }
+
+  private handleSearchAnswer(entry: QueueEntry, isMissing: boolean): void {
+    const { call, answer, isReplaced } = entry;
+    if (isReplaced) return;
     if (!isMissing) this.forget(this.entries.filter((other) => isReplacedBy(other, entry)));
     if (!answer || isUnansweredOrUnreadable(answer)) return;
     call.edit?.noteSearchResult(isMissing);
     // The search was refused, so its control has gone back to the previous value. Searches of other controls that
     // contained the refused value are repeated.
-    if (isMissing && !this.isStillSelected(call))
-      void this.refetchIfStillWanted(this.entries.filter((other) => this.isStillSelected(other.call)));
+    const wasRolledBack = isMissing && !this.isStillSelected(call);
+    if (wasRolledBack) void this.refetchIfStillWanted(this.entries.filter((other) => this.isStillSelected(other.call)));
   }
 
   /** Whether the response contained nothing to show. If so, the request is sent again when the network may be back. */
@@ -76,7 +77,8 @@ export class Refetcher {
 
   /** Decides what to do with a search after the response to `latest` has changed the page. */
   private decideAboutSearch(entry: QueueEntry, latest: QueueEntry): 'repeat' | 'keep' | 'forget' {
-    if (this.sourcesShownInsteadOf(entry).every((source) => isFromLaterSearch(source, entry))) return 'forget';
+    const showsLaterSearch = this.sourcesShownInsteadOf(entry).every((source) => isFromLaterSearch(source, entry));
+    if (showsLaterSearch) return 'forget';
     if (!this.isOverwritten(entry)) return 'keep';
     if (entry === latest || this.isStillSelected(entry.call)) return 'repeat';
     // The control has a newer value. If the backend refuses the newer value, the control returns to the value of this
@@ -102,16 +104,16 @@ export class Refetcher {
 
   /** Repeats searches. A search without a result is repeated only if its control still has the same value. */
   async refetchIfStillWanted(entries: readonly QueueEntry[]): Promise<void> {
-    const isWanted = (entry: QueueEntry) =>
-      isSearch(entry) && (!this.hasBroughtNothingToShow(entry) || this.isStillSelected(entry.call));
-    const wanted = this.entries.filter((entry) => entries.includes(entry) && isWanted(entry));
-    this.forget(wanted);
-    const selected = wanted.filter(({ call }) => this.isStillSelected(call));
+    const wanted = this.entries
+      .filter((entry) => entries.includes(entry) && isSearch(entry))
+      .map((entry) => ({ entry, wasSelected: this.isStillSelected(entry.call) }))
+      .filter(({ entry, wasSelected }) => wasSelected || !this.hasBroughtNothingToShow(entry));
+    this.forget(wanted.map(({ entry }) => entry));
     // Repeated searches contain the values of all controls. These may be unmounted and mounted again right now, so the
     // requests wait one microtask. If a control hasn't come back by then, another page has taken its place.
     await undefined;
-    for (const entry of wanted) {
-      const isControlGone = selected.includes(entry) && !this.isStillSelected(entry.call);
+    for (const { entry, wasSelected } of wanted) {
+      const isControlGone = wasSelected && !this.isStillSelected(entry.call);
       if (!isControlGone) this.run({ ...entry.call.repeat(), skeleton: '', isRefetch: true });
     }
   }

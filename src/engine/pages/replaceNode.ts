@@ -28,7 +28,10 @@ export function replaceNode(
   return page;
 }
 
-/** Returns the node with this id. It may be `part` itself or inside it. */
+/**
+ * Returns the node with this id. It may be `part` itself or inside it. If several nodes have the id, this is the one that
+ * `replaceNode` would replace, because both use the same search.
+ */
 export function findNodeById(part: JsonMap, id: string, templates: readonly StoredTemplate[]): JsonMap | undefined {
   let found: JsonMap | undefined;
   const replaceIn = createNodeReplacer(
