@@ -44,8 +44,8 @@ type RestingListener = (rows: Element, areResting: boolean) => void;
 const listeners = new Set<RestingListener>();
 
 /**
- * Adds a listener for groups that stop or resume rendering. A component that observes many elements can ignore those in
- * resting rows, as their size doesn't change, and save time in each frame.
+ * Adds a listener for groups whose rendering stops or resumes. While a group isn't rendered, the sizes in it don't
+ * change. A component that observes many elements can ignore those in such a group, and so save time in each frame.
  */
 export function subscribeToRenderingPausesOfRows(listener: RestingListener): void {
   listeners.add(listener);

@@ -34,8 +34,8 @@ export class ComponentMemory {
   }
 
   /**
-   * Returns the remembered values of one kind, by the names of their components. At the first call, they are created
-   * from those `parts` of the restored input that belong to this page or tray.
+   * Returns the remembered values of one kind, by component name. The first call creates them from the `parts` of the
+   * restored input that belong to this page or tray.
    */
   restoreValues<P extends InputPlace, T>(
     kind: string,

@@ -3,7 +3,7 @@ import { timeLimits, withTimeout } from '../../platform/timeLimits';
 
 /** The progress of loading one chunk of the app's code. */
 export interface LoadingCode {
-  /** Ends with the first attempt, successful or not. */
+  /** Resolves or rejects when the first attempt has ended. */
   readonly firstAttempt: Promise<void>;
   /**
    * Resolves when the code is loaded. Failed attempts are repeated. Rejects only if the server no longer has the file,
@@ -11,8 +11,8 @@ export interface LoadingCode {
    */
   readonly loaded: Promise<void>;
   /**
-   * Ends with the first attempt or after a time limit. New pages wait for the code until then, and appear without it
-   * afterwards. Undefined when it has ended.
+   * Resolves when the first attempt has ended, but at the latest after a time limit. New pages wait for this promise,
+   * and are then drawn even if the code is still missing. Undefined once it has resolved.
    */
   waitLimit: Promise<unknown> | undefined;
 }

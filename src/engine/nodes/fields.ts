@@ -85,6 +85,7 @@ export function parametersOfNode<F extends Fields>(type: RecordType<F>): FieldCo
       const child: unknown = Array.isArray(value) ? value[0] : value;
       return child === undefined ? (undefined as never) : type.read(toMapOrThrow(child).parameters ?? {}, report);
     },
+    // Documents write a whole node here, so the manual describes the field as a node.
     structure: ['written', node],
   });
 }

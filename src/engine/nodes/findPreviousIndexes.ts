@@ -125,7 +125,10 @@ function isTextOrNumber(value: unknown): value is string | number {
   return typeof value === 'string' || typeof value === 'number';
 }
 
-/** Finds the sent parameter that distinguishes the rows best, such as "product". Empty if there is none. */
+/**
+ * Returns the sent parameter that distinguishes the rows best, such as "product". If there is none, returns an empty
+ * name, under which no node has a value.
+ */
 function findDistinguishingName(previousMarks: MarksByIndex, marks: MarksByIndex): string {
   // There may be as many parameter names as rows. Only those that most rows have in common are compared.
   const commonNames = findCommonSentNames(marks);
@@ -139,8 +142,8 @@ function findDistinguishingName(previousMarks: MarksByIndex, marks: MarksByIndex
 }
 
 /**
- * Are added to the number of recognised rows. They decide between parameters with equal numbers, as texts are more often
- * ids. They also let a parameter be chosen if no row is recognised by it: then all rows are new.
+ * These bonuses are added to the number of recognised rows. They decide between parameters with equal numbers: texts
+ * are more often ids. They also let a parameter be chosen if it recognises no row, because then all rows are new.
  */
 const textBonus = 0.5;
 const numberBonus = 0.25;
@@ -167,7 +170,7 @@ function findCommonSentNames(marksByIndex: MarksByIndex): ReadonlySet<string> {
   return new Set(occurrences.filter(([, { length }]) => 2 * length > marksByIndex.size).map(([name]) => name));
 }
 
-/** Whether the values only count the rows, such as 1, 2, 3. */
+/** Whether the values are just row numbers, such as 1, 2, 3. */
 function areListPositions(indexByValue: ReadonlyMap<string, number>): boolean {
   const offsets = [...indexByValue].map(([value, index]) => Number(value) - index);
   return offsets.every((offset) => offset === offsets[0]);

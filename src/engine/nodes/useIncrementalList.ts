@@ -61,7 +61,7 @@ const scrollEndDelayMs = 100;
 
 /**
  * Calls `grow` with a number of nodes to add as soon as the last drawn node is near the screen. `count` is the number
- * of drawn nodes. Returns a function that stops this.
+ * of drawn nodes. Returns a cleanup function.
  */
 function addNodesNearEnd(end: Element, ahead: number, count: number, grow: (addedCount: number) => void): () => void {
   const scroller = findScrollerOfListNode(end);

@@ -20,10 +20,9 @@ export function captureFocus(): FocusPosition {
 }
 
 /**
- * Focuses the element again, unless another element has the focus.
- *
- * The response to a choice in a dialog may replace the page after the dialog has closed, and the focused element with
- * it. Then the element with the same name and position gets the focus. This ends with the next tap or key press.
+ * Focuses the element again, unless another element has the focus. The response to a choice in a dialog may replace the
+ * page after the dialog has closed, and the focused element with it. Then the element with the same name and position
+ * gets the focus. After the next tap or key press, the focus is no longer restored.
  */
 export function restoreFocus({ element, name, index }: FocusPosition, page: Element): void {
   let target = element;
@@ -48,7 +47,7 @@ export function restoreFocus({ element, name, index }: FocusPosition, page: Elem
   addEventListener('keydown', stop, { capture: true, signal });
 }
 
-/** Whether no control has the focus. `main` counts as none, because it gets the focus whenever a new page is drawn. */
+/** Whether no control has the focus. `main` isn't a control: it gets the focus whenever a new page is drawn. */
 function isFocusLost(): boolean {
   const focused = document.activeElement;
   return !focused || focused.matches('body, main, [inert], [inert] *');
@@ -62,7 +61,7 @@ function findFocusableIn(name: string): Element[] {
 
 /**
  * Keeps the focus in place when a response replaces the focused element, such as an "Add" button that becomes "−", "+".
- * The replacement gets the focus, so that screen readers read it out. Returns a function that ends this.
+ * The replacement gets the focus, so that screen readers read it out. Returns a cleanup function.
  */
 export function moveFocusToReplacements(page: HTMLElement): () => void {
   let focused: Element | undefined;
@@ -75,7 +74,8 @@ export function moveFocusToReplacements(page: HTMLElement): () => void {
     if (!focused || focused.isConnected || document.activeElement !== document.body) return;
     const removed = focused;
     focused = undefined;
-    // Without this, the keyboard would close while the shopper types.
+    // If a response has replaced the text field in which the shopper is typing, the new field must get the focus, or
+    // the keyboard would close.
     const field = findFieldWithSameName(removed as HTMLInputElement, page);
     if (field && focusElement(field)) return;
     const ancestor = ancestors.find(({ element }) => element.isConnected);

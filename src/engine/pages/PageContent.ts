@@ -46,12 +46,11 @@ export class PageContent {
   /** The latest document as the backend sent it, without later partial updates. */
   private latestDocument: JsonMap | undefined;
   private rememberedDocument: JsonMap | undefined;
-  /**
-   * The backend may send the same document several times. These are the first and the latest request that returned it,
-   * and the logical time at which it first arrived.
-   */
+  /** The first request that returned the latest document. The backend may send an equal document several times. */
   private firstSource: RoundTrip | undefined;
+  /** The latest request that returned the latest document. */
   private latestSource: RoundTrip | undefined;
+  /** The logical time at which the latest document was shown. */
   private shownAt = 0;
   /** Whether further parts were appended to the page while the shopper scrolled down. */
   hasGrown = false;
@@ -123,10 +122,9 @@ export class PageContent {
   }
 
   /**
-   * Shows a document.
-   *
-   * If it equals the latest one, the page usually stays as it is, with everything that was changed on it since.
-   * `source` is the request that returned the document. An error page has none, so any later response replaces it.
+   * Shows a document. If it equals the latest one, the page usually stays as it is, with everything that was changed on
+   * it since. `source` is the request that returned the document. An error page has no `source`, so any later response
+   * replaces it.
    */
   showIfDifferentOrOutdated(document: JsonMap, source?: RoundTrip): void {
     const isSame = deepEqual(this.latestDocument, document);

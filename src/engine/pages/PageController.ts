@@ -369,8 +369,8 @@ export class PageController implements Caller {
   }
 
   /**
-   * Runs an action that a response has scheduled. Its own response schedules the next one. If one got lost without
-   * being repeated, the status of an order would never change again on the screen.
+   * Runs an action that a response has scheduled. The response to this action schedules the next one. If a request got
+   * lost without being repeated, the status of an order would never change again on the screen.
    */
   private runTimedActionUntilAnswered(action: ActionItem): void {
     const call = createActionCallFromItem(action, this.scope.states, 'page');

@@ -113,8 +113,8 @@ function useBrowserSettings(screen: ScreenRef, { remembered, page = remembered, 
   useEffect(() => {
     const frame = screen.current?.querySelector('main')?.parentElement;
     if (!frame || paused) return;
-    // A top bar reaches behind the status bar of the phone, so its colour counts. If there are several bars, the last
-    // one wins.
+    // A top bar reaches behind the phone's status bar, so the status bar gets the colour of the top bar. If there are
+    // several top bars, the last one wins.
     const topBar = [...frame.querySelectorAll('[data-status-bar]')].at(-1);
     setStatusBarColor(
       topBar ? getComputedStyle(topBar).getPropertyValue('--status-bar') : getComputedStyle(frame).backgroundColor,

@@ -30,8 +30,8 @@ type Page = Pick<NodeScope, 'memory' | 'states' | 'inputValues'>;
 
 /**
  * Returns the shopper's input on a page, so that it can be restored after they have signed in again. Leaves out values
- * whose own request is pending or has failed, because nothing would send them again. They are only kept if all later
- * requests contain them anyway.
+ * whose own request is pending or has failed, because nothing would send them again. Such values are kept only if every
+ * later request contains them anyway.
  */
 export function captureUserInput(page: Page): SerializedUserInput {
   const { memory, states } = page;

@@ -171,7 +171,8 @@ export class PageAnswers {
     if (!page.content.isOlderThan(roundTrip)) return;
     page.loads.noteShownPage(roundTrip, offline || outdated || unansweredBefore.length > 0);
     this.cacheKey = cacheKey;
-    // The shopper has changed something on another page while this one was loading.
+    // If the shopper has changed something on another page while this one was loading, this page doesn't show the
+    // change yet.
     if (page.missesUserChanges) page.reloadQuietly();
     // A stored page or an error page is only temporary, so even an older response may replace it.
     const standsIn = offline || (outcome !== 'done' && !roles[call.role].changeBy);
@@ -239,7 +240,7 @@ function mustRollBack({ role }: ActionCall, answer: ActionResult): boolean {
 function mayLeavePageOutdated({ call, isRetry, needsRetry }: QueueEntry, answer: ActionResult): boolean {
   // The page reloads after the next attempt.
   if (needsRetry) return false;
-  // Pages that arrived between the first attempt and this one don't reflect the change.
+  // A page that arrived between the first attempt and this one doesn't reflect the change.
   if (isRetry) return true;
   if (answer.outcome === 'done') return false;
   // A total on the page may have been calculated with the refused choice.

@@ -54,8 +54,8 @@ export class PageForm {
   }
 
   /**
-   * Tries again to load missing fields, and scrolls to the first one. If it is on the page below a tray, the tray
-   * closes. Returns false if no field is missing.
+   * Tries again to load missing fields, and scrolls to the first one. If this field is on the page below a tray, the
+   * tray closes. Returns false if no field is missing.
    */
   retryAndShowMissingFields(tray: Pick<Layer, 'close'> | undefined): boolean {
     if (this.missingFields.size === 0) return false;

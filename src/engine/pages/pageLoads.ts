@@ -9,7 +9,7 @@ import type { RoundTrip } from '../state/timeline';
  */
 export type ReloadMode = 'quietly' | 'visibly';
 
-/** The state of loading of a page: whether it is on its way, and whether it must be loaded again. */
+/** Keeps track of whether a page is being loaded, and whether it must be loaded again. */
 export class PageLoads {
   /** The latest request for the whole page. */
   latestLoad: QueueEntry | undefined;

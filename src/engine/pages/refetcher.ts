@@ -56,7 +56,7 @@ export class Refetcher {
     const { answer, isReplaced } = entry;
     if (isReplaced) return true;
     if (!answer || answer.outcome === 'done') return false;
-    // A part of the page that the backend doesn't have won't be there later either.
+    // The backend has answered that this part of the page doesn't exist, so it isn't requested again.
     if (answer.outcome === 'missing' && !isSearch(entry)) return false;
     return !answer.render && answer.partialUpdates.length === 0;
   }

@@ -66,7 +66,8 @@ export function trackPullGesture(
       }
       onActive(true);
     }
-    // Another such control further out must not react to the same gesture.
+    // If this control is inside another one that can be pulled down, the outer control must not react to the same
+    // gesture.
     event.stopPropagation();
     if (event.cancelable) event.preventDefault();
     maxDistance = Math.max(maxDistance, distance);
