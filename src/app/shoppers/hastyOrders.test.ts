@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { Random } from '../../../tests/random';
+import { ActionDefinition } from '../../engine/actions/records';
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
 import type { BackendCall } from '../../network/network';
 import { delay, reactionTimeMs } from '../../platform/timeLimits';
@@ -13,6 +14,8 @@ vi.mock('react', async (original) => ({ ...(await original()), ...(await import(
 setUpFakeTimersAndDocument();
 
 const kind = { pages: 'one' } as const;
+/** How long the shop needs to send a page. */
+const pageMs = 100;
 
 /** A shop that needs two seconds to accept or refuse a change, and records the delivery day of each order. */
 class SlowShop extends SimulatedShop {
@@ -23,7 +26,7 @@ class SlowShop extends SimulatedShop {
   override async handleRequest({ url, method, parameters }: BackendCall): Promise<ActionResult> {
     if (method !== 'post') {
       const render = new ShopDocuments(kind, '').buildPage('/home', this.storedValues, 0, {}, 0);
-      await delay(100);
+      await delay(pageMs);
       return { ...emptyResult, render };
     }
     if (url === '/order') {
@@ -60,6 +63,38 @@ test.each([
   await vi.advanceTimersByTimeAsync(shop.choiceMs);
   expect(app.screen.readControl('day')).toBe('0');
   await vi.advanceTimersByTimeAsync(delayMs);
+  app.screen.setOrPressControl('order', '1');
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(shop.orderedDays).toEqual(days);
+});
+
+test.each([
+  [reactionTimeMs - 100, []],
+  [reactionTimeMs + 100, ['1']],
+])(
+  'an order %i ms after an outdated page has changed the day reaches the shop with the days %j',
+  async (delayMs, days) => {
+    const { shop, app } = await openShop();
+    shop.storedValues = { ...shop.storedValues, day: '1' };
+    app.screen.controller.reloadNowOrLater('quietly');
+    await vi.advanceTimersByTimeAsync(pageMs);
+    expect(app.screen.readControl('day')).toBe('1');
+    await vi.advanceTimersByTimeAsync(delayMs);
+    app.screen.setOrPressControl('order', '1');
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(shop.orderedDays).toEqual(days);
+  },
+);
+
+test.each([
+  ['0', ['0']],
+  ['1', []],
+])('an order while the page reloads from day 0 to day %s reaches the shop with the days %j', async (...row) => {
+  const [day, days] = row;
+  const { shop, app } = await openShop();
+  shop.storedValues = { ...shop.storedValues, day };
+  // This is what a button does, pulling the page down, and a response with "reload".
+  void app.screen.controller.scope.run(ActionDefinition.read({ type: 'get', url: 'action:reload_page' }), {});
   app.screen.setOrPressControl('order', '1');
   await vi.advanceTimersByTimeAsync(5000);
   expect(shop.orderedDays).toEqual(days);

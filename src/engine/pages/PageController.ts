@@ -258,6 +258,13 @@ export class PageController implements Caller {
     return this.nearestPageWithUrl.loads.neededReload === undefined;
   }
 
+  /** Whether a tap at this moment may be meant for an outdated version of the page. */
+  private get mayShopperHaveReadOutdatedPage(): boolean {
+    const { timeline } = this;
+    const { isOutdatedOrReloading, wasJustUpdated } = this.nearestPageWithUrl.loads;
+    return isOutdatedOrReloading || (wasJustUpdated && timeline.hasChangedUnexpectedly(timeline.currentLogicalTime));
+  }
+
   /** Whether the whole page has been requested but isn't on the screen yet. */
   get isLoading(): boolean {
     return this.nearestPageWithUrl.loads.isLoading;
@@ -418,7 +425,7 @@ export class PageController implements Caller {
     const call = { ...requestedCall, page: id, from: path, roundTrip: this.startRoundTrip(requestedCall) };
     const entry = next ? queue.insertBefore(next, call, this) : queue.add(call, this);
     this.loads.noteRequest(entry, next !== undefined);
-    if (call.role === 'order' && !this.isUpToDate)
+    if (call.role === 'order' && this.mayShopperHaveReadOutdatedPage)
       this.staleOrderGuards.set(entry, new StaleOrderGuard(this, call.control?.document, call.edit));
     this.startTimers(entry);
     this.refetcher.trackAndRepeatRefusedSearches(entry);

@@ -1,3 +1,4 @@
+import { reactionTimeMs } from '../../platform/timeLimits';
 import type { CallQueue } from '../actions/callQueue';
 import type { QueueEntry } from '../actions/queueEntry';
 import { roles } from '../actions/roles';
@@ -17,12 +18,27 @@ export class PageLoads {
   neededReload: ReloadMode | undefined;
   /** How many of the shopper's changes this page reflects, out of `queue.userChangeCount`. */
   private reflectedChangeCount = 0;
+  /** When the shopper can have noticed that the page is up to date again, as a time of `performance.now()`. */
+  private updateNoticedAt = 0;
 
   constructor(private readonly queue: Pick<CallQueue, 'userChangeCount'>) {}
 
   /** Whether the whole page has been requested but isn't on the screen yet. */
   get isLoading(): boolean {
     return this.latestLoad?.isUnsent === false && !this.latestLoad.isDone;
+  }
+
+  /** Whether the page has to be reloaded, or is reloading. */
+  get isOutdatedOrReloading(): boolean {
+    const { latestLoad, neededReload } = this;
+    // While a search is loading, shoppers may still order what the page shows.
+    const isReloading = latestLoad !== undefined && !latestLoad.isDone && !roles[latestLoad.call.role].isSearch;
+    return neededReload !== undefined || isReloading;
+  }
+
+  /** Whether an outdated page was updated so recently that the shopper can't have noticed. */
+  get wasJustUpdated(): boolean {
+    return performance.now() < this.updateNoticedAt;
   }
 
   /** Whether the shopper has changed something on another page since this page was requested. */
@@ -54,7 +70,7 @@ export class PageLoads {
   /** Call this when a response has arrived. */
   noteAnswer(entry: QueueEntry): void {
     if (entry !== this.latestLoad) return;
-    if (entry.answer?.outcome === 'done') this.neededReload = undefined;
+    if (entry.answer?.outcome === 'done') this.markUpToDate();
     else this.markOutdated('quietly');
   }
 
@@ -63,6 +79,11 @@ export class PageLoads {
     // If a later reload has failed, this response lacks the changes that the later reload was meant to load.
     const isLatest = !this.latestLoad || roundTrip.reflects(this.latestLoad.roundTrip);
     if (isOutdated) this.markOutdated('quietly');
-    else if (isLatest) this.neededReload = undefined;
+    else if (isLatest && this.neededReload) this.markUpToDate();
+  }
+
+  private markUpToDate(): void {
+    this.neededReload = undefined;
+    this.updateNoticedAt = performance.now() + reactionTimeMs;
   }
 }

@@ -1,3 +1,4 @@
+import { delay, reactionTimeMs } from '../../platform/timeLimits';
 import { CauseChain } from './causeChain';
 
 /**
@@ -286,10 +287,10 @@ export class Timeline {
   private readonly sources = new WeakMap<object, Source>();
   private latestAnswered: RoundTrip | undefined;
   /**
-   * Controls whose value changed although the shopper did nothing: when the old value appeared, and when it was
-   * replaced.
+   * Controls whose value changed although the shopper did nothing: when the old value appeared, and when the shopper can
+   * have noticed the new one.
    */
-  private unexpectedChanges: readonly { readonly visibleSince: number; readonly changedAt: number }[] = [];
+  private unexpectedChanges: readonly { readonly visibleSince: number; noticedAt: number }[] = [];
 
   get currentLogicalTime(): number {
     return latestLogicalTime;
@@ -330,14 +331,20 @@ export class Timeline {
 
   /**
    * Records that a control's value changed although the shopper did nothing. Orders that were pressed between
-   * `visibleSince` and `changedAt` aren't sent, because the shopper saw the old value.
+   * `visibleSince` and `noticedAt` aren't sent, because the shopper saw the old value. By default, the shopper notices
+   * the new value half a second from now.
    */
-  noteUnexpectedChange(visibleSince: number, changedAt = ++latestLogicalTime): void {
+  noteUnexpectedChange(visibleSince: number, noticedAt = Number.POSITIVE_INFINITY): void {
+    const change = { visibleSince, noticedAt };
     // Periods within the new one are removed, because they block no additional orders.
     const otherChanges = this.unexpectedChanges.filter(
-      (other) => other.visibleSince < visibleSince || other.changedAt > changedAt,
+      (other) => other.visibleSince < visibleSince || other.noticedAt > noticedAt,
     );
-    this.unexpectedChanges = [...otherChanges, { visibleSince, changedAt }];
+    this.unexpectedChanges = [...otherChanges, change];
+    if (noticedAt !== Number.POSITIVE_INFINITY) return;
+    void delay(reactionTimeMs).then(() => {
+      change.noticedAt = ++latestLogicalTime;
+    });
   }
 
   /**
@@ -345,7 +352,7 @@ export class Timeline {
    * although the shopper did nothing.
    */
   hasChangedUnexpectedly(readAt: number): boolean {
-    return this.unexpectedChanges.some(({ visibleSince, changedAt }) => visibleSince < readAt && readAt < changedAt);
+    return this.unexpectedChanges.some(({ visibleSince, noticedAt }) => visibleSince < readAt && readAt < noticedAt);
   }
 
   /**
