@@ -96,11 +96,12 @@ export function createActionCall(
   const paginated = typeof ownParameters.index === 'string' && !isAppActionUrl(url);
   const pageLoadingInteraction =
     callParameters.pageLoadingInteraction || values.parameters.page_load_interaction === 'true';
-  const type = action.type === 'search' ? (url.startsWith('/') ? 'navigation' : 'get') : action.type;
+  const type = action.type === 'search' ? determineTypeOfSearch(url) : action.type;
   const role = determineRole({ type, url }, ownParameters, origin);
   // The parts of a page load independently. Unlike a newer search, a newer part doesn't cancel the earlier ones.
   const isPart = role === 'search' && (paginated || pageLoadingInteraction);
   return {
+    ...unknownAtCreation,
     ...values,
     type,
     url,
@@ -113,29 +114,42 @@ export function createActionCall(
     queue: action.queue || undefined,
     reactions: action.reactionsFallback ?? [],
     partialUpdates: action.partialUpdatesFallback ?? [],
-    page: undefined,
-    from: undefined,
-    layer: undefined,
     role: isPart ? 'part' : role,
-    control: undefined,
-    callbacks: undefined,
-    edit: undefined,
-    roundTrip: undefined,
-    retry: undefined,
-    isRefetch: false,
     repeat() {
       requestValues.clearActionValuesOfInputs();
-      const newCall = createActionCall(action, ownParameters, states, origin, requestValues);
-      const unchangedParameters = Object.entries(this.parameters).filter(
-        ([key]) => Object.hasOwn(ownParameters, key) || commonNames.has(key),
-      );
-      return {
-        ...this,
-        parameters: { ...this.parameters, ...newCall.parameters, ...Object.fromEntries(unchangedParameters) },
-        filledIn: newCall.filledIn,
-        secretKeys: [...this.secretKeys, ...newCall.secretKeys],
-      };
+      return withCurrentValues(this, createActionCall(action, ownParameters, states, origin, requestValues));
     },
+  };
+}
+
+/** The properties of a call that the page sets later, and that calls of the app itself don't have. */
+const unknownAtCreation = {
+  page: undefined,
+  from: undefined,
+  layer: undefined,
+  control: undefined,
+  callbacks: undefined,
+  edit: undefined,
+  roundTrip: undefined,
+  retry: undefined,
+  isRefetch: false,
+} satisfies Partial<ActionCall>;
+
+/** A search opens a page if its URL is a route, and otherwise requests the results. */
+function determineTypeOfSearch(url: string): ActionType {
+  return url.startsWith('/') ? 'navigation' : 'get';
+}
+
+/** Returns the call with the page's current values, which `newCall` has. The action's own parameters stay the same. */
+function withCurrentValues(call: ActionCall, newCall: ActionCall): ActionCall {
+  const unchangedParameters = Object.entries(call.parameters).filter(
+    ([key]) => Object.hasOwn(call.ownParameters, key) || commonNames.has(key),
+  );
+  return {
+    ...call,
+    parameters: { ...call.parameters, ...newCall.parameters, ...Object.fromEntries(unchangedParameters) },
+    filledIn: newCall.filledIn,
+    secretKeys: [...call.secretKeys, ...newCall.secretKeys],
   };
 }
 
@@ -149,36 +163,42 @@ function collectValues(
   requestValues: RequestValues,
 ): SentValues {
   const { fromContext, sendContextData } = CallParameters.read(ownParameters, () => {});
-  const sentStates = fromContext.flatMap((id) => states.findOwnOrLatestState(id) ?? []);
-  const entries = Object.assign({}, ...sentStates.map(visibleEntriesOf));
+  const namedStates = fromContext.flatMap((id) => states.findOwnOrLatestState(id) ?? []);
+  const entries: NullableTexts = Object.assign({}, ...namedStates.map(visibleEntriesOf));
   const isAppAction = isAppActionUrl(action.url ?? '');
+  // Later requests of the page send these entries, too.
   if (!isAppAction) requestValues.addFromAction(entries);
   const pageValues = requestValues.toRecord();
-  const givenValues = Object.entries({ ...ownParameters, ...entries }).filter(
+  const filledIn = isAppAction ? pageValues : {};
+  const parameters = combineParameters(action, { ...ownParameters, ...entries }, isAppAction ? {} : pageValues);
+  const secretKeys = requestValues.findSecretKeys({ ...filledIn, ...parameters });
+  const allStates = sendContextData ? states.listStatesOfAllPages() : [];
+  const contextData: Readonly<Record<string, string>> = sendContextData
+    ? { contextData: JSON.stringify(allStates.map(serializeState)) }
+    : {};
+  // The states may contain the secrets of the page, too.
+  const secretContextData = secretKeys.length > 0 ? Object.keys(contextData) : [];
+  return {
+    parameters: { ...parameters, ...contextData },
+    filledIn,
+    secretKeys: [...secretKeys, ...secretContextData],
+    sentStates: { ...entries, ...contextData },
+    editsBefore: [...namedStates, ...allStates, requestValues].flatMap(({ edits }) => edits),
+  };
+}
+
+/** Returns the parameters of a request, without those that only tell the app what to do. */
+function combineParameters(
+  action: CallableAction,
+  givenValues: NullableTexts,
+  pageValues: Readonly<Record<string, string>>,
+): Record<string, string> {
+  const sentValues = Object.entries(givenValues).filter(
     (entry): entry is [string, string] => entry[1] !== null && !Object.hasOwn(CallParameters.fields, entry[0]),
   );
   // A parameter that the document sets for this action wins over a field with the same name.
-  const valuesFromDocument = givenValues.filter(([key, value]) => action.parameters?.[key] === value);
-  const parameters = {
-    ...Object.fromEntries(givenValues),
-    ...(isAppAction ? {} : pageValues),
-    ...Object.fromEntries(valuesFromDocument),
-  };
-  const filledIn = isAppAction ? pageValues : {};
-  const secretKeys = requestValues.findSecretKeys({ ...filledIn, ...parameters });
-  if (sendContextData) {
-    const allStates = states.listStatesOfAllPages();
-    sentStates.push(...allStates);
-    parameters.contextData = JSON.stringify(allStates.map(serializeState));
-    if (secretKeys.length > 0) secretKeys.push('contextData');
-  }
-  return {
-    parameters,
-    filledIn,
-    secretKeys,
-    sentStates: { ...entries, contextData: parameters.contextData },
-    editsBefore: [...sentStates, requestValues].flatMap(({ edits }) => edits),
-  };
+  const valuesFromDocument = sentValues.filter(([key, value]) => action.parameters?.[key] === value);
+  return { ...Object.fromEntries(sentValues), ...pageValues, ...Object.fromEntries(valuesFromDocument) };
 }
 
 /** Creates a call from the short form of an action, which responses and the app itself use. */

@@ -73,6 +73,7 @@ export class CallQueue {
     const initialKeys = this.readSessionKeys();
     return () => {
       const currentKeys = this.readSessionKeys();
+      // A key that wasn't known at first can't have changed.
       return initialKeys.every((key, index) => key === undefined || key === currentKeys[index]);
     };
   };
@@ -290,8 +291,12 @@ export class CallQueue {
   private sendOrDropIfReady(entry: QueueEntry): void {
     const obstacle = this.findObstacleToSending(entry);
     entry.obstacle = obstacle;
-    if (!obstacle) void this.sendBatch(this.collectBatchFrom(entry));
-    if (!obstacle?.result) return;
+    if (!obstacle) {
+      void this.sendBatch(this.collectBatchFrom(entry));
+      return;
+    }
+    const mayBeSentLater = obstacle.result === undefined;
+    if (mayBeSentLater) return;
     if (entry.call.role === 'order') this.explain?.(entry.call.url, obstacle);
     this.handleAnswers([entry], [obstacle.result]);
   }
@@ -346,12 +351,15 @@ export class CallQueue {
     this.handleAnswers(batch, results);
   }
 
+  /** Stores which earlier changes the response to a call may lack. Calls of the same `batch` are sent with it. */
   private noteUnansweredChanges(entry: QueueEntry, batch: readonly QueueEntry[]): void {
     const entriesAhead = this.entriesAheadOf(entry).filter((other) => !batch.includes(other));
-    entry.unansweredBefore = entriesAhead.filter(
-      ({ isUserChange, isAnswered, needsRetry }) =>
-        (isUserChange && !isAnswered) || (needsRetry && !entry.isUserChange),
-    );
+    entry.unansweredBefore = entriesAhead.filter((other) => {
+      const isPending = other.isUserChange && !other.isAnswered;
+      // A page or search may also lack a lost change, which is sent again later.
+      const isMissingInRead = other.needsRetry && !entry.isUserChange;
+      return isPending || isMissingInRead;
+    });
     if (entry.unansweredBefore.length > 0) this.entriesMissingChanges = [...this.entriesMissingChanges, entry];
   }
 
@@ -369,12 +377,12 @@ export class CallQueue {
     this.refetchAfterMissedChanges();
   }
 
-  /** Lets pages repeat calls that may have missed a change, once all these changes have a response. */
+  /** Tells pages to repeat calls that may have missed a change, once all these changes have a response. */
   private refetchAfterMissedChanges(): void {
-    const readyEntries = this.entriesMissingChanges.filter(
-      (entry) =>
-        (entry.hasFinalAnswer || !entry.isUserChange) && entry.unansweredBefore.every((other) => other.hasFinalAnswer),
-    );
+    const readyEntries = this.entriesMissingChanges.filter((entry) => {
+      const willBeSentAgain = entry.isUserChange && !entry.hasFinalAnswer;
+      return !willBeSentAgain && entry.unansweredBefore.every((other) => other.hasFinalAnswer);
+    });
     this.entriesMissingChanges = this.entriesMissingChanges.filter((entry) => !readyEntries.includes(entry));
     for (const entry of readyEntries) entry.caller.reloadOrRefetchIfStale?.(entry);
   }
@@ -453,14 +461,17 @@ export class CallQueue {
     void delay(reactionTimeMs).then(() => this.unnoticedFailures.delete(failed));
   }
 
-  /** Sends a lost change again, unless its control has a newer value. */
+  /** Sends a lost change again, unless its control has a newer value, or the shopper has another account or shop. */
   private retryOrCancel(lost: QueueEntry): void {
     const { callbacks, edit } = lost.call;
-    const isSameSession = lost.isSameSession();
-    const isReplaced = callbacks?.isReplaced?.() ?? edit?.isReplaced;
-    if (!isSameSession) callbacks?.onRefused?.();
-    if (isSameSession && !isReplaced) lost.caller.retry(lost);
-    else this.cancel(lost);
+    if (!lost.isSameSession()) {
+      callbacks?.onRefused?.();
+      this.cancel(lost);
+      return;
+    }
+    const hasNewerValue = callbacks?.isReplaced?.() ?? edit?.isReplaced;
+    if (hasNewerValue) this.cancel(lost);
+    else lost.caller.retry(lost);
   }
 }
 

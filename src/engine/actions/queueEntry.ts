@@ -104,7 +104,7 @@ export class QueueEntry {
   }
 
   get isUnsent(): boolean {
-    return !this.isAnswered && this.state !== 'sent';
+    return this.state === 'gathered' || this.state === 'waiting';
   }
 
   /** Whether the shopper changes something at the backend with this call. */
@@ -118,7 +118,8 @@ export class QueueEntry {
    */
   get blocksOrdersWhenFailed(): boolean {
     const { role, edit } = this.call;
-    return roles[role].blocksOrdersWhenFailed === true || (role === 'order' && (edit?.holders.size ?? 0) > 0);
+    const setsValueOnPage = edit !== undefined && edit.holders.size > 0;
+    return roles[role].blocksOrdersWhenFailed === true || (role === 'order' && setsValueOnPage);
   }
 
   /** The latest call that repeats this one or sends a newer value instead. If there is none, this call itself. */
@@ -144,12 +145,15 @@ export class QueueEntry {
    */
   mustWaitFor(other: QueueEntry, isAppInBackground: boolean): boolean {
     const { role, queue } = this.call;
+    const { changeBy, waitsForChanges = false } = roles[role];
     if (other.isAnswered || haveDifferentQueues(this.call, other.call)) return false;
     const isSameQueue = queue !== undefined && queue === other.call.queue;
     if (!isSameQueue && !other.isUserChange) return false;
     if (isAppInBackground) return other.isUnsent || (role === 'order' && other.blocksOrdersWhenFailed);
-    if (isSameQueue || roles[role].changeBy) return true;
-    return roles[role].waitsForChanges === true && !this.hasWaitedEnough;
+    // The backend must receive changes in the right order, however long that takes. Pages and searches only wait for a
+    // while.
+    const waitsForResponse = isSameQueue || changeBy !== undefined;
+    return waitsForResponse || (waitsForChanges && !this.hasWaitedEnough);
   }
 
   /** Called when the response has arrived, when a newer call replaces this one, or when the page is closed. */
@@ -167,7 +171,7 @@ export class QueueEntry {
     this.needsRetry = this.canRetry && mustSendAgain;
     this.end(result);
     // If the session has ended, the edits are kept, so that the shopper finds the values again after signing in.
-    if (this.needsRetry || endsSession(answer)) this.markEditsPostponed(true);
+    if (this.needsRetry || endsSession(answer)) for (const edit of this.edits) edit.isPostponed = true;
     else if (result === 'accepted') this.call.callbacks?.onAccepted?.();
     else this.call.callbacks?.onRefused?.();
   }
@@ -176,10 +180,6 @@ export class QueueEntry {
     this.roundTrip.noteResult(result);
     this.state = 'answered';
     this.stopWaitingForAnswer();
-  }
-
-  private markEditsPostponed(isPostponed: boolean): void {
-    for (const edit of this.edits) edit.isPostponed = isPostponed;
   }
 
   /** Whether the call sets a value, such as an amount, so that sending it twice does no harm. */
@@ -205,7 +205,7 @@ export class QueueEntry {
     this.isReplaced = true;
     this.needsRetry = false;
     this.successor = successor;
-    this.markEditsPostponed(false);
+    for (const edit of this.edits) edit.isPostponed = false;
     // The backend never had the value. It counts as refused, so that no rollback restores it.
     this.end('refused');
     if (!successor) for (const edit of this.edits) edit.rollBack();

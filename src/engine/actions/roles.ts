@@ -107,14 +107,12 @@ export function determineRole(
   origin: Origin,
 ): Role {
   if (/^action:(logout|change_locale|change_country|save_selected_poc)$/.test(url)) return 'sessionChange';
-  // These two app actions request the URL in their parameters. Without one they reload the page.
-  const canRequestUrl = /^action:(fetch_or_reload|update_page_parameters)$/.test(url);
-  const requested =
-    canRequestUrl && ownParameters.url ? { type: ownParameters.type, url: ownParameters.url } : undefined;
-  const loadsPage = (canRequestUrl && !requested) || /^action:(re)?load_page$/.test(url);
+  // These two app actions request the URL in their parameters. Without such a URL, they reload the page.
+  const requestsGivenUrl = /^action:(fetch_or_reload|update_page_parameters)$/.test(url);
+  const target = requestsGivenUrl ? { type: ownParameters.type, url: ownParameters.url ?? '' } : { type, url };
+  const loadsPage = (requestsGivenUrl && target.url === '') || /^action:(re)?load_page$/.test(url);
   if (loadsPage && origin === 'page') return 'refresh';
   if (loadsPage) return url === 'action:update_page_parameters' ? 'filter' : 'page';
-  const target = requested ?? { type, url };
   if (isAppActionUrl(target.url)) return 'appAction';
   if (target.type === 'navigation') return 'openPage';
   const [roleOfChange, roleOfRead] = rolesByOrigin[origin];
