@@ -26,10 +26,7 @@ export function AppView({ app, firstTheme }: AppViewProps): ReactNode {
   const top = app.navigation.entries.findLast(isInHistory);
   const isOverlaid = top !== undefined && !isPage(top);
   useIgnoreTapsAfterOpening(isOverlaid ? top.id : undefined);
-  // The shield blocks taps that were meant for the previous page. The first page has no previous one.
-  const [firstId, setFirstId] = useState(top?.id);
-  if (firstId !== undefined && top?.id !== firstId) setFirstId(undefined);
-  const isFirstPage = firstId !== undefined;
+  const hasTopChanged = useHasEverChanged(top?.id);
   return (
     <>
       {drawnPages.map((drawnPage) => (
@@ -41,12 +38,21 @@ export function AppView({ app, firstTheme }: AppViewProps): ReactNode {
           app={app}
         />
       ))}
-      {!isOverlaid && !isFirstPage && <div key={top?.id} className={css.shield} />}
+      {/* The shield blocks taps that were meant for the previous page. The first page has no previous one. */}
+      {!isOverlaid && hasTopChanged && <div key={top?.id} className={css.shield} />}
       <ThemeScope theme={theme}>
         <Notices messages={app.messages} overPanel={isOverlaid && !top.fillsScreen} />
       </ThemeScope>
     </>
   );
+}
+
+/** Whether a value has ever differed from the value at the first render. */
+function useHasEverChanged(value: unknown): boolean {
+  const [firstValue] = useState(value);
+  const [hasChanged, setHasChanged] = useState(false);
+  if (!hasChanged && value !== firstValue) setHasChanged(true);
+  return hasChanged;
 }
 
 /** Renders a page again only when the page itself has changed, and not whenever another page opens. */

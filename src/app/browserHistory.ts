@@ -69,7 +69,7 @@ export class BrowserHistory {
     // After a reload, the history entries from before can still be used if the browser has all of them, back to the
     // first page.
     const isFirstEntryReachable = this.findEarlierEntryOfDocument(this.readStepsOrEmpty().length - 1) !== undefined;
-    if (isFirstEntryReachable) this.historyId = history.state?.way ?? this.historyId;
+    if (isFirstEntryReachable) this.historyId = this.storedHistoryId ?? this.historyId;
     this.browser.addEventListener('popstate', () => {
       if (this.onArrival) this.finishGoingBack();
       else this.applyBrowserNavigation();
@@ -114,10 +114,14 @@ export class BrowserHistory {
       this.navigation.historyUpdate = new Promise((resolve) => void this.goBack(stepsBack, resolve));
       return;
     }
-    const position = Math.max(current.length, 1);
-    this.writeStepsAndPageUrl('replaceState', wanted.slice(0, position));
-    for (let length = position + 1; length <= wanted.length; length++)
-      this.writeStepsAndPageUrl('pushState', wanted.slice(0, length));
+    this.replaceLastAndAddEntries(wanted, Math.max(current.length, 1));
+  }
+
+  /** Writes the steps to the history. The first `existingLength` of them already have an entry. */
+  private replaceLastAndAddEntries(steps: readonly Step[], existingLength: number): void {
+    this.writeStepsAndPageUrl('replaceState', steps.slice(0, existingLength));
+    for (let length = existingLength + 1; length <= steps.length; length++)
+      this.writeStepsAndPageUrl('pushState', steps.slice(0, length));
   }
 
   private async goBack(stepsBack: number, onArrival: () => void): Promise<void> {
@@ -158,8 +162,12 @@ export class BrowserHistory {
     return entry?.sameDocument ? entry : undefined;
   }
 
+  private get storedHistoryId(): string | undefined {
+    return this.browser.history.state?.way;
+  }
+
   private get isInCurrentHistory(): boolean {
-    return this.browser.history.state?.way === this.historyId;
+    return this.storedHistoryId === this.historyId;
   }
 
   private writeStepsAndPageUrl(method: 'pushState' | 'replaceState', steps: readonly Step[]): void {

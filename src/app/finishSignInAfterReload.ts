@@ -16,10 +16,11 @@ export async function finishSignInAfterReload(app: AppServices): Promise<(() => 
   if (!returned) return undefined;
   // The shopper has only left the app to sign in, so this start doesn't count as opening the app.
   app.lifecycle.hasJustOpened = false;
-  const isNew = (await withTimeout(returned.result, timeLimits.signIn)) !== undefined;
-  if (!isNew) stopWaitingForShopperAddress(app);
+  // If the sign-in takes longer, the pages open before it is finished, and are loaded again after it.
+  const isFinishedInTime = (await withTimeout(returned.result, timeLimits.signIn)) !== undefined;
+  if (!isFinishedInTime) stopWaitingForShopperAddress(app);
   return async () => {
-    const result = await continueAfterJourney(returned, app, isNew);
+    const result = await continueAfterJourney(returned, app, isFinishedInTime);
     const { parameters } = returned.journey;
     const call = createActionCallFromItem(
       { action: 'action:open_oauth_journey', type: '', parameters },

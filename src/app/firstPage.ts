@@ -37,18 +37,33 @@ export async function finishSignInAndOpenPages(app: App, resources?: Promise<unk
 /** Opens the first page, and above it the page that the browser's URL names, if that is another one. */
 async function openFirstAndLinkedPage(firstPath: string, app: App): Promise<void> {
   const { navigation, device } = app;
-  const { href, pathname, search } = location;
-  const isFirstPage = pathname === '/' || pathname === firstPath;
-  // A wrong configuration may name a first page that isn't a path. The app starts anyway and shows an error on that page.
-  const first = firstPath.startsWith('/')
-    ? parseUntrustedLink(isFirstPage ? firstPath + search : firstPath)
-    : { path: firstPath, address: '/', query: {} };
-  const linked = isFirstPage ? undefined : await findPageOrPostponeLink(href, app);
-  if (isFirstPage) navigation.mediaSource = first.query.mediaSource;
+  const addresses = await findFirstAndLinkedPage(firstPath, app);
   const theme = readStoredFirstTheme(device.store);
-  const pages = (linked ? [first, linked] : [first]).map((page) => createOpenPage(page, theme));
+  const pages = addresses.map((address) => createOpenPage(address, theme));
   // Anything that opened during the start, such as the dialog that asks for the shopper's address, stays on top.
   navigation.restoreEntriesUnlessGuarded([...pages, ...navigation.entries]);
+}
+
+async function findFirstAndLinkedPage(firstPath: string, app: App): Promise<readonly AppAddress[]> {
+  const { href, pathname, search } = location;
+  if (pathname === '/' || pathname === firstPath) {
+    const first = parseFirstPath(firstPath, search);
+    app.navigation.mediaSource = first.query.mediaSource;
+    return [first];
+  }
+  const first = parseFirstPath(firstPath);
+  const linked = await findPageOrPostponeLink(href, app);
+  return linked ? [first, linked] : [first];
+}
+
+/**
+ * Parses the path of the first page. A wrong configuration may name a first page that isn't a path. The app starts
+ * anyway and shows an error on that page.
+ */
+function parseFirstPath(firstPath: string, query = ''): AppAddress {
+  return firstPath.startsWith('/')
+    ? parseUntrustedLink(firstPath + query)
+    : { path: firstPath, address: '/', query: {} };
 }
 
 /** Stores the response of the sign-in server, which is part of the browser's URL. */

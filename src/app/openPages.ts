@@ -84,6 +84,10 @@ export class OpenPages {
     this.updateDrawnPages();
   };
 
+  /**
+   * Applies a change of the navigation: pauses or closes the pages that are no longer on top, loads the new top page, and
+   * starts the animation between them.
+   */
   private syncWithNavigation(): void {
     const { pages: previousPages, pagesOfOtherTabs: previousTabs } = this;
     this.pages = this.navigation.pages;
@@ -92,10 +96,7 @@ export class OpenPages {
     const closedPages = [...previousTabs, ...previousPages].filter((page) => !includesPage(openPages, page));
     const [from, to] = [previousPages.at(-1), this.pages.at(-1)];
     const hasNewTop = from?.id !== to?.id;
-    if (from && to && hasNewTop) {
-      const isOpening = !includesPage(previousPages, to);
-      this.transition = isOpening ? { upper: to, lower: from, isOpening } : { upper: from, lower: to, isOpening };
-    }
+    if (from && to && hasNewTop) this.transition = createTransition(from, to, !includesPage(previousPages, to));
     for (const { id, valid } of openPages) if (!valid) this.controllers.get(id)?.reloadLater('visibly');
     if (from && hasNewTop && includesPage(openPages, from)) this.controllers.get(from.id)?.pauseAndSendChanges();
     // Changes on the closed page are sent before the next page is requested, so that the response contains them.
@@ -123,6 +124,7 @@ export class OpenPages {
 
   private updateDrawnPages(): void {
     const { transition } = this;
+    // The first page of the selected tab is among the first pages of all tabs.
     const pages = [...this.firstPagesInStableOrder(), ...this.pages.slice(1)];
     // A page that has just been closed is drawn until the end of the animation.
     const previousTop = transition?.isOpening ? transition.lower : transition?.upper;
@@ -165,6 +167,10 @@ export class OpenPages {
     const end = entries.findIndex((entry, index) => index >= start && isPage(entry));
     return entries.slice(start, end < 0 ? undefined : end) as readonly OpenOverlay[];
   }
+}
+
+function createTransition(from: OpenPage, to: OpenPage, isOpening: boolean): PageTransition {
+  return isOpening ? { upper: to, lower: from, isOpening } : { upper: from, lower: to, isOpening };
 }
 
 /** Compares ids, because a changed page is a new object, for example when it has become outdated. */

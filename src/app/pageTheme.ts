@@ -54,14 +54,15 @@ export async function loadStoredThemeOfTopPage(app: AppServices): Promise<Theme 
  * Loads a stored theme. If it is missing, loads the configuration again, because the backend may have added the theme.
  */
 async function loadThemeOrRefresh(name: string, app: AppServices): Promise<Theme | undefined> {
-  let theme = await loadStoredTheme(name, app);
-  if (!theme && !missingThemes.has(name)) {
-    if (await ensureRecentRoutes(app)) missingThemes.add(name);
-    theme = await loadStoredTheme(name, app);
-    if (!theme && missingThemes.has(name))
-      app.report(new Error(`There is no theme "${name}". Add it to the "themes" of the configuration.`));
+  const storedTheme = await loadStoredTheme(name, app);
+  if (storedTheme || missingThemes.has(name)) return storedTheme;
+  const isConfigurationRecent = await ensureRecentRoutes(app);
+  const newTheme = await loadStoredTheme(name, app);
+  if (!newTheme && isConfigurationRecent) {
+    missingThemes.add(name);
+    app.report(new Error(`There is no theme "${name}". Add it to the "themes" of the configuration.`));
   }
-  return theme;
+  return newTheme;
 }
 
 async function loadStoredTheme(name: string, { device }: AppServices): Promise<Theme | undefined> {

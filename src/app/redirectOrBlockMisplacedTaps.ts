@@ -78,15 +78,12 @@ function findControlsOfCachedPage(): typeof replacedControls {
   }));
 }
 
-function rememberAim({ clientX: x, clientY: y, timeStamp }: PointerEvent): void {
+function rememberAim(event: PointerEvent): void {
+  const { clientX: x, clientY: y, timeStamp } = event;
   const last = aim;
-  const isRepeatedTap =
-    last !== undefined &&
-    timeStamp - lastTapAt < reactionTimeMs &&
-    Math.hypot(x - last.x, y - last.y) < maxFingerDriftPx;
   // Further taps are meant for the same control, even if it has moved or disappeared. If the first tap hit no control,
   // the next one is a new attempt.
-  if (isRepeatedTap && last.control?.matches(controlSelector) && !isStillUnderFinger(last)) {
+  if (last && isRepeatedTap(event, last) && last.control?.matches(controlSelector) && !isStillUnderFinger(last)) {
     // Each further tap extends the time in which taps count as repeated, unless the dialog of the first tap has closed.
     // After that, taps soon press the page behind the dialog.
     if (!last.overlay || isReachable(last.overlay)) lastTapAt = timeStamp;
@@ -97,6 +94,11 @@ function rememberAim({ clientX: x, clientY: y, timeStamp }: PointerEvent): void 
   const control = closestControlOrElement(findElementBeforeMessage(x, y, timeStamp));
   aim = { x, y, name: labelOf(control), control, overlay: control.closest('[data-overlay]') };
   if (timeStamp < replacedUntil) aim = findAimOnReplacedPage(aim);
+}
+
+function isRepeatedTap({ clientX, clientY, timeStamp }: PointerEvent, last: Aim): boolean {
+  const isClose = Math.hypot(clientX - last.x, clientY - last.y) < maxFingerDriftPx;
+  return isClose && timeStamp - lastTapAt < reactionTimeMs;
 }
 
 function redirectOrBlockClick(event: MouseEvent): void {

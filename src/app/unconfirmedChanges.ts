@@ -54,18 +54,24 @@ export function storeUnconfirmedWhileAway({ device, messages }: AppServices, que
   storeState();
   // Messages that arrive in the background are stored, too, because the shopper can't see them yet.
   const unsubscribe = messages.subscribe(storeState);
-  let releaseLock = () => {};
-  const isBack = new Promise<void>((resolve) => {
-    releaseLock = resolve;
-  });
-  // The lock shows the other tabs that this one still exists. The request for the lock fails if the tab is just
-  // closing. The lock isn't needed then, so the error is ignored.
-  withLock(key, () => isBack).catch(() => {});
+  // The lock shows the other tabs that this one still exists.
+  const releaseLock = holdLock(key, withLock);
   return () => {
     unsubscribe();
     store.remove(key);
     releaseLock();
   };
+}
+
+/** Holds a lock until the returned function is called. */
+function holdLock(key: string, withLock: Device['withLock']): () => void {
+  let release = () => {};
+  const released = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  // The request for the lock fails if the tab is just closing. The lock isn't needed then, so the error is ignored.
+  withLock(key, () => released).catch(() => {});
+  return release;
 }
 
 function findChangesToResend({ unconfirmedChanges }: CallQueue): UnconfirmedState['settings'] {

@@ -41,10 +41,11 @@ export function ThemeOverride({ tokens, styles, element, children }: ThemeOverri
   const tokensClass = useMemo(() => themeClass(scopeTokens, mode), [scopeTokens, mode]);
   const scopeClass = `${tokensClass} ${cssClass({ display: 'contents' })}`;
   const stableStyles = useStableValue(styles ?? theme.styles);
+  const stylesOfScope = useMemo(() => stableStyles && stylesByName(stableStyles), [stableStyles]);
   return (
     <ThemeModeContext value={mode}>
       <ThemeClassContext value={scopeClass}>
-        <StylesContext value={useMemo(() => stableStyles && stylesByName(stableStyles), [stableStyles])}>
+        <StylesContext value={stylesOfScope}>
           <div {...element} className={element ? `${tokensClass} ${element.className}` : scopeClass}>
             {children}
           </div>
