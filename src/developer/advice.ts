@@ -156,26 +156,31 @@ export class ResponseChecker {
   private rememberNodeIdsAndStates(value: unknown, replacedNodeId?: unknown): void {
     if (typeof value !== 'object' || value === null) return;
     const updatedNodeId = isMap(value) && value.widget ? targetNodeIdOf(value) : undefined;
-    if (isMap(value)) this.rememberNodeIdAndState(value, [replacedNodeId, updatedNodeId]);
+    if (isMap(value)) {
+      const nodeId = numberToText(value.nodeId);
+      if (nodeId !== undefined && nodeId !== replacedNodeId && nodeId !== updatedNodeId) this.nodeIds.add(nodeId);
+      if (value.type === 'page') this.rememberDuplicateNodeIds(groupNodesShownTogether(value).flat());
+      this.rememberState(value);
+    }
     for (const inner of Object.values(value)) this.rememberNodeIdsAndStates(inner, updatedNodeId ?? replacedNodeId);
   }
 
-  private rememberNodeIdAndState(value: JsonMap, ignoredNodeIds: readonly unknown[]): void {
-    const nodeId = numberToText(value.nodeId);
-    if (nodeId !== undefined && !ignoredNodeIds.includes(nodeId)) this.nodeIds.add(nodeId);
-    if (value.type === 'page') this.rememberDuplicateNodeIds(groupNodesShownTogether(value).flat());
-    if (!Array.isArray(value.contextData)) return;
-    const stateId = numberToText(value.id);
+  /** Remembers the entries of a state. Objects without "contextData" are not states. */
+  private rememberState({ id, contextData }: JsonMap): void {
+    if (!Array.isArray(contextData)) return;
+    const stateId = numberToText(id);
     const entries = this.states.get(stateId) ?? new Map();
-    for (const entry of value.contextData) if (isMap(entry)) entries.set(numberToText(entry.path), entry.value);
+    for (const entry of contextData) if (isMap(entry)) entries.set(numberToText(entry.path), entry.value);
     this.states.set(stateId, entries);
   }
 
   private findEmptyOrInvalidPages(render: unknown): readonly string[] {
-    const parts = mapsInList(render);
-    const pages = parts.filter(({ type }) => type === 'page');
+    const documents = mapsInList(render);
+    const pages = documents.filter(({ type }) => type === 'page');
+    // The app only draws the first document.
+    const [drawnDocument] = documents;
     return [
-      ...parts.slice(0, 1).flatMap((page) => this.explainEmptyPage(page)),
+      ...(drawnDocument ? this.explainEmptyPage(drawnDocument) : []),
       ...pages.flatMap((page) => this.findUnknownOrInvalidProperties(PageScaffold as never, page, 'the page')),
       ...pages.flatMap(({ body }) =>
         body === null ? ['The "body" is null, so the page is empty. Send an array of nodes.'] : [],
@@ -229,7 +234,7 @@ export class ResponseChecker {
     const content = isMap(value) && isAppActionUrl(String(value.url)) ? { ...value, parameters: undefined } : value;
     // Skips texts and numbers, because a response may contain millions of them.
     const parts = Object.values(content).filter((part) => typeof part === 'object');
-    const limitsHeight = isMap(value) && heightLimitingKeys.some((key) => (value[key] ?? undefined) !== undefined);
+    const limitsHeight = isMap(value) && heightLimitingKeys.some((key) => isGiven(value[key]));
     const mistakesInParts = await Promise.all(
       parts.map((part) => this.checkRecursively(part, isHeightLimited || limitsHeight)),
     );
@@ -253,6 +258,7 @@ export class ResponseChecker {
   private async checkPropertiesOfNode(node: JsonMap): Promise<readonly string[]> {
     const { type, parameters = {} } = node;
     if (typeof type !== 'string' || !isMap(parameters) || !this.components.has(type)) return [];
+    // Actions and some nested properties have a "type", too, but are not nodes.
     if (typeof node.url === 'string' || this.nestedRecords.has(node)) return [];
     this.nodeParameters.add(parameters);
     await this.components.load(type);
@@ -265,6 +271,7 @@ export class ResponseChecker {
       ...findImpossibleAmounts(component.definition, parameters, state),
       ...findMissingRadioValue(parameters),
     ];
+    // Some components also read properties that are outside the parameters.
     const misplaced = component.readsWholeNode ? [] : Object.keys(node).filter((key) => !nodeKeys.includes(key));
     return [
       ...misplaced.map((key) => `${name}: "${key}" is ignored here. Move it into "parameters".`),
@@ -442,13 +449,15 @@ export class ResponseChecker {
     const [, operand] = /^\[path:(.*)\]$/.exec(String(value)) ?? [];
     const unknownEntry = [path, operand].find((entry) => entry !== undefined && !entries.has(entry));
     if (unknownEntry !== undefined) return [`The state "${id}" has no entry "${unknownEntry}".`];
+    const entryName = `${id}.${path}`;
     if (isMap(expression)) {
       const mistakes = findIneffectiveExpression(expression, path, entries.get(path));
-      const mustBeNumber = this.calculatedEntries.has(`${id}.${path}`);
-      return mistakes.length === 0 && mustBeNumber ? warnUnlessOperandIsNumber(`The entry "${path}"`, value) : mistakes;
+      if (mistakes.length > 0) return mistakes;
+      // A page calculates with this entry, so the new value must be a number.
+      return this.calculatedEntries.has(entryName) ? warnUnlessOperandIsNumber(`The entry "${path}"`, value) : [];
     }
     if (!isCalculation(reaction)) return [];
-    this.calculatedEntries.add(`${id}.${path}`);
+    this.calculatedEntries.add(entryName);
     return findNonNumericOperands(reaction, entries);
   }
 }
@@ -473,6 +482,11 @@ function findPropertyMistake(
 /** Returns the id of the node that an update replaces. Responses call it "targetNodeId" or "nodeId". */
 function targetNodeIdOf({ targetNodeId, nodeId }: JsonMap): unknown {
   return numberToText(targetNodeId ?? nodeId);
+}
+
+/** Whether a property has a value. Some backends write null for a property that they could leave out. */
+function isGiven(value: unknown): boolean {
+  return value !== undefined && value !== null;
 }
 
 function mapsInList(list: unknown): readonly JsonMap[] {
@@ -506,7 +520,7 @@ function findMissingRadioValue({ radios, groupValue }: JsonMap): readonly string
 function findBoxWithoutHeight(node: JsonMap): readonly string[] {
   const { width, height, subtractBottomBar, child } = isMap(node.parameters) ? node.parameters : {};
   const isMeant = subtractBottomBar || (isMap(child) && child.type === 'customScrollView');
-  const isHigh = node.type === 'sizedBox' && (width ?? undefined) !== undefined && (height ?? undefined) === undefined;
+  const isHigh = node.type === 'sizedBox' && isGiven(width) && !isGiven(height);
   return isHigh && !isMeant ? [`${describeNode(node)}: "height" is missing, so the box is as high as the screen.`] : [];
 }
 

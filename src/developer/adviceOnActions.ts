@@ -22,25 +22,27 @@ export async function findActionMistakes({ type, url, parameters = {} }: JsonMap
   if (typeof url !== 'string' || !isMap(parameters)) return [];
   if (type === 'internal')
     return ['An action of the type "internal" ignores its "url". To send a request, use "post" or "get".'];
-  const parameterRecord = isAppActionUrl(url) ? (await findAction(url))?.parameterRecord : undefined;
-  const invalidBooleans = Object.entries(parameters).flatMap(([key, value]) =>
-    [...commonParameterRecords, ...(parameterRecord ? [parameterRecord] : [])].flatMap(
-      (record) => warnAboutInvalidBoolean(record as never, key, value) ?? [],
-    ),
-  );
+  const commonMistakes = commonParameterRecords.flatMap((record) => findInvalidBooleans(url, parameters, record));
+  if (!isAppActionUrl(url)) return commonMistakes;
+  const parameterRecord = (await findAction(url))?.parameterRecord;
+  if (!parameterRecord) return [...commonMistakes, `There is no action "${url}".`];
   return [
-    ...invalidBooleans.map((fault) => `${url}: ${fault}`),
-    ...(isAppActionUrl(url) ? findMissingOrUnknownParameters(url, parameters, parameterRecord) : []),
+    ...commonMistakes,
+    ...findInvalidBooleans(url, parameters, parameterRecord),
+    ...findMissingOrUnknownParameters(url, parameters, parameterRecord),
   ];
+}
+
+function findInvalidBooleans(url: string, parameters: JsonMap, record: RecordType<Fields>): readonly string[] {
+  const warnings = Object.entries(parameters).map(([key, value]) => warnAboutInvalidBoolean(record, key, value));
+  return warnings.filter((warning) => warning !== undefined).map((warning) => `${url}: ${warning}`);
 }
 
 function findMissingOrUnknownParameters(
   url: string,
   parameters: JsonMap,
-  parameterRecord?: RecordType<Fields>,
+  { fields }: RecordType<Fields>,
 ): readonly string[] {
-  const { fields } = parameterRecord ?? {};
-  if (!fields) return [`There is no action "${url}".`];
   const isKnown = (key: string) =>
     '*' in fields || key in fields || key in CallParameters.fields || isParameterForApp(key);
   const missing = Object.keys(fields).filter((key) => fields[key]?.required && !(key in parameters));

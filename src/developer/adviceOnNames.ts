@@ -24,14 +24,20 @@ export function groupNodesShownTogether(page: JsonMap): readonly (readonly JsonM
     addNodes(content, group);
   };
   const addNodes = (value: unknown, group: JsonMap[]) => {
-    if (Array.isArray(value)) for (const item of value) addNodes(item, group);
+    if (Array.isArray(value)) {
+      for (const item of value) addNodes(item, group);
+    }
     if (!isMap(value)) return;
     const isNode = isMap(value.parameters) && value.url === undefined;
     if (isNode) group.push(value);
     for (const [key, inner] of Object.entries(value)) {
       if (keysWithoutNodes.includes(key)) continue;
-      if (separatelyShownKeys.includes(key)) for (const content of [inner].flat()) addGroup(content);
-      else addNodes(inner, group);
+      if (separatelyShownKeys.includes(key)) {
+        // A list contains, for example, the contents of several tabs.
+        for (const content of [inner].flat()) addGroup(content);
+      } else {
+        addNodes(inner, group);
+      }
     }
   };
   addGroup(page);

@@ -58,6 +58,7 @@ type TokenKind = 'opening' | 'closing' | 'separator' | 'value';
  * which the valid JSON ends.
  */
 function findMisplacedToken(text: string): number {
+  // The pattern is sticky: matching ends at the first text that isn't a token.
   const tokenPattern = /\s*("(?:[^"\\\p{Cc}]|\\.)*"|-?\d[\d.]*(?:[eE][+-]?\d+)?|true|false|null|[{}[\],:])/guy;
   let depth = 0;
   let end = 0;
@@ -71,8 +72,8 @@ function findMisplacedToken(text: string): number {
     end = index + match.length;
     previous = kind;
   }
-  const [space = ''] = /^\s*/.exec(text.slice(end)) ?? [];
-  return end + space.length;
+  const rest = text.slice(end);
+  return end + rest.length - rest.trimStart().length;
 }
 
 function kindOfToken(token: string): TokenKind {
@@ -81,6 +82,7 @@ function kindOfToken(token: string): TokenKind {
   return /^[,:]/.test(token) ? 'separator' : 'value';
 }
 
+/** Whether a token may follow the previous one. Doesn't check whether a separator is the right one. */
 function canFollow(previous: TokenKind, next: TokenKind): boolean {
   const isAfterValue = previous === 'value' || previous === 'closing';
   if (next === 'separator') return isAfterValue;
