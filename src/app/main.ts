@@ -36,6 +36,7 @@ if ('document' in self) start().catch(showFailure);
  * loading.
  */
 async function start(): Promise<void> {
+  // `creation` is defined below, before any response can call this function.
   const connection = createConnectionServices(
     report,
     (...event) => void creation.then(({ track }) => track(...event), report),

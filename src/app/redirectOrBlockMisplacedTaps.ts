@@ -17,6 +17,7 @@ interface Aim {
   readonly overlay?: Element | null;
 }
 
+/** The aim of the latest tap, and the time at which taps in a row last began or continued. */
 let aim: Aim | undefined;
 let lastTapAt = Number.NEGATIVE_INFINITY;
 
@@ -107,6 +108,7 @@ function redirectOrBlockClick(event: MouseEvent): void {
   if (!aim || !isByFinger || isStillUnderFinger(aim)) return;
   const { control, name } = aim;
   const pressed = closestControlOrElement(event.target as Element);
+  // If the control has been replaced, a control with the same label counts as the same one.
   const isMeant = isReachable(control) ? pressed === control : labelOf(pressed) === name;
   if (isMeant) return;
   event.preventDefault();

@@ -1,5 +1,5 @@
 import { type ReactNode, useLayoutEffect } from 'react';
-import { createRoot } from 'react-dom/client';
+import { createRoot, type Root } from 'react-dom/client';
 import { components } from '../components/firstPage';
 import '../design/fonts.css';
 import type { PageContent } from '../engine/pages/PageContent';
@@ -41,13 +41,7 @@ export async function renderAppWhenReady(app: App, onError: (error: unknown) => 
   const content = await waitForFirstPage(app);
   for (const font of fonts) document.fonts.load(font).catch(() => {});
   const theme = await loadStoredThemeOfTopPage(app);
-  await new Promise<void>((resolve) => {
-    root.render(
-      <AfterFirstRender then={resolve}>
-        <AppView app={app} firstTheme={theme} />
-      </AfterFirstRender>,
-    );
-  });
+  await renderAndWait(root, <AppView app={app} firstTheme={theme} />);
   // Keeps the logo over the cached copy until `cachedPageDelayMs` has passed, because the new page often arrives before
   // that.
   const remainingMs = cachedPageDelayMs - performance.now();
@@ -72,6 +66,11 @@ async function waitForFirstPage(app: App): Promise<PageContent | undefined> {
   return content;
 }
 
+/** Renders the content. Resolves when React has added it to the document. */
+function renderAndWait(root: Root, content: ReactNode): Promise<void> {
+  return new Promise((resolve) => root.render(<AfterFirstRender then={resolve}>{content}</AfterFirstRender>));
+}
+
 function AfterFirstRender({ then, children }: { then: () => void; children: ReactNode }): ReactNode {
   useLayoutEffect(then, [then]);
   return children;
@@ -87,13 +86,14 @@ function waitForVisibleContent({ pages }: App, late: Promise<void>): Promise<voi
     let unsubscribeFromTopPage: (() => void) | undefined;
     const check = () => {
       unsubscribeFromTopPage?.();
-      unsubscribeFromTopPage = pages.topPage?.content.subscribe(check);
-      const { remembered, page, placeholder } = pages.topPage?.content.current() ?? {};
-      const isVisible = page || remembered || (placeholder && isLate);
-      if (!isVisible) return;
-      unsubscribeFromTopPage?.();
-      unsubscribeFromPages();
-      resolve();
+      const content = pages.topPage?.content;
+      const { remembered, page, placeholder } = content?.current() ?? {};
+      if (page || remembered || (placeholder && isLate)) {
+        unsubscribeFromPages();
+        resolve();
+      } else {
+        unsubscribeFromTopPage = content?.subscribe(check);
+      }
     };
     void late.then(() => {
       isLate = true;

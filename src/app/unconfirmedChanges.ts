@@ -101,7 +101,7 @@ export function resendStoredChangesAndShowMessages(app: AppServices, queue: Call
 }
 
 async function restoreState(key: string, app: AppServices, queue: CallQueue, reloadPage: () => void): Promise<void> {
-  const { device, lifecycle, messages, report } = app;
+  const { device, lifecycle, report } = app;
   const { store } = device;
   const state: Partial<UnconfirmedState> = JSON.parse(store.read(key) ?? '{}');
   const { leftAt = 0, shopper, settings = [], news = [] } = state;
@@ -118,13 +118,21 @@ async function restoreState(key: string, app: AppServices, queue: CallQueue, rel
     // The page is outdated until it shows these changes, and orders wait until it is up to date.
     reloadPage();
   }
+  await showMissedMessages(news, app, reloadPage);
+  store.remove(key);
+}
+
+async function showMissedMessages(
+  news: readonly MessageContent[],
+  { lifecycle, messages }: AppServices,
+  reloadPage: () => void,
+): Promise<void> {
   await lifecycle.firstPageShown;
   await new Promise<void>((resolve) => void runWhenVisible(resolve));
   // A message may say that an order might have reached the shop. The shopper then looks at the page to find out, so the
   // page must be up to date.
   if (news.length > 0) reloadPage();
   for (const message of news) messages.show(message);
-  store.remove(key);
 }
 
 /**
