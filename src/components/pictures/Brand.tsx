@@ -35,14 +35,17 @@ export function Brand(props: BrandProps): ReactNode {
   const { variant = 'wordmark', color = 'standard', size = 'medium', hasFixedBackground = false, testId } = props;
   const style = useStyle(BrandStyle);
   const logoVersion = useThemeMode() === 'dark' && !hasFixedBackground ? 'OnDark' : colorStyles[color];
-  const [height, verticalWidth] = sizeStyles[size];
+  const { height, verticalWidth } = sizeStyles[size];
   const isVertical = variant === 'vertical';
+  // The theme sets only one side of the logo. The other side follows from the picture's own ratio.
+  const themeSide = isVertical ? { width: style[verticalWidth] } : { height: style[height] };
+  const otherSide = isVertical ? { height: 'auto' } : { width: 'auto' };
   return (
     <Picture
       path={style[`${variantStyles[variant]}${logoVersion}`]}
       package={style.package}
-      {...(isVertical ? { width: style[verticalWidth] } : { height: style[height] })}
-      className={cssClass({ [isVertical ? 'height' : 'width']: 'auto', aspectRatio: 'auto' })}
+      {...themeSide}
+      className={cssClass({ ...otherSide, aspectRatio: 'auto' })}
       testId={testId}
     />
   );
@@ -52,14 +55,15 @@ export const brand = component(BrandDefinition, ({ key, ...properties }, self) =
   <Brand {...properties} testId={self.root['data-testid']} />
 ));
 
+/** The theme's keys for the logos begin with one of these names, and end with one of the names in `colorStyles`. */
 const variantStyles = { wordmark: 'brand', icon: 'brandLogo', vertical: 'verticalBrand' } as const;
 
 const colorStyles = { standard: 'Standard', onColor: 'OnColor', onDark: 'OnDark' } as const;
 
 const sizeStyles = {
-  xsmall: ['xSmallSize', 'verticalXSmallWidth'],
-  small: ['smallSize', 'verticalSmallWidth'],
-  medium: ['mediumSize', 'verticalMediumWidth'],
-  large: ['largeSize', 'verticalLargeWidth'],
-  xlarge: ['xLargeSize', 'verticalXLargeWidth'],
+  xsmall: { height: 'xSmallSize', verticalWidth: 'verticalXSmallWidth' },
+  small: { height: 'smallSize', verticalWidth: 'verticalSmallWidth' },
+  medium: { height: 'mediumSize', verticalWidth: 'verticalMediumWidth' },
+  large: { height: 'largeSize', verticalWidth: 'verticalLargeWidth' },
+  xlarge: { height: 'xLargeSize', verticalWidth: 'verticalXLargeWidth' },
 } as const;

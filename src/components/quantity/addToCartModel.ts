@@ -100,6 +100,7 @@ export class AddToCartModel {
     const values = this.createActionValues(this.picker.view().confirmed);
     const callbacks = mergeCallbacksWithoutRetry(this.pickers.map((picker) => picker.amount.startAddingToCart()));
     this.page.inputValues.readFrom(this.picker);
+    // Without an action, the button still shows a check mark, and the next request of the page contains the amount.
     if (!onAddPressed) return;
     const run: UnsentChange['run'] = (more) => onAddPressed(values, values.quantity, more);
     this.pendingAddition.scheduleOrSend({ run, ...callbacks });

@@ -93,7 +93,8 @@ export class Amount {
     this.onQuantityChange = listener;
   }
 
-  setByShopper(quantity: number): void {
+  /** Sets a quantity that the backend doesn't know yet. */
+  setWithNewEdit(quantity: number): void {
     const edit = new Edit();
     edit.isInputValue = true;
     this.setQuantity(quantity, edit, false);
@@ -123,6 +124,7 @@ export class Amount {
     // A document that only confirms the quantity that the shopper has sent doesn't count as new.
     const onlyConfirms = amount === confirmed && confirmed === this.confirmed;
     const replacesQuantity = timeline.mayDocumentOverwrite(document, previousSource, isNew && !onlyConfirms);
+    // The response to an older request can arrive later, with a quantity from before the last confirmation.
     const knowsLastConfirmation = !this.confirmedBy || timeline.documentReflects(document, this.confirmedBy);
 
     this.noteUnexpectedQuantity(amount, replacesQuantity);
@@ -157,12 +159,16 @@ export class Amount {
   adoptFromOtherPageIfNewer(other: Amount, document: JsonMap): void {
     const { edit } = this;
     // The edit was refused while this product was off the screen. The other pages have already rolled it back.
-    if (edit && edit === this.sharedSource && edit !== other.source) this.rollBack(edit);
+    const wasRefusedElsewhere = edit !== undefined && edit === this.sharedSource && edit !== other.source;
+    if (wasRefusedElsewhere) this.rollBack(edit);
+
     const latestSource = this.source ?? this.timeline.sourceOrDrawnSource(document);
-    if (!other.source || !latestSource || isMadeAfter(latestSource, other.source)) return;
+    const isOtherNewer = other.source && latestSource && !isMadeAfter(latestSource, other.source);
+    if (!isOtherNewer) return;
     this.setQuantity(other.quantity, other.source);
     this.sharedSource = other.source;
-    if (other.confirmedBy === other.source) this.confirm(other.quantity, other.source);
+    const isOtherConfirmed = other.confirmedBy === other.source;
+    if (isOtherConfirmed) this.confirm(other.quantity, other.source);
   }
 
   /**
@@ -195,7 +201,7 @@ export class Amount {
    */
   startAddingToCart(): ChangeCallbacks {
     this.quantityBeingAdded = this.quantity;
-    this.setByShopper(this.quantity);
+    this.setWithNewEdit(this.quantity);
     return this.shareAndCreateCallbacks();
   }
 

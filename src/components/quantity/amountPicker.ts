@@ -33,6 +33,11 @@ export interface AmountChange {
   readonly method: 'plus' | 'minus' | 'edit';
 }
 
+interface ChangeOptions {
+  /** Whether the app changes the amount by itself, because its limit has become lower. */
+  readonly isAutomatic?: boolean;
+}
+
 /** What the picker shows, and what the shopper can do with it. */
 interface PickerView {
   readonly amount: number;
@@ -121,14 +126,17 @@ export class AmountPicker implements PageInput {
     const { product } = surroundings;
     const previousProduct = this.surroundings.product;
     this.surroundings = surroundings;
-    this.adoptAmountOfSurroundings();
+    this.joinSurroundingProductAndList();
     const disconnect = combineCleanups([
       product?.connectPicker(this.currentAmount, () => this.options),
       this.currentAmount.subscribe(() => this.updateView()),
     ]);
     product?.applyDocumentAmountIfMoved(previousProduct);
     this.isShown = true;
-    this.registerOnPage();
+    const { edit } = this.currentAmount;
+    if (edit) this.page.states.restoreEntriesSetWith(edit);
+    this.page.inputValues.registerShownInput(this);
+    this.joinSharedAmount();
     this.updateView();
     return () => {
       this.isShown = false;
@@ -142,25 +150,18 @@ export class AmountPicker implements PageInput {
   /**
    * Uses the amount that the product or the list around the picker already has, so that all pickers show the same one.
    */
-  private adoptAmountOfSurroundings(): void {
+  private joinSurroundingProductAndList(): void {
     const { product, list } = this.surroundings;
     const { identifier } = this.options;
-    let amount = product?.amount ?? this.currentAmount;
+    const previousAmount = this.currentAmount;
+    this.currentAmount = product?.amount ?? previousAmount;
     if (product && list && identifier !== '') {
-      this.listedProduct = list.registerPicker(identifier, product, amount);
-      amount = this.listedProduct.amount;
+      this.listedProduct = list.registerPicker(identifier, product, this.currentAmount);
+      this.currentAmount = this.listedProduct.amount;
     } else if (this.isChanged) {
-      this.updateListUnlessInProduct(amount.shownQuantity);
+      this.updateListUnlessInProduct(this.currentAmount.shownQuantity);
     }
-    this.isAmountFromParameters &&= amount === this.currentAmount;
-    this.currentAmount = amount;
-  }
-
-  private registerOnPage(): void {
-    const { edit } = this.currentAmount;
-    if (edit) this.page.states.restoreEntriesSetWith(edit);
-    this.page.inputValues.registerShownInput(this);
-    this.joinSharedAmount();
+    if (this.currentAmount !== previousAmount) this.isAmountFromParameters = false;
   }
 
   /**
@@ -194,7 +195,7 @@ export class AmountPicker implements PageInput {
     const max = getMaxAmount(this.options);
     const isLimitLower = max < getMaxAmount(previousOptions);
     if (isLimitLower && shownQuantity > max && !this.page.outbox.isLeft)
-      this.setToNearestPossible(shownQuantity, false);
+      this.setToNearestPossible(shownQuantity, { isAutomatic: true });
   }
 
   readonly plus = (): void => {
@@ -209,9 +210,9 @@ export class AmountPicker implements PageInput {
   };
 
   /** Selects this amount, or the nearest one that the limits allow. */
-  setToNearestPossible(amount: number, isByShopper = true): void {
+  setToNearestPossible(amount: number, options?: ChangeOptions): void {
     this.typedText = undefined;
-    this.changeAmount(this.findNearestPossible(amount), 'edit', isByShopper);
+    this.changeAmount(this.findNearestPossible(amount), 'edit', options);
   }
 
   /**
@@ -252,7 +253,11 @@ export class AmountPicker implements PageInput {
     this.leaveSharedAmount = this.options.sharedAmount?.addPickerWithLatestAmount(this, this.options.parameters);
   }
 
-  private changeAmount(amount: number, method: AmountChange['method'], isByShopper = true): void {
+  private changeAmount(
+    amount: number,
+    method: AmountChange['method'],
+    { isAutomatic = false }: ChangeOptions = {},
+  ): void {
     const previousAmount = this.currentAmount.shownQuantity;
     if (amount === previousAmount) {
       this.updateView();
@@ -260,10 +265,10 @@ export class AmountPicker implements PageInput {
     }
     this.isChanged = true;
     this.updateListUnlessInProduct(amount);
-    this.currentAmount.setByShopper(amount);
+    this.currentAmount.setWithNewEdit(amount);
     this.updateView();
     this.page.inputValues.readFrom(this);
-    if (isByShopper) this.page.inputValues.noteUserInput(this.sent());
+    if (!isAutomatic) this.page.inputValues.noteUserInput(this.sent());
     this.onChange({ amount, previousAmount, method });
   }
 
@@ -277,10 +282,11 @@ export class AmountPicker implements PageInput {
   /** Returns the amount nearest to `wanted` that the limits of the picker and of the list allow. */
   private findNearestPossible(wanted: number): number {
     const allowed = nearestAllowedAmountOrZero(wanted, this.options);
-    const available = this.listedProduct ? this.listedProduct.limitByPointsAndGroup(allowed) : allowed;
-    if (available !== undefined) return available < this.options.start ? 0 : available;
-    // The group has no room for the amount, so the previous one stays.
-    return this.typedText === undefined ? this.currentAmount.shownQuantity : this.amountBeforeTyping;
+    // If the group has no room for the amount, the previous one stays.
+    if (this.listedProduct?.exceedsGroupLimit(allowed))
+      return this.typedText === undefined ? this.currentAmount.shownQuantity : this.amountBeforeTyping;
+    const affordable = this.listedProduct?.reduceToAffordable(allowed) ?? allowed;
+    return affordable < this.options.start ? 0 : affordable;
   }
 
   private updateView(): void {

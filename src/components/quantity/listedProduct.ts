@@ -69,19 +69,18 @@ export class ListedProduct {
     this.setSentQuantity(this.currentAmount.confirmedQuantityOrBeingAdded);
   }
 
-  /**
-   * Reduces a wanted quantity to what the points can pay for. Returns undefined if it exceeds the limit of the
-   * product's group.
-   */
-  limitByPointsAndGroup(wanted: number): number | undefined {
+  exceedsGroupLimit(wantedQuantity: number): boolean {
+    const difference = wantedQuantity - this.currentAmount.shownQuantity;
+    return this.group !== undefined && difference > 0 && difference > this.group.remaining;
+  }
+
+  /** Reduces a quantity to what the remaining points can pay for. */
+  reduceToAffordable(wantedQuantity: number): number {
     const { shownQuantity } = this.currentAmount;
     const { pointBudget } = this.list;
-    const difference = wanted - shownQuantity;
-    if (this.group && difference > 0 && difference > this.group.remaining) return undefined;
-    if (!pointBudget || this.pointsEach <= 0) return wanted;
-    if (difference * this.pointsEach <= pointBudget.remaining) return wanted;
+    if (!pointBudget || this.pointsEach <= 0) return wantedQuantity;
     const affordableDifference = Math.floor(pointBudget.remaining / this.pointsEach);
-    return Math.max(0, shownQuantity + affordableDifference);
+    return Math.max(0, Math.min(wantedQuantity, shownQuantity + affordableDifference));
   }
 
   canAdd(more: number): boolean {

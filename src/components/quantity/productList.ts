@@ -106,14 +106,14 @@ export class ProductList {
   changeWithoutProductProvider(identifier: string, amount: Amount, quantity: number): void {
     const listedProduct = this.products.get(identifier) ?? this.addProduct(identifier, amount);
     if (!listedProduct.hasPicker) listedProduct.setAmountOfFirstPicker(amount, amount.shownQuantity);
-    if (listedProduct.amount !== amount) listedProduct.amount.setByShopper(quantity);
+    if (listedProduct.amount !== amount) listedProduct.amount.setWithNewEdit(quantity);
   }
 
   /** Called when the shopper sends the list. Returns the values for the request, and the callbacks for its response. */
   markAsSent(): { readonly values: Readonly<Record<string, string>>; readonly callbacks: ChangeCallbacks } {
     const values = this.createRequestValues();
     const { hasSuggestion } = this;
-    const sendNumber = ++this.sendCount;
+    const numberOfThisRequest = ++this.sendCount;
     this.wasSent = true;
     this.hasSuggestion = false;
     const products = [...this.products.values()];
@@ -124,7 +124,7 @@ export class ProductList {
     };
     const onRefused = () => {
       // The list was sent again in the meantime, with all amounts, so only the result of the newer request matters.
-      if (sendNumber !== this.sendCount) return;
+      if (numberOfThisRequest !== this.sendCount) return;
       this.wasSent = this.wasAccepted;
       this.hasSuggestion ||= hasSuggestion;
       for (const product of products) product.undoMarkAsSent();

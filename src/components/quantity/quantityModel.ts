@@ -22,7 +22,7 @@ export class QuantityModel {
   ) {
     this.pendingChange = new DebouncedChange(page.outbox);
     this.picker = new AmountPicker(createPickerOptions(properties), surroundings, page);
-    this.picker.onChange = () => this.runWarningAndScheduleChange();
+    this.picker.onChange = () => this.reportAmount();
     this.picker.sent = () => this.createRequestValues();
   }
 
@@ -61,7 +61,7 @@ export class QuantityModel {
     const isReported = this.lastReported === this.amountWithLimits;
     if (!this.properties.initialValidation || !isConfirmedAndAllowed || isReported) return;
     this.page.inputValues.readFrom(this.picker);
-    this.runWarningAndScheduleChange();
+    this.reportAmount();
   }
 
   private get amountWithLimits(): string {
@@ -74,14 +74,19 @@ export class QuantityModel {
     return { identifier, type, quantity: String(this.picker.view().amount) };
   }
 
-  private runWarningAndScheduleChange(): void {
-    const { debounceMs, eventOnWarning, onWarning, initialValue } = this.properties;
+  private reportAmount(): void {
     this.lastReported = this.amountWithLimits;
-    if (eventOnWarning) {
-      const warning = findWarningForAmount(this.picker.view().amount, this.properties) ?? '';
-      onWarning?.({ warningMessage: warning }, warning);
-    }
-    if (!this.action) return;
+    if (this.properties.eventOnWarning) this.runWarningAction();
+    if (this.action) this.scheduleChangeAction();
+  }
+
+  private runWarningAction(): void {
+    const warning = findWarningForAmount(this.picker.view().amount, this.properties) ?? '';
+    this.properties.onWarning?.({ warningMessage: warning }, warning);
+  }
+
+  private scheduleChangeAction(): void {
+    const { debounceMs, initialValue } = this.properties;
     const values = { ...this.createRequestValues(), oldQuantity: String(initialValue) };
     // The action is only read when it runs, because a new document may have replaced it by one with another price in
     // its parameters.

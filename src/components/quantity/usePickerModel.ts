@@ -24,7 +24,7 @@ interface PickerModel<P> {
   mount(surroundings: PickerSurroundings): () => void;
   update(properties: P): void;
   readonly pickers: readonly AmountPicker[];
-  /** Whether the shopper has changed something, so that the model must be kept. */
+  /** Whether the model must be kept when its component is drawn again, for example because of the shopper's changes. */
   readonly hasStateToKeep: boolean;
 }
 
@@ -85,10 +85,7 @@ function useRestoredAmounts(component: IdentifiableComponent, getPickers: () => 
   );
   const restoreAmounts = useEffectEvent(() => {
     if (amountsByComponent.size === 0) return;
-    // Several components can have the same name. Each of them takes the next amounts.
-    const name = findComponentName(component, amountFields);
-    const [amounts = [], ...others] = amountsByComponent.get(name) ?? [];
-    amountsByComponent.set(name, others);
+    const amounts = removeFirst(amountsByComponent, findComponentName(component, amountFields)) ?? [];
     const pickers = getPickers();
     for (const [index, amount] of amounts.entries()) {
       if (amount !== null) pickers[index]?.setToNearestPossible(amount);
@@ -96,6 +93,16 @@ function useRestoredAmounts(component: IdentifiableComponent, getPickers: () => 
   });
   // All pickers must be mounted first, because the list around them checks its limits.
   useLayoutEffect(() => queueMicrotask(() => restoreAmounts()), []);
+}
+
+/**
+ * Removes the first value of a component from the map and returns it. Several components can have the same name, so each
+ * of them gets the next value.
+ */
+function removeFirst<T>(valuesByComponent: Map<string, readonly T[]>, name: string): T | undefined {
+  const [first, ...others] = valuesByComponent.get(name) ?? [];
+  valuesByComponent.set(name, others);
+  return first;
 }
 
 /** The parameters in which documents give an amount. */
