@@ -230,6 +230,7 @@ function sizeClass({ aspectRatio, styleOverrides }: CarouselProperties, widthSha
   const ratio = aspectRatio > 0 ? aspectRatio : Number(CarouselDefinition.defaults.aspectRatio);
   const height = styleOverrides?.height;
   if (height === undefined) {
+    // `--most` is the greatest height that fits on the screen. If a slide would be higher, it gets narrower, too.
     return cssClass({
       '--page': `min(${widthShare * 100}%, ${widthShare * ratio} * var(--most))`,
       '--height': `min(${100 / ratio}%, var(--most))`,
@@ -239,6 +240,7 @@ function sizeClass({ aspectRatio, styleOverrides }: CarouselProperties, widthSha
   return cssClass({
     '--page': `${widthShare * 100}%`,
     '--height': `${Math.max(0, height)}px`,
+    // Pictures have the same shape on all screens: that of a slide with this height and a width of 600 pixels.
     '--picture-ratio': String(height === 0 ? ratio : 600 / height),
   });
 }
@@ -269,13 +271,15 @@ function slideMarginClass(index: number, count: number, perPage: number, isEndle
   const margins = (before: SpaceToken, after: SpaceToken) =>
     cssClass({ paddingInlineStart: before, paddingInlineEnd: after });
   if (isEndless && perPage === 1) return margins('qx-space-2', 'qx-space-2');
-  if (perPage === count) {
+  const areAllOnOnePage = perPage === count;
+  if (areAllOnOnePage) {
     const isFirst = index === 0;
     const isLast = index === count - 1;
     return margins(isFirst ? 'qx-space-4' : 'qx-space-2', isLast ? 'qx-space-4' : 'qx-space-2');
   }
   const page = Math.floor(index / perPage);
   const lastPage = Math.ceil(count / perPage) - 1;
+  // The first and the last page have a neighbour on one side only. Their slides are moved away from it.
   if (page === 0) return margins('qx-space-0', 'qx-space-4');
   if (page === lastPage) return margins('qx-space-4', 'qx-space-0');
   return margins('qx-space-2', 'qx-space-2');

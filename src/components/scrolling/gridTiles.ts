@@ -34,14 +34,13 @@ export function joinGroupsWithIncompleteRows(grid: HTMLElement | null): (() => v
   if (!grid) return undefined;
   const childrenObserver = new MutationObserver(() => joinOrSeparateGroups());
   const joinOrSeparateGroups = () => {
-    const containers = findTileContainers(grid, (container) =>
-      childrenObserver.observe(container, { childList: true }),
-    );
-    const hasIncompleteRow = containers.some((container, index) => {
-      const isFirstInGroup = index > 0 && container !== containers[index - 1];
+    const observeChildren = (container: Element) => childrenObserver.observe(container, { childList: true });
+    const containerOfEachTile = findContainerOfEachTile(grid, observeChildren);
+    const hasIncompleteRow = containerOfEachTile.some((container, tileIndex) => {
+      const isFirstInGroup = tileIndex > 0 && container !== containerOfEachTile[tileIndex - 1];
       // The number of columns is only read if there are groups, because reading it makes the browser calculate the
       // layout early.
-      return isFirstInGroup && index % readColumnCount(grid) > 0;
+      return isFirstInGroup && tileIndex % readColumnCount(grid) > 0;
     });
     grid.toggleAttribute('data-joined', hasIncompleteRow);
   };
@@ -57,11 +56,11 @@ function readColumnCount(grid: HTMLElement): number {
  * Returns the parent of each tile: the grid, a group in it, or a group in a group. A `<template>` is no tile: it marks
  * where more tiles will be drawn. `onContainer` is called for the grid and each group.
  */
-function findTileContainers(container: Element, onContainer: (container: Element) => void): Element[] {
+function findContainerOfEachTile(container: Element, onContainer: (container: Element) => void): Element[] {
   onContainer(container);
   return [...container.children].flatMap((child) => {
     const isGroup = child.classList.contains(css.grid ?? '');
-    if (isGroup) return findTileContainers(child, onContainer);
+    if (isGroup) return findContainerOfEachTile(child, onContainer);
     return child.localName === 'template' ? [] : [container];
   });
 }

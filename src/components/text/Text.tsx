@@ -113,14 +113,14 @@ export function renderText(
 ): ReactNode {
   const { align, fontFamily, semanticLabel, textDirection, decorations } = properties;
   const { isHeading = fontFamily === 'qx-font-family-heading' } = properties;
-  const limits = createTextLimits(properties, use(HeightLimit) === 'all');
-  const words = limits?.lines === 1 ? text?.replace(/\s*\n\s*/g, ' ') : text;
+  const shrinking = createShrinkingProps(properties, use(HeightLimit) === 'all');
+  const words = shrinking?.isSingleLine ? text?.replace(/\s*\n\s*/g, ' ') : text;
   return (
     <span
-      className={`${css.text} ${align === 'end' ? css.end : ''} ${textClass(properties)} ${limits?.className ?? ''} ${className}`}
-      dir={textDirection ?? (limits && 'auto')}
+      className={`${css.text} ${align === 'end' ? css.end : ''} ${textClass(properties)} ${shrinking?.className ?? ''} ${className}`}
+      dir={textDirection ?? (shrinking && 'auto')}
       data-testid={testId}
-      ref={limits?.ref}
+      ref={shrinking?.ref}
       {...(text && isHeading && heading)}
       {...(decorations?.includes('lineThrough') && deletion)}
     >
@@ -221,9 +221,9 @@ function parseFontWeight(name: string): number {
 }
 
 /**
- * Returns undefined for a text that can be as high as it needs. Such a text is never measured, which keeps pages fast.
+ * Returns the class and the `ref` that shrink a text until it fits. Returns undefined for a text that can be as high as it needs. Such a text is never measured, which keeps pages fast.
  */
-function createTextLimits(properties: TextAppearance, isHeightLimited: boolean) {
+function createShrinkingProps(properties: TextAppearance, isHeightLimited: boolean) {
   const { maxLines = 0, softWrap = true, wrapWords = true, textOverflow = 'fade' } = properties;
   const lines = softWrap ? Math.max(0, maxLines) : 1;
   if (lines === 0 && wrapWords && !isHeightLimited) return undefined;
@@ -240,7 +240,7 @@ function createTextLimits(properties: TextAppearance, isHeightLimited: boolean) 
   const maxLinesClass = lines > 0 ? cssClass({ '--lines': String(lines) }) : '';
   const linesClass = lines === 1 ? css.line : `${css.lines} ${maxLinesClass}`;
   return {
-    lines,
+    isSingleLine: lines === 1,
     className: `${linesClass} ${css[textOverflow] ?? ''} ${wrapWords ? '' : css.wholeWords}`,
     ref: (element: HTMLElement | null) => (element ? shrinkTextToFit(element, limits) : undefined),
   };

@@ -71,23 +71,31 @@ let rulerSize: string | undefined;
 let isFitRequested = false;
 
 function observeTexts(): ResizeObserver {
-  ruler = document.createElement('div');
-  ruler.style.cssText = 'position: fixed; inset: 0 0 auto; height: 1rem; visibility: hidden';
-  document.documentElement.append(ruler);
+  ruler = appendRuler();
   // The width of a text changes when its font loads. Each font is handled when it arrives, without waiting for the
   // others.
   for (const font of document.fonts) void font.loaded.then(refitAllTexts, () => {});
-  subscribeToRenderingPausesOfRows((rows, areResting) => {
-    for (const element of rows.querySelectorAll('*')) {
-      const text = texts.get(element);
-      if (!text) continue;
-      if (areResting) observer?.unobserve(element);
-      else observer?.observe(element);
-      // The space around the text may have changed while its row was too far from the screen to be laid out.
-      if (text.stopWatchingSpace) forgetSize(text);
-    }
-  });
+  subscribeToRenderingPausesOfRows(observeTextsUnlessPaused);
   return new ResizeObserver(handleResizes);
+}
+
+function appendRuler(): HTMLElement {
+  const line = document.createElement('div');
+  line.style.cssText = 'position: fixed; inset: 0 0 auto; height: 1rem; visibility: hidden';
+  document.documentElement.append(line);
+  return line;
+}
+
+/** Called when rows of a long list come near the screen, or are so far away that they aren't laid out any more. */
+function observeTextsUnlessPaused(rows: Element, areResting: boolean): void {
+  for (const element of rows.querySelectorAll('*')) {
+    const text = texts.get(element);
+    if (!text) continue;
+    if (areResting) observer?.unobserve(element);
+    else observer?.observe(element);
+    // The space around the text may have changed while its row was too far from the screen to be laid out.
+    if (text.stopWatchingSpace) forgetSize(text);
+  }
 }
 
 function refitAllTexts(): void {
@@ -117,6 +125,7 @@ function handleResizes(entries: readonly ResizeObserverEntry[]): void {
     const text = texts.get(target);
     if (text) noteTextSize(text, contentRect);
   }
+  // `requestFit` makes the observer report the ruler, together with all texts whose size has changed.
   const rulerEntry = entries.find(({ target }) => target === ruler);
   if (rulerEntry) {
     refitAllTextsIfPageSizeChanged(rulerEntry.contentRect);
@@ -203,6 +212,7 @@ function setAllowedLines(texts: readonly FittedText[]): void {
  * the shopper has set larger letters.
  */
 function wrapToMoreLines(texts: readonly FittedText[]): void {
+  // All values are read before the first text is changed, so that the browser calculates the layout only once.
   const maxLines = texts.map((text) => (text.limits.canAddLines ? Number.POSITIVE_INFINITY : allowedLines(text)));
   const lineHeights = texts.map(({ element }) => Number.parseFloat(getComputedStyle(element).lineHeight));
   texts.forEach((text, index) => {
@@ -292,21 +302,26 @@ class FontSizeSearch {
   private maxSteps: number;
 
   constructor(readonly text: FittedText) {
-    const { element, limits, height = Number.POSITIVE_INFINITY } = text;
-    const { step, scale } = limits;
+    const { element, limits } = text;
     const { fontSize, lineHeight } = getComputedStyle(element);
     const fontSizePx = Number.parseFloat(fontSize);
+    const letterScale = fontScaleRelativeToPhone(element);
     this.fullWidth = element.clientWidth;
     this.ancestorWidths = findAncestors(element).map((ancestor) => [ancestor, ancestor.offsetWidth]);
-    const letterScale = fontScaleRelativeToPhone(element);
-    this.pixelsPerFontSize = phoneFontScale() * letterScale * scale;
-    this.minFontSizePx = readMinFontSize(text, letterScale);
     this.lineHeight = Number.parseFloat(lineHeight) / fontSizePx;
-    this.minSteps = Math.ceil(this.minFontSizePx / step);
+    this.pixelsPerFontSize = phoneFontScale() * letterScale * limits.scale;
+    this.minFontSizePx = readMinFontSize(text, letterScale);
+    this.minSteps = Math.ceil(this.minFontSizePx / limits.step);
+    this.maxSteps = Math.floor(this.findUpperLimit(fontSizePx) / this.pixelsPerFontSize / limits.step);
+  }
+
+  /** Returns the largest font size that can fit, in pixels on the screen. */
+  private findUpperLimit(normalFontSizePx: number): number {
+    const { element, limits, height = Number.POSITIVE_INFINITY } = this.text;
+    const limitByHeight = Math.min(normalFontSizePx, height / this.lineHeight);
+    if (limits.lines !== 1) return limitByHeight;
     // The width of a single line is proportional to the font size, so no search is needed.
-    const widthScale = limits.lines === 1 ? Math.min(1, this.fullWidth / element.scrollWidth) : 1;
-    const maxFontSizePx = Math.min(widthScale * fontSizePx, height / this.lineHeight);
-    this.maxSteps = Math.floor(maxFontSizePx / this.pixelsPerFontSize / step);
+    return Math.min(limitByHeight, (this.fullWidth / element.scrollWidth) * normalFontSizePx);
   }
 
   get hasSizesToTry(): boolean {
