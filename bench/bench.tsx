@@ -19,8 +19,8 @@ import { showPlainHtmlProductList, showProductList, waitForFrameAfter } from './
 import { measureTrayOpening } from './tray';
 
 /**
- * The benchmarks that run in the browser. Each returns how many times as long the app takes as hand-written code for
- * the same result.
+ * The benchmarks that run in the browser. Each returns a ratio: the app's time divided by the time of hand-written code
+ * with the same result.
  */
 const benchmarks: Readonly<Record<string, () => Promise<number>>> = {
   rows: () => measureDrawing(productRows(300)),
@@ -55,10 +55,7 @@ const bench = {
 };
 Object.assign(globalThis, { bench });
 
-/**
- * Measures the time from a page's JSON text to its finished layout, compared with the same elements from an HTML
- * string.
- */
+/** Measures the time from a page's JSON text to its finished layout, relative to plain HTML with the same elements. */
 function measureDrawing(body: readonly unknown[]): Promise<number> {
   const text = createPageJson(body);
   const { html } = measurePageDrawing(text);
@@ -69,8 +66,8 @@ function measureDrawing(body: readonly unknown[]): Promise<number> {
 }
 
 /**
- * Changes single entries of the page's state on a page whose texts are bound to them, compared with setting the same
- * texts by hand.
+ * Measures how long the app takes to change single entries of the page's state and the texts bound to them, relative to
+ * setting the same texts directly in the DOM.
  */
 async function measureStateChanges(count: number): Promise<number> {
   const context = { id: 'bench', contextData: [] };
@@ -107,8 +104,7 @@ async function measureStateChanges(count: number): Promise<number> {
 }
 
 /**
- * Types into a field of a form whose fields are bound to the page's state, compared with setting the value of a plain
- * input.
+ * Measures typing into a form field that is bound to the page's state, relative to setting the value of a plain input.
  */
 async function measureTyping(count: number): Promise<number> {
   await loadAllComponents();
@@ -152,8 +148,8 @@ async function measureTyping(count: number): Promise<number> {
 }
 
 /**
- * Taps on the plus buttons in a list of products until the new total is on the page, compared with setting the same
- * texts by hand.
+ * Measures the time from a tap on a plus button in a product list until the new total is on the page, relative to
+ * setting the same texts directly in the DOM.
  */
 async function measurePlusTaps(count: number): Promise<number> {
   await loadAllComponents();
@@ -202,8 +198,8 @@ async function measurePlusTaps(count: number): Promise<number> {
 }
 
 /**
- * Measures the time from a tap to the finished layout of the next page, compared with adding the page's HTML. Both have
- * the response at once.
+ * Measures the time from a tap to the finished layout of the next page, relative to adding the page's HTML. Neither
+ * time includes waiting for a response.
  */
 async function measurePageOpening(): Promise<number> {
   const list = productRows(30);
@@ -241,7 +237,10 @@ async function measurePageOpening(): Promise<number> {
   return result;
 }
 
-/** Replaces one of 300 cards by a newer version, compared with setting the changed text by hand. */
+/**
+ * Measures how long the app takes to replace one of 300 cards with a newer version, relative to changing the text
+ * directly in the DOM.
+ */
 async function measureNodeReplacement(): Promise<number> {
   const cards = productRows(300).map(({ parameters, ...card }) => ({
     ...card,

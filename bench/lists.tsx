@@ -12,7 +12,7 @@ export async function showList(asPlainHtml: boolean): Promise<void> {
   else render(<StandalonePage document={{ type: 'page', body: cards }} scope={createScope()} />);
 }
 
-/** Scrolls the list to its end, by three cards in each frame, and returns how many milliseconds that takes. */
+/** Scrolls the list to its end, by the height of three cards per frame, and returns the duration in milliseconds. */
 export async function measureScrollToEnd(): Promise<number> {
   const scroller = document.querySelector('main') as HTMLElement;
   const isLastCardDrawn = () => scroller.querySelector(`[data-testid="${cards.at(-1)?.key}"]`) !== null;

@@ -80,13 +80,13 @@ export function measureDurationMs(run: () => void): number {
   return performance.now() - start;
 }
 
-/** Each comparison runs at least this long, and at least `minPairs` times. */
+/** Each comparison takes at least this long, and measures at least `minPairs` pairs of durations. */
 const minDurationMs = 1000;
 const minPairs = 9;
 
 /**
- * Returns how many times as long `measureApp` takes as `measureBrowser`. Both run alternately, so that a busy machine
- * slows both, and the result is the median of all pairs.
+ * Returns the ratio of two durations: the result of `measureApp` divided by that of `measureBrowser`. The two run
+ * alternately, so that a busy machine slows both. The result is the median of all pairs.
  */
 export async function measureMedianTimeRatio(
   measureApp: () => number | Promise<number>,
@@ -94,7 +94,7 @@ export async function measureMedianTimeRatio(
 ): Promise<number> {
   const pairs: number[] = [];
   const end = performance.now() + minDurationMs;
-  // The first three pairs don't count, because the browser has not compiled the code yet.
+  // The first three pairs are ignored, because the browser has not compiled the code yet.
   for (let run = -3; run < minPairs || performance.now() < end; run++) {
     const pair = (await runInNewTask(measureApp)) / (await runInNewTask(measureBrowser));
     if (run >= 0) pairs.push(pair);
@@ -103,10 +103,7 @@ export async function measureMedianTimeRatio(
   return pairs[pairs.length >> 1] ?? Number.NaN;
 }
 
-/**
- * Starts the measurement in a new task. Otherwise it would include work that the browser has left over from the
- * previous one.
- */
+/** Runs a measurement in a new task, so that its time doesn't include pending work of the previous measurement. */
 async function runInNewTask(run: () => number | Promise<number>): Promise<number> {
   await new Promise((resolve) => setTimeout(resolve));
   return run();

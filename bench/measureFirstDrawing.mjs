@@ -1,8 +1,8 @@
 const repetitions = 9;
 
 /**
- * Measures how long the app takes to draw the benchmark `rows` for the first time, compared with the layout of the same
- * HTML. Each measurement needs a new window, because the browser is faster at the second time.
+ * Measures how long the app takes to draw the benchmark `rows` for the first time, relative to plain HTML with the same
+ * content. Each measurement needs a new window, because the browser draws faster the second time.
  */
 export async function measureFirstDrawing(openPage) {
   const { html, styles } = await drawRows(openPage);
@@ -14,7 +14,7 @@ export async function measureFirstDrawing(openPage) {
   return ratios.sort((a, b) => a - b)[repetitions >> 1];
 }
 
-/** Returns the milliseconds that the app takes, and the HTML and styles that it has created. */
+/** Returns the app's drawing time in milliseconds, and the HTML and styles that the app has created. */
 async function drawRows(openPage) {
   const page = await openPage();
   const drawing = await page.evaluate(() => {

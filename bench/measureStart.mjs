@@ -17,8 +17,8 @@ const preparationMs = 3000;
 
 /**
  * Measures how long a cheap phone with a slow connection takes until the first page reacts to taps, at the first and
- * second visit. Each time is compared with that of the same page as plain HTML. Spanish is measured as well, because
- * the app has to load its texts for all languages except English.
+ * the second visit. The results are relative to the same page as plain HTML. Spanish is measured as well, because the
+ * app has to load a file with texts for each language except English.
  */
 export async function measureStartTimes(browser, address, executablePath) {
   writeFileSync(join(root, '.cache', 'app', 'plain.html'), await createPlainPage(browser, address));
@@ -58,7 +58,10 @@ async function measureTwoVisits(executablePath, address, path, language) {
   return { first, second };
 }
 
-/** Returns the milliseconds until the page reacts to taps. Afterwards, `beforeClosing` runs at full speed. */
+/**
+ * Returns the milliseconds until the page reacts to taps. After the measurement, `beforeClosing` runs without the slow
+ * processor and network.
+ */
 async function measureVisit(phone, network, path, language, beforeClosing) {
   const page = await phone.openPage(screen);
   await page.send('Emulation.setCPUThrottlingRate', { rate: processorSlowdown });
@@ -101,7 +104,7 @@ function waitUntilUsable() {
   });
 }
 
-/** Runs in the page: waits until the service worker controls the page. From then on the app can start offline. */
+/** Runs in the page: waits until the service worker controls the page, so that the second visit can use its cache. */
 async function waitForServiceWorker() {
   const { serviceWorker } = navigator;
   while (!serviceWorker.controller) {
@@ -132,8 +135,8 @@ async function createPlainPage(browser, address) {
   await page.goto(address);
   await page.getByRole('button', { name: /^Add / }).first().click({ trial: true });
   const html = await page.evaluate(async () => {
-    // The original text of the style sheets is needed. For rules that contain variables, the browser's parsed version
-    // can lack properties.
+    // Uses the original text of the style sheets, because the browser's parsed rules can lack properties that contain
+    // variables.
     const written = [...document.styleSheets].map(async ({ href, ownerNode }) =>
       href ? (await fetch(href)).text() : ownerNode.textContent,
     );

@@ -1,8 +1,8 @@
 const repetitions = 9;
 
 /**
- * Measures how much processor time a tap on a plus button, a tap on a heart and a typed letter take at the end of a
- * long list, compared with hand-written HTML. Elapsed time would include the work of other programs.
+ * Measures the processor time of a tap on a plus button, a tap on a heart and a typed letter at the end of a long list,
+ * relative to hand-written HTML. Elapsed time would include the work of other programs.
  */
 export async function measureTapsInLongLists(openPage) {
   const lines = [];
@@ -19,13 +19,13 @@ export async function measureTapsInLongLists(openPage) {
   return `${lines.join('; ')}; a fling through 1000 rows ${(app / plain).toFixed(2)}`;
 }
 
-/** Measures how long it takes to scroll through a long list on a slow phone, where rows or frames may come late. */
+/** Measures how long it takes to scroll through a long list on a phone with a slow processor. */
 async function measureScrolling(openPage, asPlainHtml) {
   const page = await openPage();
   await page.evaluate((isPlain) => bench.showList(isPlain), asPlainHtml);
   const devTools = await page.context().newCDPSession(page);
   await devTools.send('Emulation.setCPUThrottlingRate', { rate: 4 });
-  // The app draws the rest of the list while the shopper looks at the first rows.
+  // Gives the app time to draw the rows below the screen, as it does while a shopper looks at the first rows.
   await page.waitForTimeout(2000);
   const milliseconds = await page.evaluate(() => bench.measureScrollToEnd());
   await page.close();

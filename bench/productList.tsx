@@ -1,7 +1,7 @@
 import { StandalonePage } from '../src/engine/pages/testing';
 import { createPageJson, createScope, loadAllComponents, render } from './measure';
 
-/** Creates product rows with a heart button and an amount, and a text field for a note below them. */
+/** Creates product rows with a heart button and buttons for the amount. The last node is a text field for a note. */
 function shopRows(count: number): unknown[] {
   const context = { id: 'hearts', contextData: [] };
   const rows = Array.from({ length: count }, (_, index) => {
@@ -36,7 +36,7 @@ export async function showProductList(count: number): Promise<void> {
   scrollToEnd();
 }
 
-/** Shows the same list as hand-written HTML and scrolls to its end. */
+/** Shows the list of `showProductList` as hand-written HTML, and scrolls to its end. */
 export function showPlainHtmlProductList(count: number): void {
   const rows = Array.from({ length: count }, (_, index) => {
     const heart = `<button data-testid="heart ${index}">♡</button>`;
@@ -66,7 +66,7 @@ function scrollToEnd(): void {
   scroller.scrollTop = scroller.scrollHeight;
 }
 
-/** Waits for the next event of this type, and then until its result is on the screen. */
+/** Waits for the next event of this type, and then until the browser has drawn the result. */
 export function waitForFrameAfter(event: 'click' | 'input'): Promise<void> {
   return new Promise((resolve) => {
     const onEvent = () =>

@@ -1,4 +1,4 @@
-// npm run bench: measures how fast the app is, mostly compared with what the browser itself needs.
+// npm run bench: measures how fast the app is, mostly relative to plain HTML or hand-written code with the same result.
 // `npm run bench -- rows` runs a single benchmark.
 import { ensureChromium, ensurePackages, root } from '../scripts/setup.mjs';
 import { measureFirstDrawing } from './measureFirstDrawing.mjs';
@@ -17,8 +17,8 @@ await vite.build({
   logLevel: 'warn',
   build: { outDir, emptyOutDir: true, rollupOptions: { input: `${root}/bench/index.html` } },
 });
-// These headers isolate the page from others. Only then does the browser offer a clock that is more precise than 0.1
-// ms.
+// These headers isolate the page from other websites. Browsers only give isolated pages a clock that is more precise
+// than 0.1 ms.
 const headers = { 'cross-origin-opener-policy': 'same-origin', 'cross-origin-embedder-policy': 'require-corp' };
 const server = await vite.preview({ root, logLevel: 'warn', build: { outDir }, preview: { port: 0, headers } });
 const browser = await chromium.launch({ executablePath });
@@ -55,8 +55,8 @@ async function runInNewPage(run, ...values) {
 }
 
 /**
- * Opens a new window that has not drawn anything yet. Errors in the page end the benchmark, which could otherwise wait
- * for a result forever.
+ * Opens a new window that has not drawn anything yet. An error in the page ends the benchmark, because the benchmark
+ * could otherwise wait forever for a result.
  */
 async function openPage() {
   const page = await browser.newPage({ viewport: { width: 390, height: 844 } });
@@ -67,7 +67,7 @@ async function openPage() {
   return page;
 }
 
-/** Builds and starts the whole app with the sample shop, unless that has already happened, and returns its URL. */
+/** Returns the URL of the whole app with the sample shop. The first call builds and starts them. */
 async function startShopOnce() {
   const { startApp } = await import('../scripts/start.mjs');
   shop ??= startApp({ port: 0 });

@@ -4,9 +4,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
 /**
- * Starts a browser with a persistent profile, because only those keep compiled code between visits, as phones do. It is
- * controlled with as few developer tools as possible: with tools that watch the network, each script would start three
- * times slower.
+ * Starts a browser with a persistent profile. Without one, the browser would not keep compiled code between visits, as
+ * browsers on phones do. Only the necessary developer tools are enabled: with those that watch the network, each script
+ * would start three times slower.
  */
 export function startBrowserLikePhone(executablePath) {
   const profile = mkdtempSync(join(tmpdir(), 'phone-'));

@@ -4,12 +4,12 @@ import { setTimeout as wait } from 'node:timers/promises';
 /** The speed of a slow mobile connection, which all requests share: 1.6 Mbit/s, with a round trip of 150 ms. */
 const bytesPerMillisecond = 200;
 const oneWayMs = 75;
-/** Responses are sent in packets of this size, so that several responses make progress at the same time. */
+/** Responses are split into packets of this size, so that parallel responses share the bandwidth. */
 const packetBytes = 4000;
 
 /**
- * Starts a proxy that slows down the connection to the server on this port. Unlike the browser's own throttling, it
- * also slows the requests of service workers.
+ * Starts a proxy that slows down the connection to the local server on `port`. Unlike the browser's own throttling, the
+ * proxy also slows the requests of service workers.
  */
 export async function startSlowProxy(port) {
   const network = { isSlow: true };
@@ -42,7 +42,10 @@ export async function startSlowProxy(port) {
   });
 }
 
-/** Returns a function that waits until the network has transferred so many bytes, after those of all earlier calls. */
+/**
+ * Returns a function that waits as long as the network needs to transfer the given number of bytes, after the transfers
+ * of all earlier calls.
+ */
 function createBandwidthLimit(network) {
   let previousTransfers = Promise.resolve();
   return async (bytes) => {
@@ -52,8 +55,8 @@ function createBandwidthLimit(network) {
 }
 
 /**
- * Returns a function that runs callbacks after the time that a packet travels. They run in the order of the calls, even
- * if the network gets faster in between.
+ * Returns a function that delays each callback by the one-way latency of the network. Callbacks keep their order, even
+ * if the network becomes faster in the meantime.
  */
 function createDelay(network) {
   let previousArrival;

@@ -13,7 +13,7 @@ interface Props {
   readonly topic: string;
   readonly caption: string;
   readonly example: Examples[string];
-  /** Whether to show the example in a frame with the whole app. Actions need it to have an effect. */
+  /** Whether to show the example in a frame that runs the whole app. Actions only work there. */
   readonly runsInApp?: boolean;
 }
 
@@ -43,7 +43,7 @@ interface StageProps {
   readonly onCall: (call: ActionCall) => void;
 }
 
-/** Shows the nodes of an example in the width of a phone. */
+/** Shows the nodes of an example at the width of a phone. */
 function ComponentPreview({ example, onCall }: StageProps): ReactNode {
   const [{ page, overlays }] = useState(() => openExample(example, onCall));
   useEffect(() => () => page.close(), [page]);

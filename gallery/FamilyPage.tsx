@@ -3,8 +3,8 @@ import type { Topic } from './catalogue';
 import { PhoneFrame } from './Example';
 
 /**
- * Shows all examples of a component family in typical surroundings, such as a narrow tile or a tray. Each surrounding
- * has a phone of its own.
+ * Shows all examples of a component family in typical layouts, such as a narrow tile or a tray. Each layout has its own
+ * phone frame.
  */
 export function FamilyPage({ name, topic }: { name: string; topic: Topic }): ReactNode {
   const [, family] = name.split(':');

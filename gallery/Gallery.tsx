@@ -44,7 +44,7 @@ export function Gallery({ first }: { first: OpenTopic }): ReactNode {
 
 /**
  * Opens links within the gallery without reloading the document, so that the navigation list keeps its scroll position.
- * Returns a function that stops this.
+ * Returns a function that removes the listener.
  */
 function followLinks(show: (topic: OpenTopic) => void): () => void {
   const openInPlace = (event: NavigateEvent) => {

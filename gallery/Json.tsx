@@ -2,7 +2,9 @@ import { type ReactNode, useRef, useState } from 'react';
 import css from './Json.module.css';
 import { formatJson, tokenizeJson } from './jsonText';
 
-/** Longer documents are cut after 12 lines until the reader opens them. The style sheet has the same number. */
+/**
+ * Longer documents are cut off after 12 lines until the reader expands them. The style sheet contains the same number.
+ */
 const maxDocumentLines = 12;
 
 /** Shows the JSON text of an example. */
@@ -71,7 +73,7 @@ export function JsonText({ json }: { json: string }): ReactNode {
   );
 }
 
-/** Returns how many characters of code fit into a line on this screen. */
+/** Returns how many characters of code fit into one line on this screen. */
 export function screenWidthInCharacters(): number {
   return matchMedia('(width < 48rem)').matches ? 42 : 80;
 }

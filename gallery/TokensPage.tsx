@@ -55,7 +55,7 @@ export function TokensPage(): ReactNode {
   );
 }
 
-/** Returns the styles that use each color token by default, such as "button.backgroundPrimary". */
+/** Maps each color token to the styles that use it by default, such as "button.backgroundPrimary". */
 function findStylesByToken(): ReadonlyMap<string, readonly string[]> {
   const styles = new Map<string, string[]>();
   for (const [component, field] of Object.entries(ThemeStyles.fields)) {

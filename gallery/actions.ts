@@ -58,8 +58,8 @@ const actionTypes: Readonly<Record<string, Omit<ActionDescription, 'examples'>>>
 const developerToolActions = developerActions(createDeveloperTools());
 
 /**
- * The names of all actions in the manual. Those with the prefix "type:" are set with the property "type" of an action,
- * the others with "url".
+ * The names of all actions in the manual. An action with the prefix "type:" is selected by the property "type" of a
+ * document's action, all others by "url".
  */
 export const documentedActionNames: readonly string[] = [
   ...Object.keys(actionTypes),

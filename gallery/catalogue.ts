@@ -11,7 +11,7 @@ export interface Topic {
   readonly about?: string;
   readonly examples: Examples;
   readonly tables: readonly Table[];
-  /** The text and examples of a chapter. Other pages have none. */
+  /** The text and examples of a chapter. Only set for chapters. */
   readonly pieces?: readonly Piece[];
   /** Whether the page shows a whole family of components. */
   readonly isFamily?: boolean;
@@ -24,7 +24,7 @@ export interface Topic {
   };
   /** Only set for actions. */
   readonly action?: {
-    /** Whether the request also contains what the shopper has filled in on the page. */
+    /** Whether the request also contains the form fields of the page. */
     readonly takesForm?: boolean;
   };
 }

@@ -81,7 +81,10 @@ function parsePieces(text: string): Piece[] {
   });
 }
 
-/** Code blocks with a caption are documents. They begin like this: "json A text that follows the state". */
+/**
+ * A code block with a caption contains a document. The caption follows the language: "json A text that follows the
+ * state".
+ */
 function parseCodeBlock({ lang = '', text }: Tokens.Code): Piece {
   const [, caption] = /^json (.+)/.exec(lang) ?? [];
   return caption ? { document: JSON.parse(text), caption } : { code: text };
@@ -91,7 +94,7 @@ function isSectionHeading(token: Token): token is Tokens.Heading {
   return token.type === 'heading' && token.depth === 2;
 }
 
-/** Returns the part after the "#" in links to a heading: "In which order?" has "in-which-order", as on code hosts. */
+/** Returns the ID of a heading in the format that code hosts use, such as "in-which-order" for "In which order?". */
 function headingId({ text }: Tokens.Heading): string {
   return text
     .toLowerCase()
@@ -99,7 +102,7 @@ function headingId({ text }: Tokens.Heading): string {
     .replace(/\s+/g, '-');
 }
 
-/** Returns a list of links to the headings. Long chapters have it below their first paragraph. */
+/** Returns the table of contents of a long chapter: a list of links to the headings. */
 function createTableOfContents(headings: readonly Tokens.Heading[]): string {
   const links = headings.map(
     (heading) => `<li><a href="#${headingId(heading)}">${marked.parseInline(heading.text)}</a></li>`,
@@ -108,8 +111,8 @@ function createTableOfContents(headings: readonly Tokens.Heading[]): string {
 }
 
 /**
- * Returns the tables of a node. Some properties that every node has are written among its parameters, so they have a
- * separate table.
+ * Returns the tables of a node. Documents write some of the common node properties, such as `nodeId`, inside
+ * `parameters`, so these properties have a separate table.
  */
 function nodeTables(): readonly Table[] {
   const isParameter = (name: string) => /^(context|nodeId|stateObservers)\b/.test(name);

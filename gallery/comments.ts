@@ -1,6 +1,6 @@
 import type { TableComments } from '../scripts/tableComments';
 
-/** The comments on all record tables in the code, by the name of the table. */
+/** The doc comments on all record definitions in the code, by the name of the record. */
 const tables: Readonly<Record<string, TableComments>> = Object.assign(
   {},
   ...Object.values(
@@ -30,7 +30,10 @@ export function findFieldComment(table: string, field: string): string | undefin
   return findOwnOrInheritedComment(table, field) ?? commentsOnCommonFields[field];
 }
 
-/** Descriptions for fields that have the same meaning in every table and no comment there. */
+/**
+ * Descriptions of fields that mean the same in every table. They are used where a table has no comment of its own on
+ * the field.
+ */
 const commentsOnCommonFields: Readonly<Record<string, string>> = {
   styleOverrides: 'Styles for this component only. They replace those of the theme.',
 };

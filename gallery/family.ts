@@ -9,7 +9,7 @@ import {
   wrap,
 } from '../sample-backend/nodes';
 
-/** Typical surroundings of components in shops. Each function puts the examples of a family into one of them. */
+/** Typical layouts of components in shops. Each function puts the examples of a family into one layout. */
 const surroundings: Readonly<Record<string, (examples: readonly PageNode[]) => readonly PageNode[]>> = {
   'In narrow tiles': (examples) => [wrap(examples.map((child) => tile({ width: 160, child })))],
   'Drawn at half their size': (examples) => [
@@ -25,13 +25,16 @@ const surroundings: Readonly<Record<string, (examples: readonly PageNode[]) => r
   'In letters twice as large': (examples) => examples,
 };
 
-/** Changes to the document's root element, for surroundings that need another direction or font size. */
+/** Changes to the document's root element, for layouts that need another text direction or font size. */
 export const rootSettings: Readonly<Record<string, (root: HTMLElement) => void>> = {
   'From right to left': (root) => Object.assign(root, { lang: 'ar', dir: 'rtl' }),
   'In letters twice as large': (root) => root.style.setProperty('font-size', '200%'),
 };
 
-/** Creates a page for each surrounding, with all examples of a family. Examples that are whole pages are left out. */
+/**
+ * Creates a page for each typical layout, such as narrow tiles or a tray, with all examples of a family. Examples that
+ * are whole pages are left out.
+ */
 export function createPageForEachSurrounding(files: readonly Examples[]): Readonly<Record<string, PageDocument>> {
   const examples = files
     .flatMap((file) => Object.values(file))

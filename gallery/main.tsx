@@ -22,12 +22,12 @@ function Themed({ children }: { children: ReactNode }): ReactNode {
 }
 
 /**
- * In the built gallery, all modules are in one file. A top-level `await` for a topic would wait for that same file
- * forever, so this is a function.
+ * The built gallery has all modules in one file. `loadTopic` imports some of them, so a top-level `await` would make
+ * that file wait for itself forever.
  */
 async function renderTopic(name: string): Promise<void> {
   const topic = await loadTopic(name);
-  // With the parameter "example", the page shows only that example. The gallery uses it for frames.
+  // With the parameter "example", the page shows only that example. The gallery opens such pages in frames.
   const caption = new URLSearchParams(location.search).get('example') ?? '';
   const example = topic?.examples[caption];
   rootSettings[caption]?.(document.documentElement);

@@ -14,8 +14,8 @@ interface OpenExample {
 }
 
 /**
- * Opens an example as the app would open a page. State and nodes can change, but no request is sent. Instead, `onCall`
- * receives it.
+ * Opens an example as the app would open a page. State and nodes can change, but requests go to `onCall` instead of a
+ * server.
  */
 export function openExample(example: Examples[string], onCall: (call: ActionCall) => void): OpenExample {
   const document = isPage(example) ? example : { type: 'page', body: [example].flat() };

@@ -51,7 +51,7 @@ export interface Table {
   readonly properties: readonly Property[];
 }
 
-/** Returns the table of a record, followed by the tables of all records that it contains. */
+/** Returns the table of a record, followed by the tables of all records that are nested in it. */
 export function describeRecordTables(record: object, olderForm?: OlderForm, startPath = ''): readonly Table[] {
   const type = record as RecordType<Fields>;
   const hasState = 'context' in type.fields;
@@ -144,7 +144,7 @@ const tokenTypeNames = new Map<unknown, string>([
   [tokens.lineHeight.names, 'lineHeight'],
 ]);
 
-/** The operators that have an effect in each record. The others can be read everywhere, but do nothing there. */
+/** The operators that each record supports. The parser accepts all other operators too, but they have no effect. */
 const operators: Readonly<Record<string, object>> = {
   Expression: assignments,
   ExpressionDocument: assignments,

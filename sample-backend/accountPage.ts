@@ -17,7 +17,7 @@ export function accountPage(request: ShopRequest) {
   return mainPage(request, '/account', { title: 'Your account', body: [column(parts, { padding: 'qx-space-4' })] });
 }
 
-/** A card that invites shoppers who aren't signed in to do so. */
+/** A card that invites the shopper to sign in. */
 export function signInInvitation(request: ShopRequest, pathAfterSignIn?: string): PageNode {
   return node('card', {
     bottomPadding: 0,
@@ -36,15 +36,15 @@ export function signInInvitation(request: ShopRequest, pathAfterSignIn?: string)
   });
 }
 
-/** A button that starts the sign-in. Afterwards the app opens `pathAfterSignIn`. */
+/** A button that starts the sign-in. After the sign-in, the app opens `pathAfterSignIn`. */
 export function signInButton({ phone }: ShopRequest, pathAfterSignIn = '/account'): PageNode {
   const parameters = {
     journey: 'sign_in_',
     prompt_values: 'login',
     redirectPath: pathAfterSignIn,
     countryErrorFallbackPath: '/languages?after=sign-in',
-    // If the account belongs to another country, the sign-in page remembers that country under this phone's ID, and the
-    // page "/languages" reads it there.
+    // If the account belongs to another country, the sign-in server stores that country under this phone's ID, so that
+    // the page "/languages" can offer it.
     'additional-phone': phone,
     skeleton: 'spinner',
   };
@@ -68,8 +68,8 @@ const signOut = node('button', {
 });
 
 /**
- * GET /api/address: stores the ID of the account's delivery address in the app. Each account has one address, so the
- * account's own ID serves for it.
+ * GET /api/address: makes the app store the ID of the account's delivery address. Each account has only one address, so
+ * the account's ID is also the ID of the address.
  */
 export function saveAccountAddressId({ visitor }: ShopRequest): ShopResponse | undefined {
   return visitor && { action: { save: { preferences: { 'x-address-id': visitor.id } } } };

@@ -12,7 +12,7 @@ import { exactMatchPattern } from './words';
 
 /**
  * The page for the delivery address. It opens when the shopper taps on the street on the home page or in the cart. The
- * checkout has the same field, and others for name and phone number.
+ * checkout also contains the address field.
  */
 export function deliveryAddressPage(request: ShopRequest) {
   return {
@@ -44,8 +44,8 @@ export function deliveryAddressPage(request: ShopRequest) {
 const allowEmoji = true;
 
 /**
- * Saves one field of the checkout. Each request contains all fields of the page, and the others may be older than what
- * the shop has stored. So the field `about` names the one that has changed.
+ * Saves one field of the checkout. Each request contains all fields of the page, and some may be older than the stored
+ * ones. So `about` names the field that has changed, and the backend ignores the others.
  */
 export const saveFieldAction = (request: ShopRequest, fieldName: string) => ({
   ...postAction(`${request.origin}/api/cart/delivery`, { about: fieldName }),
@@ -99,7 +99,7 @@ function streetFields(request: ShopRequest): PageNode[] {
   ];
 }
 
-/** Shows below the address field what is wrong with the street that the shop has stored last. */
+/** Shows an error below the address field if the stored street is invalid. */
 export function streetErrorReactions(request: ShopRequest) {
   const { fault, rules } = validateStreet(loadDeliveryDetails(request).street);
   return [set('address', 'fault', fault), set('address', 'rules', rules)];

@@ -106,7 +106,10 @@ async function sendFileOrMapTile(path: string, language: string, response: Serve
   return false;
 }
 
-/** Handles requests to the simulated outside services and the authorization server. Returns false for all others. */
+/**
+ * Handles requests to the simulated outside services and the authorization server. Returns false for all other
+ * requests.
+ */
 async function handleServiceRequest(
   path: string,
   { url, request }: Pick<BackendRequest, 'url' | 'request'>,
@@ -127,7 +130,10 @@ async function handleServiceRequest(
   return false;
 }
 
-/** Runs the handler for a request such as "GET /api/shop/home". The rest of the path, "home", becomes its `name`. */
+/**
+ * Runs the handler for a request such as "GET /api/shop/home". The rest of the path, "home", becomes the `name` of the
+ * request.
+ */
 function runHandler(methodAndPath: string, request: Omit<ShopRequest, 'name'>): ShopResponse | string | undefined {
   const start = Object.keys(handlers).find((handlerPath) => methodAndPath.startsWith(handlerPath));
   if (!start) return undefined;
@@ -139,7 +145,10 @@ function sendInvoice(request: Pick<ShopRequest, 'ownerId' | 'fields'>, response:
   response.writeHead(file ? 200 : 404, { 'content-type': 'application/pdf' }).end(file);
 }
 
-/** Sends a document, compressed if possible. A text is sent as it is. */
+/**
+ * Sends a response, compressed if the client accepts that. A string is sent without changes, and an object with its
+ * response code.
+ */
 function sendDocument(document: ShopResponse | string, response: ServerResponse): void {
   const status = (typeof document === 'object' && document.responseCode) || 200;
   const text = typeof document === 'string' ? document : JSON.stringify({ ...document, responseCode: status });

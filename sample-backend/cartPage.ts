@@ -72,7 +72,7 @@ function cartBar(request: ShopRequest): PageNode {
   return topBar('Your cart', isCartEmpty(loadCart(request)) ? [] : [clearCartButton(request)], 'cart-bar');
 }
 
-/** A button that empties the cart after the shopper has confirmed it. */
+/** A button that empties the cart after a confirmation dialog. */
 function clearCartButton({ origin }: ShopRequest): PageNode {
   return topBarButton('trash', 'Empty the cart', {
     type: 'get',
@@ -100,15 +100,15 @@ const cartActions: Readonly<Record<string, (request: ShopRequest) => ShopRespons
   order: placeOrder,
 };
 
-/** POST /api/cart/NAME: runs one of the actions above. */
+/** POST /api/cart/NAME: runs the function with this name in `cartActions`. */
 export function handleCartRequest(request: ShopRequest): ShopResponse | undefined {
   return Object.hasOwn(cartActions, request.name) ? cartActions[request.name]?.(request) : undefined;
 }
 
 function addProducts(request: ShopRequest): ShopResponse {
   for (const { identifier = '' } of splitQueuedChanges(request)) {
-    // The cart may contain the product already, when the page is older than the last change. Then "Add" keeps the
-    // number of pieces.
+    // If the page is outdated, the cart may already contain the product. In that case, "Add" keeps the number of
+    // pieces.
     setProductCount(request, identifier, Math.max(1, loadCart(request).get(identifier) ?? 0));
   }
   return { action: { partialUpdates: updatedCartNodes(request), ...sharedCartUpdates(request) } };
@@ -137,7 +137,9 @@ function showCurrentCart(request: ShopRequest): ShopResponse {
   };
 }
 
-/** Saves fields of the checkout. Only a new street is visible on other pages, so only then are they updated. */
+/**
+ * Saves fields of the checkout. Other pages show only the street, so they are updated only if the street has changed.
+ */
 function saveDeliveryDetails(request: ShopRequest): ShopResponse {
   const previousStreet = streetOrHint(request);
   for (const fields of splitQueuedChanges(request)) {
@@ -147,7 +149,7 @@ function saveDeliveryDetails(request: ShopRequest): ShopResponse {
   return { action: sharedCartUpdates(request, streetErrorReactions(request)) };
 }
 
-/** Saves the street and closes its page, or shows what is wrong with the street. */
+/** Saves the street and closes the address page. If the street is invalid, the page stays open and shows an error. */
 function saveStreetAndClosePage(request: ShopRequest): ShopResponse {
   storeDeliveryDetails(request, parseDeliveryDetails(request.fields, 'street'));
   if (hasKnownStreetAndNumber(loadDeliveryDetails(request).street)) {
@@ -166,17 +168,18 @@ function placeOrder(request: ShopRequest): ShopResponse {
   const orderOrError = placeOrderOrExplain(request);
   if (typeof orderOrError === 'string') return refuseOrder(orderOrError, request);
   schedulePushWhenCourierLeaves(orderOrError, request);
-  // The nodes of the checkout aren't updated here. The cart is empty now, so its totals would flash up as $0 before the
+  // Doesn't update the nodes of the checkout: the cart is empty now, so the totals would briefly show $0 before the
   // next page opens.
   return { action: { ...openOrderAction(orderOrError, request), ...sharedCartUpdates(request) } };
 }
 
 /** Shows why an order was refused, and updates the checkout. */
 function refuseOrder(error: string, request: ShopRequest): ShopResponse {
-  // Another page may have stored different delivery details meanwhile. The checkout must show those of its own page.
+  // Another open page may have stored different delivery details in the meantime. Storing the submitted ones again
+  // makes the checkout keep what the shopper has entered there.
   storeDeliveryDetails(request, parseDeliveryDetails(request.fields));
   // Only this response updates the totals and the order button. If other responses did, the price on the button could
-  // change just when the shopper taps on it.
+  // change just when the shopper taps it.
   const checkoutNodes = [orderTotals(request), orderButton(request)];
   return {
     action: {
@@ -188,17 +191,14 @@ function refuseOrder(error: string, request: ShopRequest): ShopResponse {
 }
 
 /**
- * Updates what all pages show of the cart. The app also clears its page cache, because cached pages show the cart as it
- * was.
+ * Updates the cart's price on all pages. Also clears the app's page cache, because cached pages would still show the
+ * old cart.
  */
 function sharedCartUpdates(request: ShopRequest, reactions: readonly object[] = []) {
   return { cleanAllCache: true, reactions: [...sharedStateReactions(request), ...reactions] };
 }
 
-/**
- * All nodes that show a part of the cart, with their new content: product buttons, the cart page and the delivery
- * times.
- */
+/** All nodes that depend on the cart, with their new content: product buttons, the cart page and the delivery times. */
 function updatedCartNodes(request: ShopRequest) {
   const products = [...loadCart(request).keys()].flatMap((id) => findProduct(id) ?? []);
   return [
@@ -231,8 +231,8 @@ function cartContent(request: ShopRequest): PageNode {
 }
 
 /**
- * Returns the product with the price per piece for this count. If that is a bulk price, the regular price becomes the
- * old one.
+ * Returns the product with the price per piece for this count. If a bulk price applies, `oldPrice` is the regular
+ * price.
  */
 function withPriceForCount({ product, count }: CartLine): Product {
   const { bulk, ...single } = product;

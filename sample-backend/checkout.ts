@@ -144,8 +144,8 @@ export function placedOrderPage(request: ShopRequest) {
               heading('Thank you!', { fontSize: 'qx-font-size-6', lineHeight: 'qx-font-line-height-7' }),
               note(describeDelivery(order)),
               verticalSpace(16),
-              // This button is far away from where "Place order" was. Otherwise an impatient second tap would leave
-              // this page before the shopper has read it.
+              // This button is far away from the position of "Place order", so that an impatient second tap doesn't
+              // close this page before the shopper has read it.
               node('button', { text: 'Back to the shop', variant: 'secondary', onTap: open('/home') }),
             ]),
           }),
@@ -171,7 +171,7 @@ const orderNotFound = node('pageEmptyState', {
 });
 
 function orderDetails(order: Order, { language }: ShopRequest): PageNode[] {
-  // After the delivery, the courier's code is no longer needed, and "As soon as possible" is no longer a useful time.
+  // After the delivery, the page shows neither the courier's code nor the delivery time "As soon as possible".
   const isComing = minutesUntilArrival(order) > 0;
   const code = isComing ? [courierCodeCard(order), verticalSpace(16)] : [];
   const time = isComing || order.time !== asSoonAsPossible ? order.time : undefined;
@@ -206,8 +206,8 @@ export function errorMessageAction(message: string): ShopResponse['action'] {
 }
 
 /**
- * Opens the page of an order. The order may be older than this request: its response got lost, and the shopper tried
- * again. If the shopper has changed something in between, a dialog says that the first version counts.
+ * Opens the page of an order. The order may come from an earlier request whose response was lost. If the shopper
+ * changed something before trying again, a dialog says that the first version counts.
  */
 export function openOrderAction(order: Order, { fields }: ShopRequest): ShopResponse['action'] {
   const requestedOrder = { ...order, ...parseDeliveryDetails(fields), total: Number(fields.total) };

@@ -1,6 +1,6 @@
 /**
- * The time at which the shop's clock starts, such as "2026-12-31T23:34". With it, developers can try at noon how the
- * shop behaves at night.
+ * The time at which the shop's clock starts, such as "2026-12-31T23:34". With this setting, developers can test at noon
+ * how the shop behaves at night.
  */
 const { SHOP_CLOCK } = process.env;
 const offsetMs = SHOP_CLOCK ? Date.parse(SHOP_CLOCK) - Date.now() : 0;

@@ -6,7 +6,10 @@ import { translate } from './languages/translate';
 import { loadConsentSigningKey } from './sections';
 import { sendJson } from './sendJson';
 
-/** The endpoints of a consent service, which stores what each shopper allows. Only the app has the keys for it. */
+/**
+ * Simulates the endpoints of a consent service, which stores what each shopper allows. The app calls the service
+ * directly, with credentials from its encrypted settings.
+ */
 const endpoints: Readonly<Record<string, (request: IncomingMessage, body: string) => object | undefined>> = {
   'GET /bannersdk/v2/applicationdata': ({ headers }) => translate(applicationData, String(headers.lang)),
   'POST /api/access/v1/oauth/token': (_, body) =>
@@ -54,7 +57,7 @@ interface Purpose {
   readonly CustomPreferences: readonly { readonly Id: string; readonly Options: readonly string[] }[];
 }
 
-/** Returns the latest decision of a shopper on each purpose. */
+/** Returns the shopper's latest consent decision for each purpose of data processing. */
 function loadLatestPurposes(identifier: string): object[] {
   const rows = database
     .prepare('select document from receipts where identifier = ? order by number')

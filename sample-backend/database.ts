@@ -31,7 +31,7 @@ database.exec(`
   create table if not exists kept (name text primary key, content text not null);
 `);
 
-/** Returns a private key in PEM format. It is created when it is first needed, and stored in the database. */
+/** Returns a private key in PEM format. The first call creates the key and stores it in the database. */
 export function loadOrCreatePrivateKey(name: string): string {
   return loadOrCreateText(name, () => {
     const { privateKey } = generateKeyPairSync('rsa', { modulusLength: 2048 });
@@ -39,7 +39,7 @@ export function loadOrCreatePrivateKey(name: string): string {
   });
 }
 
-/** Returns a stored text, such as a key. It is created when it is first needed, and never changes afterwards. */
+/** Returns a stored text, such as a key. The first call creates the text, which never changes after that. */
 export function loadOrCreateText(name: string, create: () => string): string {
   const find = () =>
     database.prepare('select content from kept where name = ?').get(name) as { content: string } | undefined;

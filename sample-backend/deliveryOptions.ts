@@ -16,8 +16,8 @@ import { listCard } from './parts';
 import type { ShopRequest } from './shopRequest';
 
 /**
- * The choice of delivery day and time. The choices are stored in the page's state "day", so that the screen changes at
- * once, even if the shop responds late.
+ * The form for the delivery day and time. The page's state "day" contains the selected values, so that the screen
+ * changes at once, even if the response is slow.
  */
 export function deliveryTimeForm(request: ShopRequest): PageNode {
   const { date, time } = loadDeliveryDetails(request);
@@ -45,7 +45,9 @@ function timeOptions(request: ShopRequest, date: string): PageNode {
   return radioGroup(request, 'time', times, { semanticLabel: 'When?', groupValue, context: { id: 'day' }, onChanged });
 }
 
-/** A list row with the selected day. Its label follows the page's state, so it changes before the shop responds. */
+/**
+ * A list row with the selected day. Its label is bound to the page's state, so it changes before the response arrives.
+ */
 function chosenDayRow({ language }: ShopRequest, date: string, time: string): PageNode {
   const label = formatDayOrToday(date, language);
   const showLabelOf = (day: string) => ({
@@ -88,8 +90,7 @@ function deliveryCalendar(request: ShopRequest, date: string): PageNode {
       lastDay,
       variant: 'twoWeek',
       locale: `${request.language}-u-nu-${numberingSystem}`,
-      // Marks the delivery day that is stored in the shop. The calendar itself only knows days that were selected on
-      // this page.
+      // Marks the stored delivery day. The calendar itself only marks days that were selected on this page.
       eventList: [{ date, title: 'Delivery', variant: 'state1' }],
       styleOverrides: {
         state1DayCellStyleOverrides: {
@@ -101,15 +102,16 @@ function deliveryCalendar(request: ShopRequest, date: string): PageNode {
       },
       onDaySelected: selectDayAction(request, firstDay, lastDay),
     },
-    // A new key makes the calendar forget the selected day. The delivery day may have been changed on another page
-    // since.
+    // A new key makes the calendar forget the selected day, because the delivery day may have been changed on another
+    // page in the meantime.
     randomUUID(),
   );
 }
 
 /**
- * Stores the selected day and shows its delivery times. The app shows them without waiting for the response, so that no
- * button moves later. Two versions are enough: only the first day can have fewer times than the others.
+ * Stores the selected day and shows its delivery times. The app shows the times without waiting for the response, so
+ * that buttons don't move later. The action contains only the times of the first and the last day, because all days
+ * except the first have the same times.
  */
 function selectDayAction(request: ShopRequest, firstDay: string, lastDay: string) {
   const { reactions, logicReactions } = setEntryAndCloseSheet('day', 'date', '[var:system:inputResult]');

@@ -1,6 +1,6 @@
 import { currentShopTime } from './clock';
 
-/** The delivery time for orders that leave at once. It is only available today, while the shop is open. */
+/** The delivery time for orders that are delivered immediately. It is only available today, while the shop is open. */
 export const asSoonAsPossible = 'As soon as possible';
 const times = ['10:00 – 10:30', '13:00 – 13:30', '18:00 – 18:30', '20:00 – 20:30'];
 
@@ -22,7 +22,7 @@ export function msUntilOpeningOrClosing(): number {
   return Date.parse(`${day}T${time}`) - currentShopTime().getTime();
 }
 
-/** The delivery times of a day. For today, these are only the times that are still ahead. */
+/** The available delivery times of a day. For today, times in the past are left out. */
 export function availableDeliveryTimes(date: string): readonly string[] {
   if (date !== dateInDays(0)) return times;
   return [
@@ -42,8 +42,8 @@ export function availableDeliveryDays(): readonly string[] {
 }
 
 /**
- * The value of a delivery day in the page's state. "today" has no date, so that an order from a page that was open
- * overnight is delivered on the day when the shopper orders.
+ * The value of a delivery day in the page's state. The current day is "today" instead of a date: if the page stays open
+ * overnight, the order is still delivered on the day on which it is placed.
  */
 export function formatTodayOrTimestamp(date: string): string {
   return date === dateInDays(0) ? 'today' : dateToTimestamp(date);

@@ -36,8 +36,8 @@ export async function simulateFault(fault: string | undefined, response: ServerR
 let faults: Readonly<Record<string, string>> = {};
 
 /**
- * GET /api/faults?token=error&flags=slow simulates these faults for all requests whose path contains "/token" or
- * "/flags". The next call replaces the faults.
+ * GET /api/faults?token=error&flags=slow simulates the fault "error" for requests whose path contains "/token", and
+ * "slow" for "/flags". Each call replaces all earlier faults.
  */
 export function setFaults({ fields }: Pick<ShopRequest, 'fields'>): string {
   faults = fields;

@@ -8,7 +8,7 @@ import { type ShopRequest, type ShopResponse, splitQueuedChanges } from './shopR
 
 /**
  * The page on which shoppers choose gifts for their loyalty points. The app limits the choice to the available points,
- * and the backend checks it again.
+ * and the backend checks the limit again.
  */
 export function giftsPage(request: ShopRequest) {
   const numberFromProvider = (field: string) => ({
@@ -83,8 +83,8 @@ function pointsChart({ language }: ShopRequest): PageNode {
 }
 
 /**
- * POST /api/gifts: sets how many pieces of a gift are in the cart. If the points aren't enough, the cart stays as it
- * was.
+ * POST /api/gifts: sets how many pieces of a gift are in the cart. A change for which the points aren't enough is
+ * refused, together with all later changes in the same request.
  */
 export function setGiftCountsWithinPoints(request: ShopRequest): ShopResponse {
   for (const { identifier = '', quantity } of splitQueuedChanges(request)) {

@@ -39,8 +39,8 @@ export function sideMenu({ origin }: ShopRequest, currentPath: string): PageNode
 }
 
 /**
- * GET /api/menu: opens the page of the tapped menu entry. The app sends its index, and counts the footer entries after
- * the others.
+ * GET /api/menu: opens the page of the tapped menu entry. The request contains the index of the entry. The footer
+ * entries follow the others.
  */
 export function openMenuEntry({ fields }: ShopRequest): ShopResponse | undefined {
   const entry = [...menuEntries, ...footerEntries][Number(fields.index)];

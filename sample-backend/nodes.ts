@@ -118,7 +118,8 @@ export const set = (targetId: string, path: string, value: unknown) => ({
 
 /**
  * Sets an entry of the page's state and closes the sheet in which the shopper has chosen the value. The app closes the
- * sheet at once: if the response did it, it could close another sheet that the shopper has opened meanwhile.
+ * sheet without waiting for the response, because a late response could close another sheet that the shopper has opened
+ * in the meantime.
  */
 export const setEntryAndCloseSheet = (targetId: string, path: string, value: unknown) => ({
   reactions: [set(targetId, path, value)],

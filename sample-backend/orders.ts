@@ -25,8 +25,8 @@ export interface OrderLine {
 export interface Order {
   readonly number: number;
   /**
-   * Identifies the order when the same request arrives twice: browsers repeat requests by themselves, and shoppers do
-   * when a response gets lost.
+   * Identifies an order that arrives twice: browsers repeat requests by themselves, and shoppers order again when a
+   * response is lost.
    */
   readonly key: string;
   readonly lines: readonly OrderLine[];
@@ -70,8 +70,8 @@ export function hasKnownStreetAndNumber(street: string): boolean {
 }
 
 /**
- * Loads the delivery details that the shopper has last entered on this phone. If they have no street, those from
- * another phone of the same account are used.
+ * Loads the delivery details that the shopper has last entered on this phone. If they contain no street, the details
+ * from another phone of the same account are used.
  */
 export function loadDeliveryDetails({ ownerId, phone }: CheckoutOwner): DeliveryDetails {
   const row = database
@@ -83,7 +83,7 @@ export function loadDeliveryDetails({ ownerId, phone }: CheckoutOwner): Delivery
     ...emptyDetails,
     ...(row ? JSON.parse((row as { document: string }).document) : undefined),
   };
-  // The stored day or time may be in the past. Then the earliest possible one replaces it.
+  // The stored day or time may be in the past. In that case, the earliest available one is used.
   const [firstDay = '', ...otherDays] = availableDeliveryDays();
   const date = otherDays.find((day) => day === stored.date) ?? firstDay;
   const [firstTime = '', ...otherTimes] = availableDeliveryTimes(date);
@@ -134,7 +134,8 @@ export function placeOrderOrExplain(request: OrderRequest): Order | string {
   const { key } = request.fields;
   const sameOrder = key && loadOrders(request).find((order) => order.key === key);
   if (sameOrder) return sameOrder;
-  // The cart is also empty if the shopper has ordered already, and another page still shows the checkout.
+  // The cart may be empty because the shopper has already ordered, while another open page still shows the checkout. In
+  // that case, returns the recent order.
   if (productsInCart(loadCart(request)).length === 0) return findOrderOfLastHour(request) ?? 'Your cart is empty.';
   const order = createOrder(request);
   return findOrderError(order, request) ?? storeOrder(order, request);
@@ -200,8 +201,8 @@ export function loadOrders({ ownerId }: Owner): readonly Order[] {
 }
 
 /**
- * Returns the latest order if it was placed within the last hour. It explains an empty cart to a shopper who got no
- * response to that order.
+ * Returns the latest order if it was placed within the last hour. If the response to that order was lost, the checkout
+ * shows the order to explain why the cart is empty.
  */
 export function findOrderOfLastHour(owner: Owner): Order | undefined {
   const [latest] = loadOrders(owner);

@@ -61,7 +61,7 @@ function storeReports(service: Service, path: string, content: unknown): object 
     storeReport(device, id, { service, operation, details });
     if (operation === 'registerPushToken' && details.pushToken) storePushSubscription(device, details.pushToken);
   }
-  // A fraud detection service would recognise phones by this ID.
+  // A real fraud detection service would recognise phones by this ID.
   return service === 'risk' ? { installationId: `risk-${device}` } : {};
 }
 

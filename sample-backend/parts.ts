@@ -130,8 +130,8 @@ function productCard(request: ShopRequest, product: Product): PageNode {
 }
 
 /**
- * Makes a node open the product's page. The amount buttons are outside of it, so that a tap that just misses them
- * doesn't open a page.
+ * Makes a node open the product's page when tapped. The amount buttons must stay outside this node, so that a tap that
+ * narrowly misses them doesn't open the page.
  */
 function linkToProduct({ id }: Product, child: PageNode): PageNode {
   const action = { ...open(`/product?id=${id}`), parameters: trackOnSuccess('Product Viewed', { product: id }) };
@@ -227,7 +227,7 @@ export function deliveryOrOpeningTimeProperties() {
   return textFromSharedState('hours', deliveryOrOpeningTime());
 }
 
-/** Binds a text to a state that all pages share. Each response updates that state. */
+/** Binds a text to a state that all pages share. Each response updates the shared state. */
 function textFromSharedState(id: string, value: string) {
   return {
     text: { value, reactivePath: 'label' },
@@ -278,7 +278,8 @@ export function addButtonOrAmountPicker(
   }
   return node('button', {
     nodeId,
-    // People who control their phone by voice say the visible label. So the accessible name has to start with it.
+    // People who control their phone by voice say the visible label, so the accessible name has to start with that
+    // label.
     ...(size === 'small'
       ? { text: 'Add', semanticLabel: `Add ${product.name}` }
       : { text: 'Add to cart', semanticLabel: `Add to cart: ${product.name}` }),
@@ -290,8 +291,8 @@ export function addButtonOrAmountPicker(
 }
 
 /**
- * Shows a spinner in a button while its request is running. A response that neither replaces the button nor leaves the
- * page has to use `endLoading`.
+ * Shows a spinner in a button while its request is running. If the response neither replaces the button nor leaves the
+ * page, it has to stop the spinner with `endLoading`.
  */
 export function withLoadingState(id: string, onTap: object) {
   return {

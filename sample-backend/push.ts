@@ -31,7 +31,7 @@ const ordersWithPush = new Set<number>();
 /** The ID of the account that was last signed in, by the ID of the phone. */
 export const lastAccountByPhone = new Map<string, string>();
 
-/** Sends a push message when the courier leaves. Orders for a later time get none. */
+/** Sends a push message when the courier leaves. Orders for a later delivery time get no message. */
 export function schedulePushWhenCourierLeaves(
   order: Order,
   { ownerId, phone, language }: Pick<ShopRequest, 'ownerId' | 'phone' | 'language'>,
@@ -40,8 +40,8 @@ export function schedulePushWhenCourierLeaves(
   if (ordersWithPush.has(order.number) || order.time !== asSoonAsPossible) return;
   ordersWithPush.add(order.number);
   const notifyShopper = () => {
-    // Somebody else has signed in on this phone since. Orders from before the sign-in belong to the phone itself, so
-    // their message is always sent.
+    // Doesn't send the message if somebody else has signed in on this phone since the order. Orders without an account
+    // belong to the phone, so their messages are always sent.
     if (ownerId !== phone && ownerId !== lastAccountByPhone.get(phone)) return;
     const message = {
       t: 'Your order is on its way',

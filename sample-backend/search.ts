@@ -52,8 +52,8 @@ function popularProducts(request: ShopRequest): PageNode {
 }
 
 /**
- * Returns the products whose texts contain all words. Matches in the name come first. If there are none, it searches
- * the names of the categories, and then the singular of each word: "beer" for "beers".
+ * Returns the products whose texts contain all words. Matches in the name come first. If no product matches, the names
+ * of the categories are searched, and then the singular of each word: "beer" for "beers".
  */
 function findProducts(words: readonly string[], language: string): readonly Product[] {
   const texts = translate(products.map(searchableTexts), language);

@@ -59,7 +59,7 @@ function isFile(path: string): boolean {
   return /\.[a-z]{2,}\d?$/i.test(path);
 }
 
-/** The HTML file for a path: one for all pages of the app, and one for those of the gallery. */
+/** Returns the HTML file for a path. All pages of the gallery share one file, and all pages of the app another. */
 function documentFor(path: string): string {
   return /^\/gallery(\/|$)/.test(path) ? 'gallery/index.html' : 'index.html';
 }
@@ -69,7 +69,7 @@ async function sendFile(folder: string, path: string, response: ServerResponse):
   const exists = requestedFile.startsWith(folder) && existsSync(requestedFile) && statSync(requestedFile).isFile();
   if (!exists && isFile(path)) return void response.writeHead(404).end();
   const file = exists ? requestedFile : join(folder, documentFor(path));
-  // The file may be missing while the app is being rebuilt. So it is read before the response starts.
+  // Reads the file before the response starts, because the file may be missing while the app is being rebuilt.
   const content = await readFile(file);
   const type = contentTypes[extname(file)] ?? 'application/octet-stream';
   const isCompressed = /text|json|svg/.test(type) && backend.acceptsGzip(response.req);
@@ -99,7 +99,7 @@ function sendFromDevelopmentServer(
       const transformed = await vite.transformIndexHtml(request.url ?? '/', page);
       response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end(transformed);
     } catch (error) {
-      // An error in the code that is being developed must not stop the server.
+      // Sends the error to the browser, so that a mistake in the code under development doesn't stop the server.
       response.writeHead(500, { 'content-type': 'text/plain' }).end(String(error));
     }
   });

@@ -103,9 +103,9 @@ export function shopPage(request: ShopRequest): ShopResponse | undefined {
       reactions: sharedStateReactions(request),
       // The cart may have been changed in another tab or on another phone.
       onAppResumed: showCart,
-      // When the shopper goes back to a page, the app reloads it if a later page has changed something. It doesn't
-      // reload a list that has loaded more parts, nor a cart that was ordered on another phone. So these two pages
-      // update themselves.
+      // When the shopper goes back to a page, the app reloads it only if a page opened after it has changed something.
+      // This misses two cases: a product list that has loaded more rows, and a cart that was ordered on another phone.
+      // So the pages "products" and "cart" update themselves.
       onPageResumed: ['products', 'cart'].includes(request.name) ? showCart : [],
       pollings:
         request.name === 'thanks'
@@ -148,7 +148,8 @@ function deliverySummary(request: ShopRequest): PageNode {
       fontSize: 'qx-font-size-1',
       lineHeight: 'qx-font-line-height-3',
       maxLines: 1,
-      // On narrow phones, the font gets smaller before the text is cut: half an opening time would be a wrong one.
+      // On narrow phones, the font shrinks before the text is cut off, because a truncated opening time would be
+      // misleading.
       styleOverrides: { minFontSize: 8 },
     }),
     node('text', {

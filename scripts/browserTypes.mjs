@@ -1,6 +1,6 @@
-// Removes everything from TypeScript's types for browsers that the oldest browsers in package.json don't support, so
-// that the type check reports its use. `src/platform/newerBrowsers.d.ts` declares newer features that the app uses
-// where they exist.
+// Removes features from TypeScript's types for browsers if the oldest browsers in package.json lack them, so that the
+// type check reports code that uses them. `src/platform/newerBrowsers.d.ts` declares the newer features that the app
+// uses only where they exist.
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
@@ -12,7 +12,7 @@ const { browserslist } = load('../package.json');
 const oldest = browserslist.map((browser) => browser.split(' '));
 const packages = join(root, 'node_modules', '@typescript');
 
-// Where both libraries declare a type, that of the window counts, because it comes first.
+// If both libraries declare a type, the declaration from "dom" wins, because that library is loaded first.
 write('dom', '');
 write('webworker', '/// <reference lib="dom" />\n');
 
@@ -33,7 +33,8 @@ function removeNewerFeatures(types) {
     return features.length === 0 || features.some(isSupported);
   };
   const removeNewerMembers = (declaration, owner) => {
-    // If an interface is newer as a whole, its members stay, because code can only use them where the interface exists.
+    // If the oldest browsers lack a whole interface, its members stay in the types: code can only use them where the
+    // interface exists.
     if (!isSupported(api[owner])) return declaration;
     const memberPattern = /^ {4}(?:readonly |get |set )?(\w+)\??[(:<].*\n/gm;
     return declaration.replace(memberPattern, (line, member) => (hasMember(owner, member) ? line : ''));
@@ -45,8 +46,8 @@ function removeNewerFeatures(types) {
 }
 
 /**
- * Returns the names of the interfaces that extend each interface. Some interfaces only exist to share members, such as
- * `Body` for requests and responses, and the compatibility data lists these members under the inheriting interfaces.
+ * Maps each interface to the interfaces that extend it. Some interfaces only exist to share members, such as `Body`.
+ * The compatibility data lists their members under the inheriting interfaces, such as `Request` and `Response`.
  */
 function findInheritors(types) {
   const inheritors = {};

@@ -1,5 +1,5 @@
-// npm run build: builds the app and the gallery into `dist`, ready for upload. The gallery explains what the web server
-// has to do: /gallery/into-the-world.
+// npm run build: builds the app and the gallery into `dist`, ready for upload. The chapter /gallery/into-the-world
+// explains how to configure the web server.
 import { pathToFileURL } from 'node:url';
 import { ensurePackages, root } from './setup.mjs';
 

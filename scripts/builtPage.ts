@@ -2,8 +2,8 @@ import type { Plugin, Rollup } from 'vite';
 import { sha256Integrity } from './builtFiles.ts';
 
 /**
- * Sources from which pages may load. `http://localhost:*` is for developers who run a backend on their own machine.
- * Firefox also needs it for frames without a URL, if the app itself runs on that machine.
+ * Sources from which pages may load content. `http://localhost:*` is for developers who run a backend on their own
+ * machine. Firefox also needs this entry for frames without a URL if the app itself runs on localhost.
  */
 const anyHostSources = "'self' https: http://localhost:* data:";
 
@@ -36,16 +36,16 @@ const preloadedChunks = ['start', 'opening'];
 const startChunks = ['start', 'opening', 'screen'];
 
 /**
- * Adds the content security policy and preload links to the HTML of the built app. The development server would not
- * work with that policy.
+ * Adds the content security policy and preload links to the HTML of the built app. The development server has no such
+ * policy, because it would not work with one.
  */
 export function securityAndPreloadPlugin(): Plugin {
   return {
     name: 'built-page',
     apply: 'build',
     config: () => ({
-      // By default, Vite doesn't pass on the file of a dynamic import that has no other dependencies. `loadChunk` needs
-      // it in any case.
+      // By default, Vite passes an empty list to `loadChunk` if a dynamic import has no other dependencies. `loadChunk`
+      // always needs the imported file itself in that list.
       build: {
         modulePreload: { polyfill: false, resolveDependencies: (file, needed) => [...new Set([file, ...needed])] },
       },
@@ -63,8 +63,8 @@ export function securityAndPreloadPlugin(): Plugin {
       handler(_, bundle) {
         for (const file of Object.values(bundle)) {
           if (file.type !== 'chunk' || !startChunks.includes(file.name)) continue;
-          // This comment makes Chrome compile all functions in a background thread. Otherwise each function is compiled
-          // when the page first calls it.
+          // The comment `//# allFunctionsCalledOnLoad` makes Chrome compile all functions in a background thread.
+          // Without it, Chrome compiles each function when the page first calls it.
           file.code = `//# allFunctionsCalledOnLoad\n${file.code}`;
         }
       },

@@ -2,8 +2,8 @@ import { browserslistToTargets, transform } from 'lightningcss';
 import type { Plugin } from 'vite';
 
 /**
- * Converts style sheets for the oldest supported browsers, in development and in tests. A production build does the
- * same by itself.
+ * Converts style sheets for the oldest supported browsers, in development and in tests. In production builds, Vite does
+ * that itself.
  */
 export function stylesForOldBrowsersPlugin(browsers: string[]): Plugin {
   const targets = browserslistToTargets(browsers);

@@ -1,4 +1,5 @@
-// npm run screenshots: renews the pictures of README.md, which show the sample shop and the page document printed there.
+// npm run screenshots: recreates the pictures in README.md. They show the sample shop, and the page that the JSON
+// example in README.md produces.
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
 import { ensureChromium, ensurePackages, root } from './setup.mjs';
@@ -18,7 +19,7 @@ Object.assign(process.env, {
   SHOP_DATABASE: ':memory:',
   // Suppresses the consent dialog of a first visit.
   SHOP_QUIET: 'true',
-  // The shop is closed at night.
+  // Sets the shop's clock to noon, because the shop is closed at night.
   SHOP_CLOCK: new Date(new Date().setHours(12, 0)).toISOString(),
 });
 const app = await startApp({ port: 0 });

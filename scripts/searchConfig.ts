@@ -8,7 +8,10 @@ const { SEED = Math.floor(Math.random() * 1e6), RUNS, AT_ONCE = availableParalle
 const firstSeed = Number(SEED);
 const browserSeeds = Array.from({ length: Number(RUNS ?? 100) }, (_, run) => firstSeed + run);
 const browserCount = Math.min(Number(AT_ONCE), browserSeeds.length);
-/** The number of shoppers without a browser. They are much faster than those in browsers, so there are more of them. */
+/**
+ * The number of simulated shoppers that run without a browser. They are much faster than those that use a browser, so
+ * there are more of them.
+ */
 const walkCount = Number(RUNS ?? 2000);
 const processCount = Math.min(Number(AT_ONCE), walkCount);
 
@@ -26,7 +29,8 @@ const failureCollector: Reporter = {
     const { state } = test.result();
     if (state === 'skipped') return;
     const [file] = basename(test.module.moduleId).split('.');
-    // Only tests without a browser set this. Each of them plays many shoppers and lists the seeds with faults.
+    // Only tests without a browser set `found`. Each of these tests simulates many shoppers and reports the seeds that
+    // led to a fault.
     const { found: seedsByFault } = test.meta();
     if (seedsByFault) {
       shopperCount += Number(test.project.config.env.RUNS);
@@ -50,7 +54,10 @@ process.once('exit', () => {
   console.log([`${[...failures.values()].flat().length} of ${shopperCount} failed.`, ...lines].join('\n'));
 });
 
-/** One of several processes that share the shoppers without a browser. */
+/**
+ * The tests for one of several parallel processes. Each process simulates an equal share of the shoppers that run
+ * without a browser.
+ */
 function createWalkProject(index: number) {
   const start = Math.floor((index * walkCount) / processCount);
   const end = Math.floor(((index + 1) * walkCount) / processCount);
@@ -65,7 +72,7 @@ function createWalkProject(index: number) {
   };
 }
 
-/** The tests that play a shopper with each seed in a browser. Each browser plays its share of the seeds. */
+/** The tests that simulate a shopper in a browser, once for each seed. The seeds are divided among several browsers. */
 function createBrowserProject() {
   const [instance] = browserTests.test.browser.instances;
   const usesSeeds = (file: string) => /\.test\./.test(file) && readFileSync(file, 'utf8').includes('test.each(seeds)');

@@ -1,5 +1,5 @@
-// Installs what is missing on this machine: the packages, and two browsers for the tests. This file only uses Node.js
-// itself.
+// Installs what is missing on this machine: the packages, and two browsers for the tests. This file may import only
+// built-in modules of Node.js, because it runs before the packages are installed.
 import { execFileSync, spawnSync } from 'node:child_process';
 import { existsSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
@@ -16,7 +16,7 @@ export function ensurePackages() {
   run('npm', ['ci', '--no-audit', '--no-fund']);
 }
 
-/** Returns the path of a Chromium browser. If there is none, it is installed with apt-get, where that is possible. */
+/** Returns the path of a Chromium browser. If none is installed, tries to install one with apt-get. */
 export function ensureChromium() {
   const found = findChromium();
   if (found) return found;

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import type { Plugin } from 'vite';
 
-/** The comments on a record table and its fields. The manual shows them. */
+/** The doc comments on a record definition and its fields, as shown in the manual. */
 export interface TableComments {
   readonly about: string | undefined;
   readonly fields: Readonly<Record<string, string>>;
@@ -10,8 +10,8 @@ export interface TableComments {
 }
 
 /**
- * A Vite plugin: `import comments from './card.tsx?comments'` returns the comments of all record tables in that file,
- * by the table's name.
+ * A Vite plugin: `import comments from './card.tsx?comments'` returns the doc comments on all record definitions in
+ * that file, by the name of the record.
  */
 export function tableCommentsPlugin(): Plugin {
   return {
@@ -42,8 +42,8 @@ function parseTables(source: string): readonly (readonly [name: string, table: T
 }
 
 /**
- * Reads the table after `start`. `end` matches the next line that is indented no deeper than the first line of the
- * table.
+ * Parses the table that begins after the match `start`. `end` matches the end of the table: the next line that is
+ * indented no deeper than its first line.
  */
 function parseTable(
   source: string,

@@ -1,4 +1,7 @@
-/** The settings for signing in. The app gets them as the section "auth", and the authorization server uses the same. */
+/**
+ * The settings for signing in. The authorization server uses them, and the feature flag service sends them to the app
+ * as the flag "auth".
+ */
 export const signInSettings = {
   tenant: 'zuvo',
   client_id: 'zuvo-app',

@@ -11,7 +11,10 @@ interface IdentityRequest {
   readonly body: (request: IncomingMessage) => Promise<string>;
 }
 
-/** The authorization server for the latest origin. Its URLs contain the origin, so another origin needs a new one. */
+/**
+ * The authorization server for the latest origin. Its URLs contain the origin, so a request with another origin needs a
+ * new server.
+ */
 let latest: { readonly origin: string; readonly provider: Provider } | undefined;
 
 /**
@@ -39,10 +42,13 @@ interface FormRequest extends Pick<IdentityRequest, 'request' | 'body'> {
   readonly journey: Journey;
 }
 
-/** Shows the form for signing in or signing up. If the form was submitted, it ends the journey or shows an error. */
+/**
+ * Shows the form for signing in or signing up. When the form is submitted, either completes the sign-in or shows the
+ * form again with an error.
+ */
 async function handleForm({ provider, journey, request, body }: FormRequest, response: ServerResponse): Promise<void> {
   const interaction = await provider.interactionDetails(request, response).catch(() => undefined);
-  // The shopper has gone back to a sign-in page after signing in.
+  // Without an interaction, the shopper has gone back to the sign-in page after signing in.
   if (!interaction) return void response.writeHead(303, { location: '/' }).end();
   const { phone = '', ui_locales: language } = interaction.params;
   const submittedFields = Object.fromEntries(new URLSearchParams(await body(request)));

@@ -1,22 +1,25 @@
 import type { IncomingMessage } from 'node:http';
 
 /**
- * A journey is a flow of the authorization server, such as signing in or signing up. Its name is a part of its URLs:
+ * A journey is a flow of the authorization server, such as signing in or signing up. Its URLs contain its name:
  * /api/identity/zuvo/sign_in_CO/oauth2/v2.0/authorize.
  */
 export interface Journey {
   /** The part of the path that all URLs of the journey have in common: "/api/identity/zuvo/sign_in_CO". */
   readonly root: string;
   readonly name: string;
-  /** The country that the shopper has chosen in the app. The journey's name can end with it. */
+  /**
+   * The country that the shopper has chosen in the app. It can be the last part of the journey's name, as in
+   * "sign_in_CO".
+   */
   readonly country: string | undefined;
 }
 
 type RequestWithOriginalUrl = IncomingMessage & { originalUrl?: string };
 
 /**
- * Reads the journey from a request's URL and removes it there, because the authorization server expects URLs without
- * journeys.
+ * Returns the journey in a request's URL, and removes it from the URL, because the authorization server expects URLs
+ * without journeys.
  */
 export function readJourneyAndShortenUrl(request: RequestWithOriginalUrl): Journey | undefined {
   const { url = '' } = request;

@@ -38,7 +38,10 @@ interface PageContent {
   readonly title: string;
   readonly fields: readonly Field[];
   readonly button: string;
-  /** Buttons that end the journey in another way: results of the journey with the buttons' labels. */
+  /**
+   * Buttons that leave the form without submitting it. Maps the result of the sign-in, such as "cancel", to the label
+   * of the button.
+   */
   readonly otherEnds: Readonly<Record<string, string>>;
 }
 

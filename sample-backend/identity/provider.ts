@@ -42,7 +42,7 @@ const createConfiguration = (origin: string): Configuration => ({
   issueRefreshToken: async () => true,
   // Shoppers stay signed in when their session with the authorization server ends.
   expiresWithSession: async () => false,
-  // Each refresh token can be used once. If somebody uses it again, the shopper is signed out.
+  // Each refresh token can be used once. If a token is used again, the shopper is signed out.
   rotateRefreshToken: true,
   ttl: {
     AccessToken: hour,
@@ -76,7 +76,7 @@ const createConfiguration = (origin: string): Configuration => ({
   jwks: { keys: [{ ...signingKey.export({ format: 'jwk' }), use: 'sig', alg: 'RS256' } as never] },
   cookies: { keys: [cookieKey] },
   renderError(context, errorPage, error) {
-    // The shopper has gone back to a sign-in page after signing in.
+    // Without a session, the shopper has gone back to the sign-in page after signing in.
     if (error.name === 'SessionNotFound') context.redirect('/');
     else context.body = errorPage;
   },

@@ -4,10 +4,16 @@ import type { Journey } from './journey';
 
 export type Fields = Readonly<Record<string, string>>;
 
-/** The result of a submitted form: the end of the journey, or an error message for the form. */
+/**
+ * The result of a submitted form: either the outcome of the sign-in or sign-up, or an error message to show in the
+ * form.
+ */
 type JourneyResult = InteractionResults | string;
 
-/** The home country of an account with which somebody has just tried to sign in elsewhere, by the ID of the phone. */
+/**
+ * Maps the ID of a phone to the home country of an account, after somebody has tried to sign in with that account in
+ * another country.
+ */
 export const homeCountryByPhone = new Map<string, string>();
 
 export function signInOrExplain(
@@ -37,8 +43,8 @@ export function signUpOrExplain(
 }
 
 /**
- * Ends the journey with an error that the app understands. After "cancel" it returns to the previous page, after
- * "sign_up" it starts that journey.
+ * Ends the sign-in or sign-up with an error code that the app understands: "cancel" makes the app return to the
+ * previous page, and "sign_up" makes it open the sign-up form.
  */
 function endWithError(error: string): JourneyResult {
   return { error, error_description: `referral:${error}` };

@@ -10,7 +10,7 @@ database.exec(`
 
 /**
  * How long a refresh token can still be used after its first use. If the shopper leaves the app while it renews the
- * tokens, the new refresh token gets lost, and the app needs the old one again.
+ * tokens, the response with the new refresh token is lost, and the app has to use the old one again.
  */
 const refreshTokenGraceSeconds = 60;
 

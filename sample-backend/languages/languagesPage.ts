@@ -11,8 +11,8 @@ import { countries, languages } from './markets';
  */
 export function languagesPage(request: ShopRequest) {
   const { language, fields, phone, visitor } = request;
-  // The notice about the account's country only appears right after a failed sign-in. Later, somebody else may be using
-  // the phone.
+  // The notice about the account's country only appears right after a failed sign-in, because somebody else may use the
+  // phone later.
   const accountCountry = fields.after === 'sign-in' && !visitor ? homeCountryByPhone.get(phone) : undefined;
   return {
     type: 'page',

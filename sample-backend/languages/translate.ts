@@ -38,7 +38,10 @@ function isVisibleState(value: object): boolean {
   return isBoundOrChanged || ('path' in value && translatedStateEntries.has(value.path));
 }
 
-/** Rows are laid out from left to right unless they have another direction. */
+/**
+ * The app lays out rows from left to right by default, so translations into Arabic set the opposite direction. A row
+ * with its own direction keeps it.
+ */
 function translateRow(parameters: unknown, translator: Translator) {
   return { textDirection: 'rtl', ...(translateValue(parameters, translator) as object) };
 }
@@ -96,8 +99,8 @@ class Translator {
   }
 
   /**
-   * Isolates a text in Latin letters, such as "7 Mill Lane", within an Arabic sentence. Otherwise the browser would
-   * move its number to the other end.
+   * Isolates a text in Latin letters, such as "7 Mill Lane", within an Arabic sentence. Without the isolation, the
+   * browser would move the house number to the other end.
    */
   private isolateLatinText(part: string): string {
     return this.isRightToLeft && /\p{Script=Latin}/u.test(part) ? `\u2068${part}\u2069` : part;

@@ -69,11 +69,12 @@ function isColorScheme(name: string): name is keyof typeof mapColors {
 }
 
 function drawTile(colorScheme: keyof typeof mapColors, zoom: number, column: number, row: number): string {
-  // The size of a screen pixel in pixels of zoom level 16, which all coordinates of the town use.
+  // All coordinates of the town are in pixels of zoom level 16. `scale` is the size of one pixel of this tile in that
+  // unit.
   const scale = 2 ** (16 - zoom);
   const side = 256 * scale;
   const [left, top] = [column * side - marketSquare[0], row * side - marketSquare[1]];
-  // Labels and wide streets reach over the edge of their own line, so lines near the tile are drawn, too.
+  // Labels and wide streets extend beyond their own line, so lines close to the tile are drawn, too.
   const margin = 80 * scale;
   const isNear = (line: MapLine) => {
     const [xs, ys] = [line.map(([x]) => x), line.map(([, y]) => y)];

@@ -111,14 +111,17 @@ interface Sign {
   readonly isMain: boolean;
 }
 
-/** The street names on the map. They stand in every third block, between two crossings. */
+/** The street names on the map. There is one in every third block, between two crossings. */
 export const signs: readonly Sign[] = [
   ...placeSignsAlong(horizontalStreets, verticalStreets, (along, y) => [along, y]),
   // Names of vertical streets are written from bottom to top.
   ...placeSignsAlong(verticalStreets, horizontalStreets, (along, x) => [x, -along]),
 ];
 
-/** Puts the names of parallel streets on the map. `pointAt` returns a point that is `along` a street. */
+/**
+ * Puts the names of parallel streets on the map. `pointAt` returns the point at the position `along` a street, which is
+ * `distance` away from the market square.
+ */
 function placeSignsAlong(
   streetDistances: ReadonlyMap<string, number>,
   crossingDistances: ReadonlyMap<string, number>,
@@ -163,7 +166,7 @@ interface Block {
   readonly bottom: number;
 }
 
-/** Returns the areas between the streets that have houses: all except those at the river and in the park. */
+/** Returns the areas between the streets that have houses. The areas at the river and in the park have none. */
 function findBuildingBlocks(): readonly Block[] {
   const [columns, rows] = [[...verticalStreets.values()], [...horizontalStreets.values()]];
   const pavement = 11;
@@ -180,7 +183,7 @@ function findBuildingBlocks(): readonly Block[] {
 function createHousesIn({ left, right, top, bottom }: Block): readonly MapLine[] {
   const upperRowEnd = (top + bottom) / 2 - 4;
   const lowerRowStart = (top + bottom) / 2 + 4;
-  // Some places in a row stay empty.
+  // Leaves some places in a row without a house.
   const hasHouse = (x: number, rowStart: number) => pseudoRandom(rowStart, x) < 0.92;
   const yardLength = (x: number, rowStart: number) => pseudoRandom(x, rowStart) * 14;
   const created: MapLine[] = [];

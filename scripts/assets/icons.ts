@@ -93,7 +93,7 @@ export function loadPavoIconPaths(): Readonly<Record<string, string>> {
 function svgToSinglePath(body: string): string {
   const shapes = [...body.matchAll(/<(?:path|circle|rect) [^>]+/g)].map(([shape]) => {
     const [, path] = / d="([^"]*)"/.exec(shape) ?? [];
-    // An SVG path can start with a relative move, which would count from the end of the previous shape. "M0 0" makes it
+    // An SVG path can start with a relative move, which would begin at the end of the previous shape. "M0 0" makes it
     // start at the origin.
     return path ? path.replace(/^m/, 'M0 0m') : circleOrRectangleToPath(shape);
   });
