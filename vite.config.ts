@@ -7,8 +7,8 @@ import app from './package.json' with { type: 'json' };
 import { sendMapTile } from './sample-backend/map/tiles.ts';
 import { sendPictureOrWebPage } from './sample-backend/pictures.ts';
 import { iconsPlugin } from './scripts/assets/icons.ts';
-import { serviceWorkerFileListPlugin } from './scripts/builtFiles.ts';
-import { securityAndPreloadPlugin } from './scripts/builtPage.ts';
+import { serviceWorkerFileHashesPlugin } from './scripts/builtFiles.ts';
+import { pageSecurityAndLoadingPlugin } from './scripts/builtPage.ts';
 import { stylesForOldBrowsersPlugin } from './scripts/olderStyles.ts';
 import { tableCommentsPlugin } from './scripts/tableComments.ts';
 import { translationFilesPlugin } from './scripts/translationFiles.ts';
@@ -62,8 +62,8 @@ export const browserTests = {
 export default defineConfig({
   plugins: [
     react(),
-    securityAndPreloadPlugin(),
-    serviceWorkerFileListPlugin(),
+    pageSecurityAndLoadingPlugin(),
+    serviceWorkerFileHashesPlugin(),
     translationFilesPlugin(),
     exportedKeysPlugin(),
     tableCommentsPlugin(),

@@ -1,11 +1,11 @@
 import { flushSync } from 'react-dom';
 import { StandalonePage } from '../src/engine/pages/testing';
 import { openAppWithPages } from './app';
-import { createBoundPriceParameters, createTextNodes, loadExampleNodes, productRows } from './documents';
+import { createBoundPriceParameters, createTextNodes, loadExampleNodesForFirstPage, productRows } from './documents';
 import { measureScrollToEnd, showList } from './lists';
 import {
-  createPageJson,
-  createScope,
+  createFullyDrawnPageJson,
+  createScopeThatThrowsErrors,
   forceLayout,
   loadAllComponents,
   measureDurationMs,
@@ -15,8 +15,8 @@ import {
   render,
   waitForElement,
 } from './measure';
-import { showPlainHtmlProductList, showProductList, waitForFrameAfter } from './productList';
-import { measureTrayOpening } from './tray';
+import { showEndOfPlainHtmlProductList, showEndOfProductList, waitForFrameAfter } from './productList';
+import { compareTrayOpeningWithDialog } from './tray';
 
 /**
  * The benchmarks that run in the browser. Each returns a ratio: the app's time divided by the time of hand-written code
@@ -30,7 +30,7 @@ const benchmarks: Readonly<Record<string, () => Promise<number>>> = {
   'change-20000': () => measureStateChanges(20000),
   gallery: async () => {
     await loadAllComponents();
-    return measureDrawing(await loadExampleNodes());
+    return measureDrawing(await loadExampleNodesForFirstPage());
   },
   open: measurePageOpening,
   partial: measureNodeReplacement,
@@ -38,26 +38,26 @@ const benchmarks: Readonly<Record<string, () => Promise<number>>> = {
   'plus-3000': () => measurePlusTaps(3000),
   key: () => measureTyping(40),
   'key-1': () => measureTyping(1),
-  sheet: measureTrayOpening,
+  sheet: compareTrayOpeningWithDialog,
 };
 
 /** The functions that `run.mjs` calls in the browser. */
 const bench = {
   names: Object.keys(benchmarks),
   run: (name: string) => benchmarks[name]?.(),
-  measureRowsDrawing: () => measurePageDrawing(createPageJson(productRows(300))),
+  measureRowsDrawing: () => measurePageDrawing(createFullyDrawnPageJson(productRows(300))),
   measureHtmlLayout,
   showList,
   measureScrollToEnd,
-  showProductList,
-  showPlainHtmlProductList,
+  showEndOfProductList,
+  showEndOfPlainHtmlProductList,
   waitForFrameAfter,
 };
 Object.assign(globalThis, { bench });
 
 /** Measures the time from a page's JSON text to its finished layout, relative to plain HTML with the same elements. */
 function measureDrawing(body: readonly unknown[]): Promise<number> {
-  const text = createPageJson(body);
+  const text = createFullyDrawnPageJson(body);
   const { html } = measurePageDrawing(text);
   return measureMedianTimeRatio(
     () => measurePageDrawing(text).durationMs,
@@ -76,8 +76,10 @@ async function measureStateChanges(count: number): Promise<number> {
     key: `line-${index}`,
     parameters: { text: { value: `Line ${index}`, reactivePath: `line-${index}` }, context },
   }));
-  const scope = createScope();
-  const { element, remove } = render(<StandalonePage document={JSON.parse(createPageJson(body))} scope={scope} />);
+  const scope = createScopeThatThrowsErrors();
+  const { element, remove } = render(
+    <StandalonePage document={JSON.parse(createFullyDrawnPageJson(body))} scope={scope} />,
+  );
   const find = (index: number) => element.querySelector(`[data-testid="line-${index}"]`);
   while (!find(count - 1)) await waitForNextTask();
   const lines = Array.from({ length: 5 }, (_, index) => ({ path: `line-${index}`, element: find(index) as Element }));
@@ -120,7 +122,9 @@ async function measureTyping(count: number): Promise<number> {
     },
   }));
   const body = [{ type: 'form', parameters: { children } }];
-  const { element, remove } = render(<StandalonePage document={{ type: 'page', body }} scope={createScope()} />);
+  const { element, remove } = render(
+    <StandalonePage document={{ type: 'page', body }} scope={createScopeThatThrowsErrors()} />,
+  );
   const input = (await waitForElement(element, `[data-testid="field ${count - 1}"] input`)) as HTMLInputElement;
   const plainHtml = document.body.appendChild(element.cloneNode(true)) as HTMLElement;
   const plainInput = [...plainHtml.querySelectorAll('input')].at(-1) as HTMLInputElement;
@@ -164,8 +168,8 @@ async function measurePlusTaps(count: number): Promise<number> {
     },
   }));
   const productsProviderData = { enablePoints: true, maxPoints: 1e9 };
-  const page = { ...JSON.parse(createPageJson([total, ...rows])), productsProviderData };
-  const { element, remove } = render(<StandalonePage document={page} scope={createScope()} />);
+  const page = { ...JSON.parse(createFullyDrawnPageJson([total, ...rows])), productsProviderData };
+  const { element, remove } = render(<StandalonePage document={page} scope={createScopeThatThrowsErrors()} />);
   const find = (name: string) => element.querySelector<HTMLElement>(`[data-testid="${name}"]`) as HTMLElement;
   while (!find(`product-${count - 1}`)) await waitForNextTask();
   const products = Array.from({ length: 5 }, (_, index) => ({
@@ -209,7 +213,7 @@ async function measurePageOpening(): Promise<number> {
     parameters: { text: 'Open', onTap: { type: 'navigation', url: '/list' } },
   };
   const { app, element, close } = await openAppWithPages({ '/start': [button], '/list': list }, '/start');
-  const { html } = measurePageDrawing(createPageJson(list));
+  const { html } = measurePageDrawing(createFullyDrawnPageJson(list));
   const result = await measureMedianTimeRatio(
     async () => {
       const tap = await waitForElement(element, '[data-testid="open"] button, button[data-testid="open"]');

@@ -1,6 +1,12 @@
 import { StandalonePage } from '../src/engine/pages/testing';
 import { productRows } from './documents';
-import { createPageJson, createScope, loadAllComponents, measurePageDrawing, render } from './measure';
+import {
+  createFullyDrawnPageJson,
+  createScopeThatThrowsErrors,
+  loadAllComponents,
+  measurePageDrawing,
+  render,
+} from './measure';
 
 const cards = productRows(1000);
 
@@ -8,8 +14,10 @@ const cards = productRows(1000);
 export async function showList(asPlainHtml: boolean): Promise<void> {
   await loadAllComponents();
   if (asPlainHtml)
-    document.body.appendChild(document.createElement('div')).innerHTML = measurePageDrawing(createPageJson(cards)).html;
-  else render(<StandalonePage document={{ type: 'page', body: cards }} scope={createScope()} />);
+    document.body.appendChild(document.createElement('div')).innerHTML = measurePageDrawing(
+      createFullyDrawnPageJson(cards),
+    ).html;
+  else render(<StandalonePage document={{ type: 'page', body: cards }} scope={createScopeThatThrowsErrors()} />);
 }
 
 /** Scrolls the list to its end, by the height of three cards per frame, and returns the duration in milliseconds. */

@@ -14,7 +14,7 @@ export async function loadAllComponents(): Promise<void> {
   await Promise.all(components.types.map((type) => components.load(type)));
 }
 
-export function createScope(): NodeScope {
+export function createScopeThatThrowsErrors(): NodeScope {
   return createStandaloneScope({
     components,
     report: ({ type, error }) => {
@@ -27,13 +27,13 @@ export function createScope(): NodeScope {
  * Returns the JSON text of a page. The initial scroll position makes the app draw the whole page at once. Without it,
  * the app draws the lower parts when the shopper scrolls near them.
  */
-export function createPageJson(body: readonly unknown[]): string {
+export function createFullyDrawnPageJson(body: readonly unknown[]): string {
   return JSON.stringify({ type: 'page', initialScrollPosition: { scrollExtentPercentage: 0 }, body });
 }
 
 /** Draws a page from its JSON text. Returns the milliseconds until its layout was finished, and its HTML. */
 export function measurePageDrawing(text: string): { readonly durationMs: number; readonly html: string } {
-  const scope = createScope();
+  const scope = createScopeThatThrowsErrors();
   const start = performance.now();
   const { element, remove } = render(<StandalonePage document={JSON.parse(text)} scope={scope} />);
   forceLayout(element);

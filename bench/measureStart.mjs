@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { gzipSync } from 'node:zlib';
 import { root } from '../scripts/setup.mjs';
-import { startBrowserLikePhone } from './startBrowserLikePhone.mjs';
+import { startBrowserWithPersistentProfile } from './startBrowserWithPersistentProfile.mjs';
 import { startSlowProxy } from './startSlowProxy.mjs';
 
 const rounds = 3;
@@ -20,7 +20,7 @@ const preparationMs = 3000;
  * the second visit. The results are relative to the same page as plain HTML. Spanish is measured as well, because the
  * app has to load a file with texts for each language except English.
  */
-export async function measureStartTimes(browser, address, executablePath) {
+export async function compareStartTimesWithPlainHtml(browser, address, executablePath) {
   writeFileSync(join(root, '.cache', 'app', 'plain.html'), await createPlainPage(browser, address));
   const results = [];
   for (let round = 0; round < rounds; round++) {
@@ -46,7 +46,7 @@ export async function measureStartTimes(browser, address, executablePath) {
 /** Returns the milliseconds that the first and the second visit take on the same phone. */
 async function measureTwoVisits(executablePath, address, path, language) {
   const network = await startSlowProxy(Number(new URL(address).port));
-  const phone = startBrowserLikePhone(executablePath);
+  const phone = startBrowserWithPersistentProfile(executablePath);
   const first = await measureVisit(phone, network, path, language, async (page) => {
     if (path !== '/') return;
     await page.evaluate(`(${waitForServiceWorker})()`);

@@ -1,5 +1,5 @@
 import { StandalonePage } from '../src/engine/pages/testing';
-import { createPageJson, createScope, loadAllComponents, render } from './measure';
+import { createFullyDrawnPageJson, createScopeThatThrowsErrors, loadAllComponents, render } from './measure';
 
 /** Creates product rows with a heart button and buttons for the amount. The last node is a text field for a note. */
 function shopRows(count: number): unknown[] {
@@ -25,19 +25,19 @@ function shopRows(count: number): unknown[] {
 }
 
 /** Shows the product list in the app and scrolls to its end. */
-export async function showProductList(count: number): Promise<void> {
+export async function showEndOfProductList(count: number): Promise<void> {
   await loadAllComponents();
-  const scope = createScope();
+  const scope = createScopeThatThrowsErrors();
   const run: typeof scope.run = ({ url = '' }) => {
     const hearts = scope.states.findOwnOrLatestState('hearts');
     hearts?.set(url, hearts.get(url) === 'primary' ? 'secondary' : 'primary');
   };
-  render(<StandalonePage document={JSON.parse(createPageJson(shopRows(count)))} scope={{ ...scope, run }} />);
+  render(<StandalonePage document={JSON.parse(createFullyDrawnPageJson(shopRows(count)))} scope={{ ...scope, run }} />);
   scrollToEnd();
 }
 
-/** Shows the list of `showProductList` as hand-written HTML, and scrolls to its end. */
-export function showPlainHtmlProductList(count: number): void {
+/** Shows the list of `showEndOfProductList` as hand-written HTML, and scrolls to its end. */
+export function showEndOfPlainHtmlProductList(count: number): void {
   const rows = Array.from({ length: count }, (_, index) => {
     const heart = `<button data-testid="heart ${index}">♡</button>`;
     const amount = `<button>−</button><input value="0"><button data-testid="amount ${index}_quantifier_plus">+</button>`;

@@ -1,9 +1,9 @@
 // npm run bench: measures how fast the app is, mostly relative to plain HTML or hand-written code with the same result.
 // `npm run bench -- rows` runs a single benchmark.
 import { ensureChromium, ensurePackages, root } from '../scripts/setup.mjs';
-import { measureFirstDrawing } from './measureFirstDrawing.mjs';
-import { measureStartScriptKb, measureStartTimes } from './measureStart.mjs';
-import { measureTapsInLongLists } from './measureTapsInLongLists.mjs';
+import { compareFirstDrawingWithPlainHtml } from './compareFirstDrawingWithPlainHtml.mjs';
+import { compareLongListsWithPlainHtml } from './compareLongListsWithPlainHtml.mjs';
+import { compareStartTimesWithPlainHtml, measureStartScriptKb } from './measureStart.mjs';
 
 ensurePackages();
 Object.assign(process.env, { SHOP_DATABASE: ':memory:', SHOP_QUIET: 'true' });
@@ -27,9 +27,9 @@ let shop;
 const names = await runInNewPage(() => bench.names);
 const benchmarks = new Map([
   ...names.map((name) => [name, () => runInNewPage((which) => bench.run(which), name).then(formatRatio)]),
-  ['first-rows', () => measureFirstDrawing(openPage).then(formatRatio)],
-  ['list', () => measureTapsInLongLists(openPage)],
-  ['start', async () => measureStartTimes(browser, await startShopOnce(), executablePath)],
+  ['first-rows', () => compareFirstDrawingWithPlainHtml(openPage).then(formatRatio)],
+  ['list', () => compareLongListsWithPlainHtml(openPage)],
+  ['start', async () => compareStartTimesWithPlainHtml(browser, await startShopOnce(), executablePath)],
   ['script KB', async () => measureStartScriptKb(browser, await startShopOnce())],
 ]);
 const selectedNames = process.argv.slice(2);

@@ -6,7 +6,7 @@ import {
   storeDeliveryDetails,
   streetWithoutNumberPattern,
 } from './orders';
-import { bottomBar, topBar, withLoadingState } from './parts';
+import { bottomBar, loadingButtonProperties, topBar } from './parts';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 import { exactMatchPattern } from './words';
 
@@ -31,7 +31,7 @@ export function deliveryAddressPage(request: ShopRequest) {
         text: 'Deliver here',
         size: 'large',
         shrinkWrapText: false,
-        ...withLoadingState('deliver-here', postAction(`${request.origin}/api/cart/street`)),
+        ...loadingButtonProperties('deliver-here', postAction(`${request.origin}/api/cart/street`)),
       }),
     ),
   };
@@ -52,7 +52,7 @@ export const saveFieldAction = (request: ShopRequest, fieldName: string) => ({
   queue: 'delivery',
 });
 
-export function addressFields(request: ShopRequest): PageNode[] {
+export function recipientAndAddressFields(request: ShopRequest): PageNode[] {
   const { name, phone, note } = loadDeliveryDetails(request);
   return [
     addressField(request, 'name', 'Name', name, {
@@ -100,7 +100,7 @@ function streetFields(request: ShopRequest): PageNode[] {
 }
 
 /** Shows an error below the address field if the stored street is invalid. */
-export function streetErrorReactions(request: ShopRequest) {
+export function streetValidationReactions(request: ShopRequest) {
   const { fault, rules } = validateStreet(loadDeliveryDetails(request).street);
   return [set('address', 'fault', fault), set('address', 'rules', rules)];
 }
@@ -179,7 +179,7 @@ export function fillAddressFromMap(request: ShopRequest): ShopResponse {
   const street = findNearestAddress({ latitude: Number(latitude), longitude: Number(longitude) });
   storeDeliveryDetails(request, { street });
   return {
-    action: { closeModal: true, reactions: [set('address', 'street', street), ...streetErrorReactions(request)] },
+    action: { closeModal: true, reactions: [set('address', 'street', street), ...streetValidationReactions(request)] },
   };
 }
 

@@ -4,12 +4,12 @@ import { saveAccountAddressId } from './accountPage';
 import { fillAddressFromMap } from './addressForm';
 import { handleCartRequest } from './cartPage';
 import { configuration } from './configuration';
-import { handleConsentRequest } from './consentService';
+import { handleConsentServiceRequest } from './consentService';
 import { echoFields } from './examples';
 import { findFaultToSimulate, setFaults, simulateFault } from './faults';
 import { decideFlags } from './flags';
 import { sendFont } from './fonts';
-import { setGiftCountsWithinPoints } from './gifts';
+import { setGiftCountsOrRefuse } from './gifts';
 import { handleIdentityRequest } from './identity/identity';
 import { findAccountByAccessToken, moveDataToAccount } from './identity/visitor';
 import { createInvoicePdf } from './invoicePdf';
@@ -17,7 +17,7 @@ import { translate, translateHtml } from './languages/translate';
 import { sendMapTile } from './map/tiles';
 import { openMenuEntry } from './menu';
 import { saveComplaint, saveComplaintPhoto } from './orderHelp';
-import { handleOutsideServiceRequest } from './outsideServices';
+import { storeServiceReportsAndRespond } from './outsideServices';
 import { sendPictureOrWebPage } from './pictures';
 import { lastAccountByPhone } from './push';
 import { samplePage } from './samplePages';
@@ -36,7 +36,7 @@ const handlers: Readonly<Record<string, (request: ShopRequest) => ShopResponse |
   'GET /api/sample/': samplePage,
   'GET /api/address': saveAccountAddressId,
   'POST /api/cart/': handleCartRequest,
-  'POST /api/gifts': setGiftCountsWithinPoints,
+  'POST /api/gifts': setGiftCountsOrRefuse,
   'POST /api/photos': saveComplaintPhoto,
   'POST /api/complaints': saveComplaint,
   'GET /api/example': echoFields,
@@ -116,11 +116,11 @@ async function handleServiceRequest(
   response: ServerResponse,
 ): Promise<boolean> {
   if (path.startsWith('/api/consent/')) {
-    await handleConsentRequest(path.replace('/api/consent', ''), request, response);
+    await handleConsentServiceRequest(path.replace('/api/consent', ''), request, response);
     return true;
   }
   if (path.startsWith('/api/others/')) {
-    await handleOutsideServiceRequest(path.replace('/api/others/', ''), request, response);
+    await storeServiceReportsAndRespond(path.replace('/api/others/', ''), request, response);
     return true;
   }
   if (path.startsWith('/api/identity/')) {

@@ -1,4 +1,4 @@
-import { streetErrorReactions } from './addressForm';
+import { streetValidationReactions } from './addressForm';
 import {
   type CartLine,
   clearCart,
@@ -37,7 +37,7 @@ import {
 import {
   hasKnownStreetAndNumber,
   loadDeliveryDetails,
-  parseDeliveryDetails,
+  pickDeliveryDetails,
   placeOrderOrExplain,
   storeDeliveryDetails,
 } from './orders';
@@ -50,7 +50,7 @@ import {
   linkRow,
   listCard,
   productList,
-  sharedStateReactions,
+  reactionsThatUpdateSharedState,
   streetOrHint,
   topBar,
   topBarButton,
@@ -131,7 +131,7 @@ function showCurrentCart(request: ShopRequest): ShopResponse {
   return {
     action: {
       partialUpdates: updatedCartNodes(request),
-      reactions: sharedStateReactions(request),
+      reactions: reactionsThatUpdateSharedState(request),
       pollings: updateWhenShopOpensOrCloses(request),
     },
   };
@@ -143,20 +143,20 @@ function showCurrentCart(request: ShopRequest): ShopResponse {
 function saveDeliveryDetails(request: ShopRequest): ShopResponse {
   const previousStreet = streetOrHint(request);
   for (const fields of splitQueuedChanges(request)) {
-    storeDeliveryDetails(request, parseDeliveryDetails(fields, fields.about ?? ''));
+    storeDeliveryDetails(request, pickDeliveryDetails(fields, fields.about ?? ''));
   }
   if (streetOrHint(request) === previousStreet) return { action: {} };
-  return { action: sharedCartUpdates(request, streetErrorReactions(request)) };
+  return { action: sharedCartUpdates(request, streetValidationReactions(request)) };
 }
 
 /** Saves the street and closes the address page. If the street is invalid, the page stays open and shows an error. */
 function saveStreetAndClosePage(request: ShopRequest): ShopResponse {
-  storeDeliveryDetails(request, parseDeliveryDetails(request.fields, 'street'));
+  storeDeliveryDetails(request, pickDeliveryDetails(request.fields, 'street'));
   if (hasKnownStreetAndNumber(loadDeliveryDetails(request).street)) {
     return { action: { closePage: true, ...sharedCartUpdates(request) } };
   }
   const message = errorMessageAction('Please look at your address again.');
-  return { action: { ...message, reactions: [...streetErrorReactions(request), endLoading('deliver-here')] } };
+  return { action: { ...message, reactions: [...streetValidationReactions(request), endLoading('deliver-here')] } };
 }
 
 function saveDeliveryDay(request: ShopRequest): ShopResponse {
@@ -177,7 +177,7 @@ function placeOrder(request: ShopRequest): ShopResponse {
 function refuseOrder(error: string, request: ShopRequest): ShopResponse {
   // Another open page may have stored different delivery details in the meantime. Storing the submitted ones again
   // makes the checkout keep what the shopper has entered there.
-  storeDeliveryDetails(request, parseDeliveryDetails(request.fields));
+  storeDeliveryDetails(request, pickDeliveryDetails(request.fields));
   // Only this response updates the totals and the order button. If other responses did, the price on the button could
   // change just when the shopper taps it.
   const checkoutNodes = [orderTotals(request), orderButton(request)];
@@ -185,7 +185,7 @@ function refuseOrder(error: string, request: ShopRequest): ShopResponse {
     action: {
       ...errorMessageAction(error),
       partialUpdates: [...updatedCartNodes(request), ...checkoutNodes.map(replaceSameNode)],
-      ...sharedCartUpdates(request, streetErrorReactions(request)),
+      ...sharedCartUpdates(request, streetValidationReactions(request)),
     },
   };
 }
@@ -195,7 +195,7 @@ function refuseOrder(error: string, request: ShopRequest): ShopResponse {
  * old cart.
  */
 function sharedCartUpdates(request: ShopRequest, reactions: readonly object[] = []) {
-  return { cleanAllCache: true, reactions: [...sharedStateReactions(request), ...reactions] };
+  return { cleanAllCache: true, reactions: [...reactionsThatUpdateSharedState(request), ...reactions] };
 }
 
 /** All nodes that depend on the cart, with their new content: product buttons, the cart page and the delivery times. */

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import { addressFields } from './addressForm';
+import { recipientAndAddressFields } from './addressForm';
 import { type Cart, deliveryFeeCents, giftsInCart, loadCart, productsInCart, productsTotalCents } from './cart';
 import { formatMoney } from './catalogue';
-import { deliveryMap, describeDelivery, minutesUntilArrival } from './delivery';
+import { deliveryMap, describeDeliveryProgress, minutesUntilArrival } from './delivery';
 import { deliveryTimeForm, paymentOptions } from './deliveryOptions';
 import { asSoonAsPossible, formatDayOrToday } from './deliveryTimes';
 import { costRow, courierCodeCard, describeOrderLine, invoiceCard, totalRow } from './invoice';
@@ -20,12 +20,16 @@ import {
   verticalSpace,
 } from './nodes';
 import { orderServices } from './orderHelp';
-import { findOrder, findOrderOfLastHour, type Order, parseDeliveryDetails, paymentLabels } from './orders';
-import { bottomBar, emptyListNotice, listCard, section, topBar, withLoadingState } from './parts';
+import { findOrder, findOrderOfLastHour, type Order, paymentLabels, pickDeliveryDetails } from './orders';
+import { bottomBar, emptyListNoticeWithShopButton, listCard, loadingButtonProperties, section, topBar } from './parts';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 
 export function emptyCartNotice(nodeId?: string): PageNode {
-  return emptyListNotice('Your cart is empty', 'Add something cold, something salty or something fresh.', nodeId);
+  return emptyListNoticeWithShopButton(
+    'Your cart is empty',
+    'Add something cold, something salty or something fresh.',
+    nodeId,
+  );
 }
 
 /** The checkout page: address, delivery time, payment method and totals. */
@@ -45,7 +49,7 @@ export function checkoutPage(request: ShopRequest) {
         mainAxisSize: 'min',
         padding: 'qx-space-4',
         children: [
-          section('Where to?', column(addressFields(request))),
+          section('Where to?', column(recipientAndAddressFields(request))),
           verticalSpace(28),
           section('When?', deliveryTimeForm(request)),
           verticalSpace(28),
@@ -93,7 +97,7 @@ export function orderButton(request: ShopRequest): PageNode {
     size: 'large',
     shrinkWrapText: false,
     disabled: productsInCart(cart).length === 0,
-    ...withLoadingState(
+    ...loadingButtonProperties(
       'order-button',
       postAction(`${request.origin}/api/cart/order`, {
         key: randomUUID(),
@@ -142,7 +146,7 @@ export function placedOrderPage(request: ShopRequest) {
             header: deliveryMap(order),
             child: column([
               heading('Thank you!', { fontSize: 'qx-font-size-6', lineHeight: 'qx-font-line-height-7' }),
-              note(describeDelivery(order)),
+              note(describeDeliveryProgress(order)),
               verticalSpace(16),
               // This button is far away from the position of "Place order", so that an impatient second tap doesn't
               // close this page before the shopper has read it.
@@ -210,7 +214,7 @@ export function errorMessageAction(message: string): ShopResponse['action'] {
  * changed something before trying again, a dialog says that the first version counts.
  */
 export function openOrderAction(order: Order, { fields }: ShopRequest): ShopResponse['action'] {
-  const requestedOrder = { ...order, ...parseDeliveryDetails(fields), total: Number(fields.total) };
+  const requestedOrder = { ...order, ...pickDeliveryDetails(fields), total: Number(fields.total) };
   const hasChanged = JSON.stringify(requestedOrder) !== JSON.stringify(order);
   const message = 'We had this order already, as it stands here. To change it, call 555 0100.';
   return {

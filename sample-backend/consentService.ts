@@ -3,8 +3,8 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { text } from 'node:stream/consumers';
 import { database } from './database';
 import { translate } from './languages/translate';
-import { loadConsentSigningKey } from './sections';
 import { sendJson } from './sendJson';
+import { loadConsentSigningKey } from './settingsByFlag';
 
 /**
  * Simulates the endpoints of a consent service, which stores what each shopper allows. The app calls the service
@@ -22,7 +22,7 @@ const endpoints: Readonly<Record<string, (request: IncomingMessage, body: string
 };
 const token = 'sample-consent-access';
 
-export async function handleConsentRequest(
+export async function handleConsentServiceRequest(
   path: string,
   request: IncomingMessage,
   response: ServerResponse,

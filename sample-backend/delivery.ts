@@ -8,7 +8,7 @@ export const packingMinutes = 1;
 const ridingMinutes = 24;
 
 /** Describes the state of a delivery in a sentence: "Order 7 is on its way. It arrives in about 12 minutes." */
-export function describeDelivery(order: Order): string {
+export function describeDeliveryProgress(order: Order): string {
   const minutes = minutesUntilArrival(order);
   if (minutes === 0) return `Order ${order.number} has arrived. Enjoy!`;
   if (minutes > packingMinutes + ridingMinutes)

@@ -3,7 +3,7 @@ import { saveFieldAction } from './addressForm';
 import {
   availableDeliveryDays,
   availableDeliveryTimes,
-  dateToTimestamp,
+  dateToIsoTimestamp,
   formatDayOrToday,
   formatTodayOrTimestamp,
   numberingSystem,
@@ -85,7 +85,7 @@ function deliveryCalendar(request: ShopRequest, date: string): PageNode {
   return node(
     'calendar',
     {
-      context: { id: 'calendar', contextData: [{ path: 'first', value: dateToTimestamp(firstDay) }] },
+      context: { id: 'calendar', contextData: [{ path: 'first', value: dateToIsoTimestamp(firstDay) }] },
       firstDay,
       lastDay,
       variant: 'twoWeek',

@@ -46,16 +46,16 @@ export function availableDeliveryDays(): readonly string[] {
  * overnight, the order is still delivered on the day on which it is placed.
  */
 export function formatTodayOrTimestamp(date: string): string {
-  return date === dateInDays(0) ? 'today' : dateToTimestamp(date);
+  return date === dateInDays(0) ? 'today' : dateToIsoTimestamp(date);
 }
 
 /** All values that the delivery day can have in the page's state. */
 export function selectableDayValues(): readonly string[] {
-  return ['today', ...availableDeliveryDays().map(dateToTimestamp)];
+  return ['today', ...availableDeliveryDays().map(dateToIsoTimestamp)];
 }
 
 /** Returns a day in the format in which the calendar sends it. */
-export function dateToTimestamp(date: string): string {
+export function dateToIsoTimestamp(date: string): string {
   return `${date}T00:00:00.000Z`;
 }
 

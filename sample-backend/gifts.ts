@@ -2,7 +2,7 @@ import { giftsInCart, loadCart, storeCount } from './cart';
 import { findGift, type Gift, gifts, pointsPerMonth, pointsSpentOn } from './catalogue';
 import { currentShopTime } from './clock';
 import { column, expanded, horizontalSpace, node, note, type PageNode, row, text, verticalSpace } from './nodes';
-import { remainingPoints } from './orders';
+import { pointsLeftAfterOrders } from './orders';
 import { listCard, picture, section, topBar } from './parts';
 import { type ShopRequest, type ShopResponse, splitQueuedChanges } from './shopRequest';
 
@@ -21,7 +21,7 @@ export function giftsPage(request: ShopRequest) {
   return {
     type: 'page',
     appBar: topBar('Gifts for your points', []),
-    productsProviderData: { enablePoints: true, maxPoints: remainingPoints(request) },
+    productsProviderData: { enablePoints: true, maxPoints: pointsLeftAfterOrders(request) },
     body: [
       column(
         [
@@ -86,12 +86,12 @@ function pointsChart({ language }: ShopRequest): PageNode {
  * POST /api/gifts: sets how many pieces of a gift are in the cart. A change for which the points aren't enough is
  * refused, together with all later changes in the same request.
  */
-export function setGiftCountsWithinPoints(request: ShopRequest): ShopResponse {
+export function setGiftCountsOrRefuse(request: ShopRequest): ShopResponse {
   for (const { identifier = '', quantity } of splitQueuedChanges(request)) {
     const count = Number(quantity);
     const isValid = findGift(identifier) !== undefined && Number.isInteger(count) && count >= 0;
     const chosenGifts = giftsInCart(new Map([...loadCart(request), [identifier, count]]));
-    if (!isValid || pointsSpentOn(chosenGifts) > remainingPoints(request)) {
+    if (!isValid || pointsSpentOn(chosenGifts) > pointsLeftAfterOrders(request)) {
       return { responseCode: 409, action: { message: 'Your points are not enough for that.' } };
     }
     storeCount(request, identifier, count);

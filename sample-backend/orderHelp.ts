@@ -1,7 +1,7 @@
 import { arrivalPeriod, minutesUntilArrival } from './delivery';
 import { node, open, type PageNode, postAction, replaceSameNode, set, text, verticalSpace } from './nodes';
 import { findOrder, type Order, storeComplaint } from './orders';
-import { bottomBar, endLoading, linkRow, listCard, topBar, withLoadingState } from './parts';
+import { bottomBar, endLoading, linkRow, listCard, loadingButtonProperties, topBar } from './parts';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 
 /** A list of services for an order: a calendar event, the invoice, and a form for complaints after the delivery. */
@@ -60,7 +60,7 @@ export function complaintPage(request: ShopRequest) {
         text: 'Send',
         size: 'large',
         shrinkWrapText: false,
-        ...withLoadingState(
+        ...loadingButtonProperties(
           'send-complaint',
           postAction(`${request.origin}/api/complaints`, { number: String(number) }),
         ),

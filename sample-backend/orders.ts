@@ -115,7 +115,7 @@ export function storeDeliveryDetails(owner: CheckoutOwner, changes: Partial<Deli
 }
 
 /** Returns the delivery details in the fields of a request, or only the one named `onlyField`. */
-export function parseDeliveryDetails(fields: ShopRequest['fields'], onlyField?: string): Partial<DeliveryDetails> {
+export function pickDeliveryDetails(fields: ShopRequest['fields'], onlyField?: string): Partial<DeliveryDetails> {
   const details: Partial<DeliveryDetails> = {
     ...fields,
     ...(fields.date && { date: parseTodayOrTimestamp(fields.date) }),
@@ -153,7 +153,7 @@ function createOrder(request: OrderRequest): NewOrder {
     lines: [...products, ...giftsInCart(cart)],
     total: productsTotalCents(cart) + deliveryFeeCents,
     ...emptyDetails,
-    ...parseDeliveryDetails(request.fields),
+    ...pickDeliveryDetails(request.fields),
     placed: currentShopTime().getTime(),
   };
 }
@@ -164,7 +164,7 @@ function findOrderError(order: NewOrder, request: OrderRequest): string | undefi
   if (total - deliveryFeeCents < minOrderCents) return `We deliver products for ${formatMoney(minOrderCents)} or more.`;
   // The total on the screen may be outdated. The shopper must see the new total before ordering.
   if (request.fields.total !== String(total)) return 'Your cart has changed. Please look at the total again.';
-  if (pointsSpentOn(lines) > remainingPoints(request)) return 'Your points are not enough for these gifts.';
+  if (pointsSpentOn(lines) > pointsLeftAfterOrders(request)) return 'Your points are not enough for these gifts.';
   // The app sends the form even if it shows validation errors, so the backend has to check it again.
   if (!name || !hasKnownStreetAndNumber(street)) return 'Please look at your address again.';
   if (new RegExp(shortPhoneNumberPattern).test(phone)) return 'Please look at your phone number again.';
@@ -220,7 +220,7 @@ export function storeComplaint({ number }: Order, complaint: Pick<Order, 'compla
 }
 
 /** The loyalty points that the shopper has not spent on gifts yet. */
-export function remainingPoints(owner: Owner): number {
+export function pointsLeftAfterOrders(owner: Owner): number {
   const collectedPoints = pointsPerMonth.reduce((sum, points) => sum + points);
   return Math.max(0, collectedPoints - pointsSpentOn(loadOrders(owner).flatMap(({ lines }) => lines)));
 }

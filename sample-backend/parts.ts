@@ -72,7 +72,7 @@ export function cartButton(request: ShopRequest): PageNode {
 }
 
 /** Updates the state that all pages share: the cart's price, the street and the opening hours. */
-export function sharedStateReactions(request: ShopRequest) {
+export function reactionsThatUpdateSharedState(request: ShopRequest) {
   const { label, spoken } = cartTexts(request);
   return [
     set('cart', 'label', label),
@@ -236,7 +236,7 @@ function textFromSharedState(id: string, value: string) {
 }
 
 /** A notice on an empty page, with a button that leads to the shop. */
-export function emptyListNotice(headerText: string, text: string, nodeId?: string): PageNode {
+export function emptyListNoticeWithShopButton(headerText: string, text: string, nodeId?: string): PageNode {
   return node('pageEmptyState', {
     nodeId,
     headerText,
@@ -286,7 +286,7 @@ export function addButtonOrAmountPicker(
     size,
     variant: size === 'small' ? 'secondary' : 'primary',
     shrinkWrapText: false,
-    ...withLoadingState(nodeId, { ...change('add'), parameters: { identifier: product.id } }),
+    ...loadingButtonProperties(nodeId, { ...change('add'), parameters: { identifier: product.id } }),
   });
 }
 
@@ -294,7 +294,7 @@ export function addButtonOrAmountPicker(
  * Shows a spinner in a button while its request is running. If the response neither replaces the button nor leaves the
  * page, it has to stop the spinner with `endLoading`.
  */
-export function withLoadingState(id: string, onTap: object) {
+export function loadingButtonProperties(id: string, onTap: object) {
   return {
     context: { id, contextData: [{ path: 'loading', value: false }] },
     loading: { value: false, reactivePath: 'loading' },

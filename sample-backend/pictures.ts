@@ -50,11 +50,11 @@ const contentTypes: Readonly<Record<string, string>> = {
 };
 
 export function pictureUrl(origin: string, name: string): string {
-  return fileUrl(origin, `pictures/${name}.svg`);
+  return fileUrlWithoutLanguage(origin, `pictures/${name}.svg`);
 }
 
 /** The URL of a picture or video. It has no language, because these files are the same in every language. */
-export function fileUrl(origin: string, path: string): string {
+export function fileUrlWithoutLanguage(origin: string, path: string): string {
   return `${removeLanguage(origin)}/api/${path}`;
 }
 

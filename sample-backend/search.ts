@@ -3,7 +3,7 @@ import { translate } from './languages/translate';
 import { column, node, note, type PageNode, verticalSpace } from './nodes';
 import { cartButton, productList, topBar } from './parts';
 import type { ShopRequest, ShopResponse } from './shopRequest';
-import { splitIntoPlainWords } from './words';
+import { splitIntoWordsWithoutAccents } from './words';
 
 const resultsId = 'search-results';
 
@@ -40,7 +40,7 @@ const otherNames: Readonly<Record<string, string>> = {
 
 /** GET /api/search: shows the products that match the typed words. */
 export function searchProducts(request: ShopRequest): ShopResponse {
-  const words = splitIntoPlainWords(request.fields.searchString ?? '');
+  const words = splitIntoWordsWithoutAccents(request.fields.searchString ?? '');
   const found = findProducts(words, request.language);
   const title = found.length === 1 ? 'One product' : `${found.length} products`;
   const widget = words.length > 0 ? resultList(request, found, title) : popularProducts(request);
@@ -59,7 +59,9 @@ function findProducts(words: readonly string[], language: string): readonly Prod
   const texts = translate(products.map(searchableTexts), language);
   const find = (searchWords: readonly string[], fields: readonly (keyof SearchableTexts)[]) =>
     products.filter((_, index) => {
-      const productWords = splitIntoPlainWords(fields.flatMap((field) => texts[index]?.[field] ?? []).join(' '));
+      const productWords = splitIntoWordsWithoutAccents(
+        fields.flatMap((field) => texts[index]?.[field] ?? []).join(' '),
+      );
       // Each word must match the start of a word in the text, so that "cola" doesn't find "chocolate".
       return searchWords.every((word) => productWords.some((productWord) => productWord.startsWith(word)));
     });

@@ -6,7 +6,7 @@ import { checkoutPage, placedOrderPage } from './checkout';
 import { reloadEveryMinuteUntilArrival } from './delivery';
 import { examplePage } from './examples';
 import { giftsPage } from './gifts';
-import { languagesPage } from './languages/languagesPage';
+import { languageAndCountryPage } from './languages/languageAndCountryPage';
 import { mainPage } from './mainPage';
 import {
   between,
@@ -34,8 +34,8 @@ import {
   price,
   productGrid,
   productList,
+  reactionsThatUpdateSharedState,
   section,
-  sharedStateReactions,
   streetTextProperties,
   topBar,
   topBarButton,
@@ -43,9 +43,9 @@ import {
   updateWhenShopOpensOrCloses,
   wholeWords,
 } from './parts';
-import { fileUrl, pictureUrl, removeLanguage } from './pictures';
+import { fileUrlWithoutLanguage, pictureUrl, removeLanguage } from './pictures';
 import { privacyPage } from './privacyPage';
-import { categoryPage, productsPage } from './productLists';
+import { allProductsPage, categoryPage } from './productLists';
 import { searchPage } from './search';
 import { sharedDataPage } from './sharedDataPage';
 import type { ShopRequest, ShopResponse } from './shopRequest';
@@ -56,7 +56,7 @@ const pages: Readonly<Record<string, (request: ShopRequest) => unknown>> = {
   categories: categoriesPage,
   category: categoryPage,
   product: productPage,
-  products: productsPage,
+  products: allProductsPage,
   search: searchPage,
   gifts: giftsPage,
   cart: cartPage,
@@ -68,7 +68,7 @@ const pages: Readonly<Record<string, (request: ShopRequest) => unknown>> = {
   help: complaintPage,
   privacy: privacyPage,
   others: sharedDataPage,
-  languages: languagesPage,
+  languages: languageAndCountryPage,
   account: accountPage,
   example: examplePage,
 };
@@ -100,7 +100,7 @@ export function shopPage(request: ShopRequest): ShopResponse | undefined {
     lifeTime: uncachedPages.has(request.name) ? 0 : 600,
     action: {
       // Updates the shared state with each page, because the response to an earlier change may have been lost.
-      reactions: sharedStateReactions(request),
+      reactions: reactionsThatUpdateSharedState(request),
       // The cart may have been changed in another tab or on another phone.
       onAppResumed: showCart,
       // When the shopper goes back to a page, the app reloads it only if a page opened after it has changed something.
@@ -218,7 +218,7 @@ function shareButton({ origin }: ShopRequest, { id, name }: Product): PageNode {
 }
 
 function videoCard({ origin }: ShopRequest, name: string): PageNode {
-  const address = fileUrl(origin, `pictures/${name}`);
+  const address = fileUrlWithoutLanguage(origin, `pictures/${name}`);
   return node('card', {
     bottomPadding: 0,
     styleOverrides: { padding: 0 },

@@ -4,7 +4,7 @@ import { pathToFileURL } from 'node:url';
 import { ensurePackages, root } from './setup.mjs';
 
 /** Builds the app for production. The gallery is built separately, so that it doesn't make the app's files larger. */
-export async function buildApp(outDir) {
+export async function buildAppAndGallery(outDir) {
   const vite = await import('vite');
   await vite.build({ root, logLevel: 'warn', build: { outDir, emptyOutDir: true } });
   const gallery = { input: `${root}/gallery/index.html` };
@@ -14,5 +14,5 @@ export async function buildApp(outDir) {
 
 if (import.meta.url === pathToFileURL(process.argv[1]).href) {
   ensurePackages();
-  await buildApp(`${root}/dist`);
+  await buildAppAndGallery(`${root}/dist`);
 }

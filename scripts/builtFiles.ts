@@ -11,7 +11,7 @@ const worker = 'service-worker.js';
  * verify them. The hash of the list is put into the service worker, so that its content changes with each build and
  * browsers notice the update.
  */
-export function serviceWorkerFileListPlugin(): Plugin {
+export function serviceWorkerFileHashesPlugin(): Plugin {
   return {
     name: 'built-files',
     apply: 'build',

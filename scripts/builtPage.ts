@@ -39,7 +39,7 @@ const startChunks = ['start', 'opening', 'screen'];
  * Adds the content security policy and preload links to the HTML of the built app. The development server has no such
  * policy, because it would not work with one.
  */
-export function securityAndPreloadPlugin(): Plugin {
+export function pageSecurityAndLoadingPlugin(): Plugin {
   return {
     name: 'built-page',
     apply: 'build',

@@ -39,7 +39,7 @@ export function ensureChromium() {
  * Returns the path of Chrome 119, the oldest version that the app supports. If it can't be installed, the result is
  * empty and the tests skip this browser.
  */
-export function ensureOldestChrome() {
+export function findOrInstallOldestChrome() {
   const folder = join(root, '.cache', 'chrome119');
   const program = join(folder, 'chrome');
   if (existsSync(program)) return program;

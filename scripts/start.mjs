@@ -1,7 +1,7 @@
 // npm start: starts the app with the sample backend on one port. `npm run dev` also reloads the app when code changes.
 import { createServer } from 'node:http';
 import { pathToFileURL } from 'node:url';
-import { buildApp } from './build.mjs';
+import { buildAppAndGallery } from './build.mjs';
 import { ensurePackages, root } from './setup.mjs';
 
 /**
@@ -11,7 +11,7 @@ export async function startApp({ port, dev = false }) {
   // Uses the settings of the sample shop, even if `.env.local` contains those of another shop.
   process.loadEnvFile(`${root}/.env`);
   const folder = `${root}/.cache/app`;
-  if (!dev) await buildApp(folder);
+  if (!dev) await buildAppAndGallery(folder);
   const vite = await import('vite');
   const server = createServer();
   const modules = await vite.createServer({

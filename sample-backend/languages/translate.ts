@@ -77,7 +77,7 @@ class Translator {
 
   translateText(english: string): string {
     if (english === 'chevron_right' && this.isRightToLeft) return 'chevron_left';
-    return this.dictionary.get(english) ?? this.translateTemplate(english) ?? this.translateAmount(english);
+    return this.dictionary.get(english) ?? this.translateTemplate(english) ?? this.formatIfDollarAmount(english);
   }
 
   /** Translates texts such as "12 minutes", which match the template "{} minutes". */
@@ -91,7 +91,7 @@ class Translator {
   }
 
   /** Formats amounts such as "$1,187.01" for the language, and returns all other texts as they are. */
-  private translateAmount(english: string): string {
+  private formatIfDollarAmount(english: string): string {
     return english.replace(/^\$([\d,]+\.\d\d)$/, (dollars, amount) => {
       // In Arabic, invisible direction marks keep the dollar sign in front of its number.
       return this.isRightToLeft ? `\u200e${dollars}\u200e` : this.money.format(amount.replaceAll(',', ''));

@@ -8,7 +8,7 @@ import { join } from 'node:path';
  * browsers on phones do. Only the necessary developer tools are enabled: with those that watch the network, each script
  * would start three times slower.
  */
-export function startBrowserLikePhone(executablePath) {
+export function startBrowserWithPersistentProfile(executablePath) {
   const profile = mkdtempSync(join(tmpdir(), 'phone-'));
   const options = ['--headless', '--no-sandbox', '--no-first-run', `--user-data-dir=${profile}`];
   const stdio = ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'];

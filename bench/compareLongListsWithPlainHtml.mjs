@@ -4,13 +4,13 @@ const repetitions = 9;
  * Measures the processor time of a tap on a plus button, a tap on a heart and a typed letter at the end of a long list,
  * relative to hand-written HTML. Elapsed time would include the work of other programs.
  */
-export async function measureTapsInLongLists(openPage) {
+export async function compareLongListsWithPlainHtml(openPage) {
   const lines = [];
   for (const count of [100, 1000, 5000]) {
     // The app and the plain page are measured at the same time, so that a busy machine slows both.
     const [app, plain] = await Promise.all([
-      measureProductList(openPage, 'showProductList', count),
-      measureProductList(openPage, 'showPlainHtmlProductList', count),
+      measureProductList(openPage, 'showEndOfProductList', count),
+      measureProductList(openPage, 'showEndOfPlainHtmlProductList', count),
     ]);
     const ratios = Object.entries(app).map(([name, seconds]) => `${name} ${(seconds / plain[name]).toFixed(2)}`);
     lines.push(`after ${count} rows: ${ratios.join(', ')}`);

@@ -9,7 +9,7 @@ import { countries, languages } from './markets';
  * The page for choosing language and country. The app starts with it if the shop doesn't support the phone's language
  * or country.
  */
-export function languagesPage(request: ShopRequest) {
+export function languageAndCountryPage(request: ShopRequest) {
   const { language, fields, phone, visitor } = request;
   // The notice about the account's country only appears right after a failed sign-in, because somebody else may use the
   // phone later.
