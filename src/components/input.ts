@@ -54,6 +54,11 @@ export class Input<T> implements PageInput {
   private followsResponses = false;
   /** The value that the document or the page's state had at the last check. */
   private lastGivenValue: T;
+  /**
+   * The value to which the next document is compared, to see whether it brings a new one. A document that is older than
+   * the shopper's edit is ignored, and doesn't change this value either.
+   */
+  private valueToCompare: T;
   private lastDocument: JsonMap | undefined;
   /** Whether the input was used for a search before its edit was rolled back. */
   private wasSearch = false;
@@ -71,6 +76,7 @@ export class Input<T> implements PageInput {
     private optimisticValue: OptimisticValue<T> = { value: options.readGivenValue() },
   ) {
     this.lastGivenValue = optimisticValue.value;
+    this.valueToCompare = optimisticValue.value;
     this.lastDocument = options.document;
     this.wasEverInDocument = options.hasValueInDocument?.() ?? true;
   }
@@ -96,6 +102,7 @@ export class Input<T> implements PageInput {
   }
 
   private handleStateChange(value: T): void {
+    this.valueToCompare = value;
     this.replaceValue(value);
     // A tap on another control, such as "Clear", has changed the shopper's value.
     if (this.edit) this.page.inputValues.noteUserInput(this.sent());
@@ -108,8 +115,10 @@ export class Input<T> implements PageInput {
     if (edit?.isSearch && isChanged) this.followsResponses = true;
     // A document can contain what the shopper had set before. Example: an order has sent the comment "Ring", and the
     // shopper goes on to "Ring twice". The next page says "Ring".
-    const isNewValue = isChanged && !hasOrHadValue(this.optimisticValue.rollBackTo, value);
-    const isReplaced = edit ? this.mayDocumentReplace(document, edit, isNewValue) : isNewValue;
+    const isNewValue = !deepEqual(value, this.valueToCompare) && !hasOrHadValue(this.optimisticValue.rollBackTo, value);
+    const reflectsEdit = !edit || this.page.timeline.documentReflects(document, edit);
+    const isReplaced = reflectsEdit && (edit ? this.mayDocumentReplace(document, edit, isNewValue) : isNewValue);
+    if (reflectsEdit) this.valueToCompare = value;
     if (isReplaced) this.replaceValue(value);
     // The shopper's value stays. Only an order from before that edit was pressed while the screen showed another value.
     else if (isNewValue) this.noteUnexpectedChange(value, edit?.createdAt);
@@ -124,10 +133,10 @@ export class Input<T> implements PageInput {
     this.optimisticValue = { value };
   }
 
-  /** Whether a new document may replace the shopper's value. */
+  /** Whether a new document that reflects the shopper's edit may replace their value. */
   private mayDocumentReplace(document: JsonMap, edit: Edit, isNewValue: boolean): boolean {
     const source = this.page.timeline.sourceOrDrawnSource(document);
-    if (!this.wasEverInDocument || source?.reflects(edit) === false) return false;
+    if (!this.wasEverInDocument) return false;
     return isNewValue || (source instanceof RoundTrip && this.mayOldValueUndo(edit, source));
   }
 
@@ -147,15 +156,15 @@ export class Input<T> implements PageInput {
   }
 
   /**
-   * Notes that the value has changed although the shopper did nothing. Orders that were pressed before `changedAt`,
-   * while the screen showed the old value, are then held back. Default: the current time.
+   * Notes that the value has changed although the shopper did nothing. Orders that were pressed before `noticedAt`,
+   * while the shopper knew only the old value, are then held back. Default: half a second from now.
    */
-  private noteUnexpectedChange(newValue: T, changedAt?: number): void {
+  private noteUnexpectedChange(newValue: T, noticedAt?: number): void {
     const { inputValues, timeline } = this.page;
     if (deepEqual(newValue, this.optimisticValue.value) || this.isSearch) return;
     // The shopper has set the value in another control, such as the same one in a tray.
     const isExpected = inputValues.isHeldByOtherInput(this, this.options.toSentValues(newValue));
-    if (!isExpected) timeline.noteUnexpectedChange(this.shownAt, changedAt);
+    if (!isExpected) timeline.noteUnexpectedChange(this.shownAt, noticedAt);
   }
 
   /**
@@ -197,7 +206,7 @@ export class Input<T> implements PageInput {
   get valueSetByUser(): Omit<InputSetByUser, keyof InputPlace> | undefined {
     const value = this.current();
     const { edit, optimisticValue, options } = this;
-    const seen = { value: this.lastGivenValue, rollBackTo: optimisticValue.rollBackTo };
+    const seen = { value: this.valueToCompare, rollBackTo: optimisticValue.rollBackTo };
     return !edit || edit.isSearch || options.isSecret ? undefined : { value, seen, sent: this.sent(), edit };
   }
 

@@ -105,7 +105,7 @@ export class ContextState implements ValueHolder {
       else if (source) this.setRollBackValue(path, value, source);
     }
     // The check above compares the values with those that were declared before, so they are only stored now.
-    for (const [path, value] of startValues) this.declaredValues.set(path, value);
+    for (const [path, value] of startValues) if (this.isDecisive(context, path)) this.declaredValues.set(path, value);
     if (newValues.length > 0) this.detachFromOtherPage();
     this.setAll(newValues, source);
   }
@@ -117,6 +117,15 @@ export class ContextState implements ValueHolder {
     // shopper has gone on to Tuesday.
     const isNewValue = !this.declaredValues.has(path) || !hasOrHadValue(this.declaredEntry(path), value);
     return this.timeline.mayDocumentOverwrite(context, currentSource, isNewValue);
+  }
+
+  /**
+   * Whether a later document with the same value says nothing new. That isn't so if this document is older than the
+   * shopper's edit and was ignored because of that.
+   */
+  private isDecisive(context: NodeContext, path: string): boolean {
+    const currentSource = this.sourceOfEntry(path);
+    return !this.declaredValues.has(path) || !currentSource || this.timeline.documentReflects(context, currentSource);
   }
 
   /** The entries that the shopper has set. */

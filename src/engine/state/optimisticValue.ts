@@ -10,14 +10,17 @@ export interface OptimisticValue<T = unknown> {
   /** The edit or response that has set the value. Undefined for a default. */
   readonly source?: Source | undefined;
   readonly rollBackTo?: OptimisticValue<T> | undefined;
+  /** Whether the value was never shown, because it comes from a response that is older than the shopper's edit. */
+  readonly isHidden?: boolean | undefined;
 }
 
 /**
- * Whether `value` equals the current value or one that it may be rolled back to. A document with such a value brings
- * nothing new.
+ * Whether `value` equals the current value or one that was shown before it. A document with such a value brings nothing
+ * new.
  */
 export function hasOrHadValue(current: OptimisticValue | undefined, value: unknown): boolean {
-  return current !== undefined && (deepEqual(current.value, value) || hasOrHadValue(current.rollBackTo, value));
+  if (!current) return false;
+  return (!current.isHidden && deepEqual(current.value, value)) || hasOrHadValue(current.rollBackTo, value);
 }
 
 /** Sets a new value. If it comes from an edit, the current value becomes the one to roll back to. */
@@ -51,12 +54,13 @@ export function withNewRollBackValue<T>(current: OptimisticValue<T>, value: T, s
   // If the response doesn't reflect the earlier edit either, its value is stored further down, below that edit.
   if (earlier?.source && !source.reflects(earlier.source))
     return { ...current, rollBackTo: withNewRollBackValue(earlier, value, source) };
-  return { ...current, rollBackTo: { value, source } };
+  return { ...current, rollBackTo: { value, source, isHidden: !hasOrHadValue(current, value) } };
 }
 
 /** Returns the current value or, if the backend has refused it, the latest earlier value that wasn't refused. */
 export function rollBackIfFailed<T>(current: OptimisticValue<T>): OptimisticValue<T> {
-  return current.source instanceof Edit && current.source.hasFailed ? findLastSentValue(current) : current;
+  const hasFailed = current.source instanceof Edit && current.source.hasFailed;
+  return hasFailed ? { ...findLastSentValue(current), isHidden: false } : current;
 }
 
 /** Returns the latest value that wasn't refused. Skips values that a newer one replaced before they were sent alone. */
