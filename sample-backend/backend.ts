@@ -71,22 +71,34 @@ export async function handleRequest({ url, request, pages }: BackendRequest, res
   const fields = { ...Object.fromEntries(url.searchParams), ...(await readSentFields(request)) };
   if (await simulateFault(fields.answer, response)) return;
 
-  const phone = String(request.headers['x-device-id'] ?? '');
-  const accessToken = request.headers['x-token'];
-  const visitor = accessToken ? await findAccountByAccessToken(String(accessToken)) : undefined;
+  const shopper = await identifyShopperAndMoveData(request);
   // On status 401 the app renews its access token, or signs the shopper out if it can't get a new one.
-  if (accessToken && !visitor) return void response.writeHead(401, { 'content-type': 'text/plain' }).end();
-  if (visitor && phone) {
+  if (!shopper) return void response.writeHead(401, { 'content-type': 'text/plain' }).end();
+  if (path === '/api/invoice') return sendInvoice({ ownerId: shopper.ownerId, fields }, response);
+
+  const origin = languageInUrl ? `${url.origin}/${languageInUrl}` : url.origin;
+  const shopRequest = { ...shopper, origin, language, fields, pages };
+  const document = runHandler(`${request.method} ${path}`, shopRequest) || { responseCode: 404 };
+  sendDocument(translate(document, language), response);
+}
+
+/**
+ * Returns who has sent a request, or undefined if the access token is invalid. If the shopper is signed in, the phone's
+ * cart and orders move to the account.
+ */
+async function identifyShopperAndMoveData({
+  headers,
+}: IncomingMessage): Promise<Pick<ShopRequest, 'ownerId' | 'phone' | 'visitor'> | undefined> {
+  const phone = String(headers['x-device-id'] ?? '');
+  const accessToken = headers['x-token'];
+  if (!accessToken) return { ownerId: phone, phone };
+  const visitor = await findAccountByAccessToken(String(accessToken));
+  if (!visitor) return undefined;
+  if (phone) {
     moveDataToAccount(phone, visitor.id);
     lastAccountByPhone.set(phone, visitor.id);
   }
-  const ownerId = visitor?.id ?? phone;
-  if (path === '/api/invoice') return sendInvoice({ ownerId, fields }, response);
-
-  const origin = languageInUrl ? `${url.origin}/${languageInUrl}` : url.origin;
-  const shopRequest = { origin, language, fields, ownerId, phone, visitor, pages };
-  const document = runHandler(`${request.method} ${path}`, shopRequest) || { responseCode: 404 };
-  sendDocument(translate(document, language), response);
+  return { ownerId: visitor.id, phone, visitor };
 }
 
 /** Sends a picture, web page, font or map tile. Returns false for all other paths. */

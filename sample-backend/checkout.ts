@@ -97,23 +97,21 @@ export function orderButton(request: ShopRequest): PageNode {
     size: 'large',
     shrinkWrapText: false,
     disabled: productsInCart(cart).length === 0,
-    ...loadingButtonProperties(
-      'order-button',
-      postAction(`${request.origin}/api/cart/order`, {
-        key: randomUUID(),
-        total: String(total),
-        fromContext: 'day',
-        openPageUnsure: '/orders',
-        skeleton: 'spinner',
-        ...trackOnSuccess('Order Placed', {
-          total: total / 100,
-          currency: 'USD',
-          products: productsInCart(cart)
-            .map(({ product }) => product.id)
-            .join(','),
-        }),
-      }),
-    ),
+    ...loadingButtonProperties('order-button', placeOrderAction(request, cart, total)),
+  });
+}
+
+function placeOrderAction({ origin }: ShopRequest, cart: Cart, totalCents: number) {
+  const productIds = productsInCart(cart).map(({ product }) => product.id);
+  return postAction(`${origin}/api/cart/order`, {
+    key: randomUUID(),
+    total: String(totalCents),
+    // Adds the delivery day and time from the page's state "day".
+    fromContext: 'day',
+    // If the response is lost, the shopper can see on this page whether the order was placed.
+    openPageUnsure: '/orders',
+    skeleton: 'spinner',
+    ...trackOnSuccess('Order Placed', { total: totalCents / 100, currency: 'USD', products: productIds.join(',') }),
   });
 }
 
@@ -214,8 +212,8 @@ export function errorMessageAction(message: string): ShopResponse['action'] {
  * changed something before trying again, a dialog says that the first version counts.
  */
 export function openOrderAction(order: Order, { fields }: ShopRequest): ShopResponse['action'] {
-  const requestedOrder = { ...order, ...pickDeliveryDetails(fields), total: Number(fields.total) };
-  const hasChanged = JSON.stringify(requestedOrder) !== JSON.stringify(order);
+  const requested: Partial<Order> = { ...pickDeliveryDetails(fields), total: Number(fields.total) };
+  const hasChanged = Object.entries(requested).some(([key, value]) => order[key as keyof Order] !== value);
   const message = 'We had this order already, as it stands here. To change it, call 555 0100.';
   return {
     goTo: `/thanks?number=${order.number}`,

@@ -50,6 +50,7 @@ function timeOptions(request: ShopRequest, date: string): PageNode {
  */
 function chosenDayRow({ language }: ShopRequest, date: string, time: string): PageNode {
   const label = formatDayOrToday(date, language);
+  // The app can't format dates, so there is a rule for each day that the shopper can select.
   const showLabelOf = (day: string) => ({
     targetId: 'day',
     path: 'date',
@@ -85,6 +86,7 @@ function deliveryCalendar(request: ShopRequest, date: string): PageNode {
   return node(
     'calendar',
     {
+      // `selectDayAction` compares the selected day with the entry "first".
       context: { id: 'calendar', contextData: [{ path: 'first', value: dateToIsoTimestamp(firstDay) }] },
       firstDay,
       lastDay,

@@ -30,6 +30,7 @@ function createPdf(lines: readonly (readonly [string, string])[]): Buffer {
   const content = lines
     .map(([words, amount], row) => `${drawText(words, 60, row)} ${drawText(amount, 460, row)}`)
     .join('\n');
+  // Objects refer to each other by their position in this list: "2 0 R" is the second object.
   const objects = [
     '<< /Type /Catalog /Pages 2 0 R >>',
     '<< /Type /Pages /Kids [3 0 R] /Count 1 >>',
@@ -37,15 +38,17 @@ function createPdf(lines: readonly (readonly [string, string])[]): Buffer {
     `<< /Length ${Buffer.byteLength(content, 'latin1')} >>\nstream\n${content}\nendstream`,
     '<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>',
   ];
-  let file = '%PDF-1.4\n';
-  const offsets = objects.map((object, index) => {
-    const offset = Buffer.byteLength(file, 'latin1');
-    file += `${index + 1} 0 obj\n${object}\nendobj\n`;
-    return `${String(offset).padStart(10, '0')} 00000 n \n`;
-  });
+  const header = '%PDF-1.4\n';
+  const numberedObjects = objects.map((object, index) => `${index + 1} 0 obj\n${object}\nendobj\n`);
+  const startOfObject = (index: number) =>
+    Buffer.byteLength(header + numberedObjects.slice(0, index).join(''), 'latin1');
+  const positions = objects.map((_, index) => `${String(startOfObject(index)).padStart(10, '0')} 00000 n \n`);
   // A PDF file ends with a table of the positions at which its objects start.
-  const tableStart = Buffer.byteLength(file, 'latin1');
-  file += `xref\n0 ${objects.length + 1}\n0000000000 65535 f \n${offsets.join('')}`;
-  file += `trailer\n<< /Size ${objects.length + 1} /Root 1 0 R >>\nstartxref\n${tableStart}\n%%EOF\n`;
+  const file = [
+    header,
+    ...numberedObjects,
+    `xref\n0 ${objects.length + 1}\n0000000000 65535 f \n${positions.join('')}`,
+    `trailer\n<< /Size ${objects.length + 1} /Root 1 0 R >>\nstartxref\n${startOfObject(objects.length)}\n%%EOF\n`,
+  ].join('');
   return Buffer.from(file, 'latin1');
 }

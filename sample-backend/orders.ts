@@ -73,25 +73,22 @@ export function hasKnownStreetAndNumber(street: string): boolean {
  * Loads the delivery details that the shopper has last entered on this phone. If they contain no street, the details
  * from another phone of the same account are used.
  */
-export function loadDeliveryDetails({ ownerId, phone }: CheckoutOwner): DeliveryDetails {
-  const row = database
-    .prepare(
-      "select document from checkout where device = ? order by document ->> 'street' = '', phone = ? desc limit 1",
-    )
-    .get(ownerId, phone);
-  const stored: DeliveryDetails = {
-    ...emptyDetails,
-    ...(row ? JSON.parse((row as { document: string }).document) : undefined),
-  };
+export function loadDeliveryDetails(owner: CheckoutOwner): DeliveryDetails {
+  const stored = loadStoredDetails(owner);
   // The stored day or time may be in the past. In that case, the earliest available one is used.
   const [firstDay = '', ...otherDays] = availableDeliveryDays();
   const date = otherDays.find((day) => day === stored.date) ?? firstDay;
   const [firstTime = '', ...otherTimes] = availableDeliveryTimes(date);
-  return {
-    ...stored,
-    date,
-    time: otherTimes.find((time) => date === stored.date && time === stored.time) ?? firstTime,
-  };
+  const time = otherTimes.find((otherTime) => date === stored.date && otherTime === stored.time) ?? firstTime;
+  return { ...stored, date, time };
+}
+
+function loadStoredDetails({ ownerId, phone }: CheckoutOwner): DeliveryDetails {
+  // False comes before true: first the rows with a street, and among them the row of this phone.
+  const row = database
+    .prepare("select document from checkout where device = ? order by document ->> 'street' = '', phone <> ? limit 1")
+    .get(ownerId, phone);
+  return { ...emptyDetails, ...(row ? JSON.parse((row as { document: string }).document) : undefined) };
 }
 
 const emptyDetails: DeliveryDetails = {

@@ -81,7 +81,6 @@ interface Attribute {
 interface TelemetryEntry {
   readonly spanId?: string;
   readonly name?: string;
-  /** The kind of a span. 1 is a span within the app, not a request. */
   readonly kind?: number;
   readonly timeUnixNano?: string;
   readonly startTimeUnixNano?: string;
@@ -99,6 +98,9 @@ interface Telemetry {
   }[];
 }
 
+/** The kind of spans for waiting times within the app. All other spans are requests. */
+const internalSpanKind = 1;
+
 /** Converts errors, requests and waiting times from the format of OpenTelemetry. */
 function parseTelemetry(path: string, { resourceLogs = [], resourceSpans = [] }: Telemetry): ServiceCalls {
   const [first] = [...resourceLogs, ...resourceSpans];
@@ -111,10 +113,11 @@ function parseTelemetry(path: string, { resourceLogs = [], resourceSpans = [] }:
 
 function parseTelemetryEntry(path: string, entry: TelemetryEntry): ServiceCalls['calls'][number] {
   const { spanId, name, kind, timeUnixNano: time = '', startTimeUnixNano, endTimeUnixNano, attributes } = entry;
+  // Log entries have no ID. Their time and content recognise an entry that arrives twice.
   const id = spanId ?? `${time} ${JSON.stringify(attributes)}`;
   const details = attributesToObject(attributes);
   if (path === 'v1/logs') return { id, time, operation: 'error', ...details };
-  if (kind !== 1) return { id, time, operation: 'request', ...details };
+  if (kind !== internalSpanKind) return { id, time, operation: 'request', ...details };
   const milliseconds = Math.round((Number(endTimeUnixNano) - Number(startTimeUnixNano)) / 1e6);
   const waitingTime = { name, seconds: milliseconds / 1000 };
   return { id, time, operation: 'wait', ...waitingTime, ...details };

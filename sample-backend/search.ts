@@ -59,11 +59,8 @@ function findProducts(words: readonly string[], language: string): readonly Prod
   const texts = translate(products.map(searchableTexts), language);
   const find = (searchWords: readonly string[], fields: readonly (keyof SearchableTexts)[]) =>
     products.filter((_, index) => {
-      const productWords = splitIntoWordsWithoutAccents(
-        fields.flatMap((field) => texts[index]?.[field] ?? []).join(' '),
-      );
-      // Each word must match the start of a word in the text, so that "cola" doesn't find "chocolate".
-      return searchWords.every((word) => productWords.some((productWord) => productWord.startsWith(word)));
+      const productTexts = fields.flatMap((field) => texts[index]?.[field] ?? []);
+      return containsAllWords(productTexts, searchWords);
     });
   const findByNameOrDescription = (searchWords: readonly string[]) => [
     ...new Set([...find(searchWords, ['names']), ...find(searchWords, ['names', 'descriptions'])]),
@@ -71,6 +68,12 @@ function findProducts(words: readonly string[], language: string): readonly Prod
   const singularWords = words.map((word) => word.replace(/(?<=...)e?s$/, ''));
   const results = [findByNameOrDescription(words), find(words, ['category']), findByNameOrDescription(singularWords)];
   return results.find((found) => found.length > 0) ?? [];
+}
+
+/** Whether each search word is the start of a word in the texts. So "late" doesn't find "chocolate". */
+function containsAllWords(texts: readonly string[], searchWords: readonly string[]): boolean {
+  const textWords = splitIntoWordsWithoutAccents(texts.join(' '));
+  return searchWords.every((searchWord) => textWords.some((textWord) => textWord.startsWith(searchWord)));
 }
 
 interface SearchableTexts {

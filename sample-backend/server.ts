@@ -22,25 +22,33 @@ export function serve({ port, pages, app, server = createServer() }: Options): P
     try {
       const url = new URL(request.url ?? '/', `http://${request.headers.host ?? 'localhost'}`);
       if (backend.isForBackend(url)) {
-        // In development, each request uses the latest code of the backend.
-        const { handleRequest } =
-          typeof app === 'string' ? backend : await app.ssrLoadModule('/sample-backend/backend.ts');
+        const { handleRequest } = await loadBackend(app);
         await handleRequest({ url, request, pages }, response);
       } else if (typeof app === 'string') await sendFile(app, url.pathname, response);
       else sendFromDevelopmentServer(app, url.pathname, request, response);
     } catch (error) {
-      // A URL such as "/%" or invalid JSON is the client's fault. The error isn't logged, because its message quotes
-      // the request, which may contain names and keys.
-      const isClientError = error instanceof URIError || error instanceof SyntaxError;
-      if (!isClientError) console.error(error);
-      if (!response.headersSent) response.writeHead(isClientError ? 400 : 500);
-      response.end();
+      sendErrorStatus(error, response);
     }
   });
   return new Promise((resolve, reject) => {
     server.once('error', reject);
     server.listen(port, () => resolve(server));
   });
+}
+
+/** In development, each request uses the latest code of the backend. */
+async function loadBackend(app: Options['app']): Promise<Pick<typeof backend, 'handleRequest'>> {
+  if (typeof app === 'string') return backend;
+  return (await app.ssrLoadModule('/sample-backend/backend.ts')) as typeof backend;
+}
+
+function sendErrorStatus(error: unknown, response: ServerResponse): void {
+  // A URL such as "/%" or invalid JSON is the client's fault. The error isn't logged, because its message quotes the
+  // request, which may contain names and keys.
+  const isClientError = error instanceof URIError || error instanceof SyntaxError;
+  if (!isClientError) console.error(error);
+  if (!response.headersSent) response.writeHead(isClientError ? 400 : 500);
+  response.end();
 }
 
 const contentTypes: Readonly<Record<string, string>> = {
@@ -64,17 +72,22 @@ function documentFor(path: string): string {
   return /^\/gallery(\/|$)/.test(path) ? 'gallery/index.html' : 'index.html';
 }
 
+/** Returns undefined if there is no such file in the folder. A path such as "/../secret" leads out of the folder. */
+function findFile(folder: string, path: string): string | undefined {
+  const file = join(folder, normalize(decodeURIComponent(path)));
+  return file.startsWith(folder) && existsSync(file) && statSync(file).isFile() ? file : undefined;
+}
+
 async function sendFile(folder: string, path: string, response: ServerResponse): Promise<void> {
-  const requestedFile = join(folder, normalize(decodeURIComponent(path)));
-  const exists = requestedFile.startsWith(folder) && existsSync(requestedFile) && statSync(requestedFile).isFile();
-  if (!exists && isFile(path)) return void response.writeHead(404).end();
-  const file = exists ? requestedFile : join(folder, documentFor(path));
+  const requestedFile = findFile(folder, path);
+  if (!requestedFile && isFile(path)) return void response.writeHead(404).end();
+  const file = requestedFile ?? join(folder, documentFor(path));
   // Reads the file before the response starts, because the file may be missing while the app is being rebuilt.
   const content = await readFile(file);
   const type = contentTypes[extname(file)] ?? 'application/octet-stream';
   const isCompressed = /text|json|svg/.test(type) && backend.acceptsGzip(response.req);
   // Vite puts a hash of the content into the names of these files, so their content never changes.
-  const isImmutable = exists && path.startsWith('/assets/');
+  const isImmutable = requestedFile !== undefined && path.startsWith('/assets/');
   response.writeHead(200, {
     'content-type': type,
     // Other websites can't show the app in a frame. The rest of the security policy is in the HTML file.

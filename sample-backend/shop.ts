@@ -93,6 +93,7 @@ export const shopPages = Object.keys(pages);
 export function shopPage(request: ShopRequest): ShopResponse | undefined {
   const page = Object.hasOwn(pages, request.name) ? pages[request.name]?.(request) : undefined;
   if (!page) return undefined;
+  const isOrderPage = request.name === 'thanks';
   const showCart = [{ action: `${request.origin}/api/cart/show`, type: 'post' }];
   return {
     render: [page],
@@ -107,10 +108,7 @@ export function shopPage(request: ShopRequest): ShopResponse | undefined {
       // This misses two cases: a product list that has loaded more rows, and a cart that was ordered on another phone.
       // So the pages "products" and "cart" update themselves.
       onPageResumed: ['products', 'cart'].includes(request.name) ? showCart : [],
-      pollings:
-        request.name === 'thanks'
-          ? reloadEveryMinuteUntilArrival(findOrder(request))
-          : updateWhenShopOpensOrCloses(request),
+      pollings: isOrderPage ? reloadEveryMinuteUntilArrival(findOrder(request)) : updateWhenShopOpensOrCloses(request),
     },
   };
 }

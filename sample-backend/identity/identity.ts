@@ -57,7 +57,8 @@ async function handleForm({ provider, journey, request, body }: FormRequest, res
   const isSignUp = journey.name.startsWith('sign_up');
   const submit = isSignUp ? signUpOrExplain : signInOrExplain;
   const result = request.method === 'POST' ? submit(fields, journey) : undefined;
-  if (typeof result === 'object') return provider.interactionFinished(request, response, result);
+  const isCompleted = typeof result === 'object';
+  if (isCompleted) return provider.interactionFinished(request, response, result);
 
   const createPage = isSignUp ? signUpPage : signInPage;
   const page = createPage({ ...fields, fault: result, language: String(language) });

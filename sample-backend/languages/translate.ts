@@ -23,13 +23,10 @@ function translateValue(value: unknown, translator: Translator): unknown {
   if (typeof value !== 'object' || value === null) return value;
   const isRow = 'type' in value && value.type === 'row' && 'parameters' in value;
   if (isRow && translator.isRightToLeft) return { ...value, parameters: translateRow(value.parameters, translator) };
-  const keepsValues = !isVisibleState(value);
-  return Object.fromEntries(
-    Object.entries(value).map(([key, item]) => [
-      key,
-      keepsValues && untranslatedKeys.has(key) ? item : translateValue(item, translator),
-    ]),
-  );
+  const hasVisibleState = isVisibleState(value);
+  const translateEntry = (key: string, item: unknown) =>
+    hasVisibleState || !untranslatedKeys.has(key) ? translateValue(item, translator) : item;
+  return Object.fromEntries(Object.entries(value).map(([key, item]) => [key, translateEntry(key, item)]));
 }
 
 /** Whether an object contains a value of the page's state that the shopper can see, such as a label. */
@@ -46,7 +43,10 @@ function translateRow(parameters: unknown, translator: Translator) {
   return { textDirection: 'rtl', ...(translateValue(parameters, translator) as object) };
 }
 
-/** Values that the app sends back to the shop unchanged. Shoppers never see them, so they must not be translated. */
+/**
+ * The keys of values that the app sends back to the shop unchanged. Shoppers only see such a value if it belongs to the
+ * page's state, so all others must not be translated.
+ */
 const untranslatedKeys: ReadonlySet<string> = new Set(['value', 'groupValue', 'selectedValue', 'initialValue']);
 
 /** The entries of a page's state that contain texts for shoppers. */

@@ -102,6 +102,8 @@ function drawIsland(drawing: Drawing): string {
   const sideStreets = streets.filter(({ line, isMain }) => !isMain && isNear(line));
   const mainRoads = [...streets.filter(({ isMain }) => isMain), ...countryRoads].filter(({ line }) => isNear(line));
   const shownHouses = zoom < 15 ? [] : houses.filter(isNear);
+  // At low zoom levels, details that would be too small are left out. Streets have a minimum width in screen pixels,
+  // such as `3 * scale`.
   return [
     drawArea(coast, colors.land, { stroke: colors.shore, 'stroke-width': 14 }),
     ...woods.map((wood) => drawArea(wood, colors.wood)),
@@ -120,7 +122,7 @@ function drawIsland(drawing: Drawing): string {
 }
 
 const townArea = areaBetweenStreets('West Row', 'Lighthouse Road', 'Orchard Road', 'Quay Road', -38);
-const coast = smoothLine([
+const coast = smoothOutline([
   [-1330, -150],
   [-1240, -560],
   [-930, -930],
@@ -144,7 +146,7 @@ const coast = smoothLine([
   [-1140, 230],
 ]);
 const woods = [
-  smoothLine([
+  smoothOutline([
     [-1100, -420],
     [-820, -820],
     [-520, -960],
@@ -153,7 +155,7 @@ const woods = [
     [-840, -420],
     [-1000, -240],
   ]),
-  smoothLine([
+  smoothOutline([
     [320, -940],
     [520, -1000],
     [800, -780],
@@ -161,7 +163,7 @@ const woods = [
     [720, -520],
     [520, -620],
   ]),
-  smoothLine([
+  smoothOutline([
     [-900, 160],
     [-760, 380],
     [-620, 460],
@@ -169,7 +171,7 @@ const woods = [
     [-1030, 180],
   ]),
 ];
-const pond = smoothLine([
+const pond = smoothOutline([
   [180, -205],
   [230, -225],
   [262, -200],
@@ -181,22 +183,29 @@ const piers: readonly MapLine[] = [40, 130, 220].map((x) => [
   [bendStreetPoint([x, 290])[0] + 10, 470],
 ]);
 const countryRoads: readonly Street[] = [
-  smoothLine([bendStreetPoint([-650, 0]), [-860, -60], [-1060, -120], [-1230, -110]], false),
-  smoothLine([bendStreetPoint([440, 0]), [680, 40], [880, 10], [1180, -40]], false),
-  smoothLine([bendStreetPoint([0, -390]), [-20, -620], [60, -800], [40, -980]], false),
+  smoothRoad([bendStreetPoint([-650, 0]), [-860, -60], [-1060, -120], [-1230, -110]]),
+  smoothRoad([bendStreetPoint([440, 0]), [680, 40], [880, 10], [1180, -40]]),
+  smoothRoad([bendStreetPoint([0, -390]), [-20, -620], [60, -800], [40, -980]]),
 ].map((line) => ({ name: '', line, isMain: true }));
 
-/** Returns a smooth curve through the given points, as a line with eight points per segment. */
-function smoothLine(corners: MapLine, isClosed = true): MapLine {
-  const last = corners.length - 1;
-  const corner = (index: number): MapPoint => {
-    const validIndex = isClosed ? (index + corners.length) % corners.length : Math.min(last, Math.max(0, index));
-    return corners[validIndex] ?? [0, 0];
-  };
-  return corners.slice(isClosed ? 0 : 1).flatMap((_, index) => {
-    const neighbours = [corner(index - 1), corner(index), corner(index + 1), corner(index + 2)] as const;
-    const steps = Array.from({ length: 8 }, (_, step) => (step + (isClosed ? 0 : 1)) / 8);
-    return steps.map((part) => interpolate(neighbours, part));
+/** Returns a smooth closed curve through all corners. */
+function smoothOutline(corners: MapLine): MapLine {
+  return smoothBetweenEnds([...corners.slice(-1), ...corners, ...corners.slice(0, 2)]);
+}
+
+/** Returns a smooth curve from the first to the last corner. */
+function smoothRoad(corners: MapLine): MapLine {
+  return smoothBetweenEnds([...corners.slice(0, 1), ...corners, ...corners.slice(-1)]);
+}
+
+/**
+ * Returns a smooth curve with eight points per segment. It doesn't go through the first and the last point, which only
+ * determine its direction at both ends.
+ */
+function smoothBetweenEnds(points: MapLine): MapLine {
+  return points.slice(3).flatMap((_, index) => {
+    const neighbours = points.slice(index, index + 4) as [MapPoint, MapPoint, MapPoint, MapPoint];
+    return Array.from({ length: 8 }, (_, step) => interpolate(neighbours, (step + 1) / 8));
   });
 }
 
@@ -211,28 +220,29 @@ function interpolate([a, b, c, d]: readonly [MapPoint, MapPoint, MapPoint, MapPo
   return [valueOnAxis(0), valueOnAxis(1)];
 }
 
-/** The labels for places and streets. Each place has the zoom levels at which its label is visible, and a font size. */
+/** The names of places, with the zoom levels at which they are visible. */
+const placeNames = [
+  { text: 'Port Linden', spot: [-80, 60], from: 0, to: 13, size: 15, color: 'text' },
+  { text: 'Lime Park', spot: [232, -112], from: 14, to: 99, size: 12, color: 'greenText' },
+  { text: 'North Wood', spot: [-760, -620], from: 12, to: 99, size: 12, color: 'greenText' },
+  { text: 'Signal Hill', spot: [640, -740], from: 12, to: 99, size: 12, color: 'greenText' },
+  { text: 'Linden Harbour', spot: [120, 530], from: 13, to: 99, size: 12, color: 'waterText' },
+  { text: 'Seal Sound', spot: [-200, 900], from: 11, to: 99, size: 13, color: 'waterText' },
+] as const;
+
 function drawLabels({ colors, scale, zoom, isNear }: Drawing): readonly string[] {
-  const words = [
-    { text: 'Port Linden', spot: [-80, 60], from: 0, to: 13, size: 15, color: colors.text },
-    { text: 'Lime Park', spot: [232, -112], from: 14, to: 99, size: 12, color: colors.greenText },
-    { text: 'North Wood', spot: [-760, -620], from: 12, to: 99, size: 12, color: colors.greenText },
-    { text: 'Signal Hill', spot: [640, -740], from: 12, to: 99, size: 12, color: colors.greenText },
-    { text: 'Linden Harbour', spot: [120, 530], from: 13, to: 99, size: 12, color: colors.waterText },
-    { text: 'Seal Sound', spot: [-200, 900], from: 11, to: 99, size: 13, color: colors.waterText },
-  ] as const;
-  const named = zoom < 15 ? [] : signs.filter(({ spot, isMain }) => isNear([spot]) && (isMain || zoom > 15));
+  const visibleSigns = zoom < 15 ? [] : signs.filter(({ spot, isMain }) => isNear([spot]) && (isMain || zoom > 15));
   return [
     `<g font-family="Roboto, 'Work Sans', sans-serif" font-weight="500" text-anchor="middle" paint-order="stroke" stroke-linejoin="round" stroke-width="${3 * scale}">`,
-    ...named.map(
+    ...visibleSigns.map(
       ({ name, spot, angle }) =>
         `<text transform="translate(${spot.join()}) rotate(${angle})" dy="0.35em" font-size="${10.5 * scale}" fill="${colors.text}" stroke="${colors.street}">${name}</text>`,
     ),
-    ...words
+    ...placeNames
       .filter(({ from, to }) => zoom >= from && zoom <= to)
       .map(
         ({ text, spot: [x, y], size, color }) =>
-          `<text x="${x}" y="${y}" font-size="${size * scale}" fill="${color}" stroke="${colors.town}" stroke-opacity="0.5">${text}</text>`,
+          `<text x="${x}" y="${y}" font-size="${size * scale}" fill="${colors[color]}" stroke="${colors.town}" stroke-opacity="0.5">${text}</text>`,
       ),
     '</g>',
   ];

@@ -172,7 +172,9 @@ function findBuildingBlocks(): readonly Block[] {
   const pavement = 11;
   return columns.slice(1).flatMap((right, column) =>
     rows.slice(1).flatMap((bottom, row) => {
+      // `slice(1)` shifts the indexes by one, so they belong to the previous street in each direction.
       const [left = 0, top = 0] = [columns[column], rows[row]];
+      // One pixel further is inside the block instead of on the street.
       if (isInRiver([left + 1, top]) || isInPark([left + 1, top + 1])) return [];
       return { left: left + pavement, right: right - pavement, top: top + pavement, bottom: bottom - pavement };
     }),
@@ -185,6 +187,7 @@ function createHousesIn({ left, right, top, bottom }: Block): readonly MapLine[]
   const lowerRowStart = (top + bottom) / 2 + 4;
   // Leaves some places in a row without a house.
   const hasHouse = (x: number, rowStart: number) => pseudoRandom(rowStart, x) < 0.92;
+  // With its arguments in another order, `pseudoRandom` returns a number that is independent of `hasHouse`.
   const yardLength = (x: number, rowStart: number) => pseudoRandom(x, rowStart) * 14;
   const created: MapLine[] = [];
   let x = left;
