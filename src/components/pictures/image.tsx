@@ -24,8 +24,8 @@ const ImageStyleOverrides = record('ImageStyleOverrides', {
  */
 const assetPackage = fieldCodec<string>({
   ...text,
-  read(packageNameOrMap) {
-    const name = isMap(packageNameOrMap) ? packageNameOrMap.value : packageNameOrMap;
+  read(packageNameOrBoundValue) {
+    const name = isMap(packageNameOrBoundValue) ? packageNameOrBoundValue.value : packageNameOrBoundValue;
     return name === 'trelliq' ? 'trelliq_core' : text.read(name);
   },
 });

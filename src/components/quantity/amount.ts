@@ -80,13 +80,13 @@ export class Amount {
   }
 
   /** The shopper's edit that has set the quantity, on this page or on another one. */
-  get edit(): Edit | undefined {
+  get currentEdit(): Edit | undefined {
     return this.source instanceof Edit ? this.source : undefined;
   }
 
   /** The quantity that the shopper has set, or null if there is none or the backend has already accepted it. */
   get unconfirmed(): number | null {
-    return this.edit?.isInputValue && this.confirmedBy !== this.source ? this.quantity : null;
+    return this.currentEdit?.isInputValue && this.confirmedBy !== this.source ? this.quantity : null;
   }
 
   setQuantityListener(listener: QuantityListener): void {
@@ -97,7 +97,7 @@ export class Amount {
   setWithNewEdit(quantity: number): void {
     const edit = new Edit();
     edit.isInputValue = true;
-    this.setQuantity(quantity, edit, false);
+    this.setQuantity(quantity, edit, { isKnownToBackend: false });
   }
 
   /**
@@ -105,7 +105,7 @@ export class Amount {
    * was sent and the state only repeats its quantity, the edit stays unconfirmed until there is a response.
    */
   updateFromStateUnlessPending({ amount, confirmed }: DocumentAmount): void {
-    const { edit } = this;
+    const edit = this.currentEdit;
     const isUnsent = edit?.isPostponed === true;
     const isRepeated = edit?.sentIn !== undefined && amount === this.quantity;
     if (isUnsent || isRepeated) return;
@@ -128,18 +128,18 @@ export class Amount {
     const knowsLastConfirmation = !this.confirmedBy || timeline.documentReflects(document, this.confirmedBy);
 
     this.noteUnexpectedQuantity(amount, replacesQuantity);
+    if (!replacesQuantity) {
+      if (knowsLastConfirmation) this.setConfirmed(confirmed, documentSource);
+      this.listeners.notify();
+      return;
+    }
     // If the document replaces an edit of the shopper, it does so on all pages that show this edit.
-    const affectedAmounts =
-      replacesQuantity && previousSource
-        ? [...this.amountsOnAllPages].filter(({ source }) => source === previousSource)
-        : [this];
+    const affectedAmounts = previousSource
+      ? [...this.amountsOnAllPages].filter(({ source }) => source === previousSource)
+      : [this];
     for (const affected of affectedAmounts) {
-      if (replacesQuantity || knowsLastConfirmation) {
-        affected.confirmed = confirmed;
-        affected.confirmedBy = documentSource;
-      }
-      if (replacesQuantity) affected.setQuantity(amount, documentSource);
-      else affected.listeners.notify();
+      affected.setConfirmed(confirmed, documentSource);
+      affected.setQuantity(amount, documentSource);
     }
   }
 
@@ -150,14 +150,15 @@ export class Amount {
   private noteUnexpectedQuantity(amount: number, replacesQuantity: boolean): void {
     if (amount === this.quantity) return;
     if (replacesQuantity) this.timeline.noteUnexpectedChange(this.visibleSince);
-    else if (amount !== this.confirmed) this.timeline.noteUnexpectedChange(this.visibleSince, this.edit?.createdAt);
+    else if (amount !== this.confirmed)
+      this.timeline.noteUnexpectedChange(this.visibleSince, this.currentEdit?.createdAt);
   }
 
   /**
    * Applies the quantity that was last sent on another page, unless the quantity or the document of this page is newer.
    */
   adoptFromOtherPageIfNewer(other: Amount, document: JsonMap): void {
-    const { edit } = this;
+    const edit = this.currentEdit;
     // The edit was refused while this product was off the screen. The other pages have already rolled it back.
     const wasRefusedElsewhere = edit !== undefined && edit === this.sharedSource && edit !== other.source;
     if (wasRefusedElsewhere) this.rollBack(edit);
@@ -176,7 +177,7 @@ export class Amount {
    * backend refuses it, all of them go back to the previous one.
    */
   shareAndCreateCallbacks(): ChangeCallbacks {
-    const { quantity, source, edit } = this;
+    const { quantity, source, currentEdit: edit } = this;
     const findAffectedAmounts = () => (edit ? [...this.amountsOnAllPages] : [this]);
     for (const affected of findAffectedAmounts()) {
       if (affected !== this) affected.setQuantity(quantity, source);
@@ -212,8 +213,7 @@ export class Amount {
 
   /** Called when the backend has accepted the quantity that was set by this edit or request. */
   private confirm(quantity: number, source: Source | undefined): void {
-    this.confirmed = quantity;
-    this.confirmedBy = source;
+    this.setConfirmed(quantity, source);
     if (quantity === this.quantityBeingAdded) this.quantityBeingAdded = undefined;
     this.listeners.notify();
   }
@@ -225,7 +225,12 @@ export class Amount {
     else this.listeners.notify();
   }
 
-  private setQuantity(quantity: number, source: Source | undefined, isKnownToBackend = true): void {
+  private setConfirmed(quantity: number, source: Source | undefined): void {
+    this.confirmed = quantity;
+    this.confirmedBy = source;
+  }
+
+  private setQuantity(quantity: number, source: Source | undefined, { isKnownToBackend = true } = {}): void {
     if (isKnownToBackend) this.quantityBeingAdded = undefined;
     const difference = quantity - this.quantity;
     this.quantity = quantity;

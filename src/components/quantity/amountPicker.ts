@@ -115,7 +115,7 @@ export class AmountPicker implements PageInput {
   }
 
   get wasTouchedByShopper(): boolean {
-    return this.isChanged || this.typedText !== undefined || this.currentAmount.edit !== undefined;
+    return this.isChanged || this.typedText !== undefined || this.currentAmount.currentEdit !== undefined;
   }
 
   /**
@@ -133,7 +133,7 @@ export class AmountPicker implements PageInput {
     ]);
     product?.applyDocumentAmountIfMoved(previousProduct);
     this.isShown = true;
-    const { edit } = this.currentAmount;
+    const edit = this.currentAmount.currentEdit;
     if (edit) this.page.states.restoreEntriesSetWith(edit);
     this.page.inputValues.registerShownInput(this);
     this.joinSharedAmount();
@@ -171,18 +171,26 @@ export class AmountPicker implements PageInput {
    */
   update(options: PickerOptions, resetToDocument = false): void {
     const previous = this.options;
-    const isNewDocument = options.parameters !== previous.parameters;
-    const hasNewAmount =
-      resetToDocument || options.amount !== previous.amount || options.confirmed !== previous.confirmed;
     this.options = options;
     if (this.isShown && options.sharedAmount !== previous.sharedAmount) this.joinSharedAmount();
-    if (isNewDocument && (hasNewAmount || this.isAmountFromParameters)) {
-      this.currentAmount.updateFromDocument(options.parameters, options, hasNewAmount);
-    } else if (hasNewAmount) {
-      this.currentAmount.updateFromStateUnlessPending(options);
-    }
+    this.updateAmount(previous, resetToDocument);
     this.reduceAmountIfLimitIsLower(previous);
     this.updateView();
+  }
+
+  private updateAmount(previous: PickerOptions, resetToDocument: boolean): void {
+    const { options, currentAmount } = this;
+    const hasNewAmount =
+      resetToDocument || options.amount !== previous.amount || options.confirmed !== previous.confirmed;
+    const isFromNewDocument = options.parameters !== previous.parameters;
+    if (!isFromNewDocument) {
+      if (hasNewAmount) currentAmount.updateFromStateUnlessPending(options);
+      return;
+    }
+    // An amount that the picker shares with a "productProvider" or a list only changes if the picker's new document has
+    // another amount.
+    if (hasNewAmount || this.isAmountFromParameters)
+      currentAmount.updateFromDocument(options.parameters, options, hasNewAmount);
   }
 
   /**

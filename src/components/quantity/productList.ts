@@ -112,25 +112,28 @@ export class ProductList {
   /** Called when the shopper sends the list. Returns the values for the request, and the callbacks for its response. */
   markAsSent(): { readonly values: Readonly<Record<string, string>>; readonly callbacks: ChangeCallbacks } {
     const values = this.createRequestValues();
-    const { hasSuggestion } = this;
     const numberOfThisRequest = ++this.sendCount;
+    const hadSuggestion = this.hasSuggestion;
+    const products = [...this.products.values()];
     this.wasSent = true;
     this.hasSuggestion = false;
-    const products = [...this.products.values()];
     const productCallbacks = products.map((product) => product.markAsSentWithoutRollback());
     this.listeners.notify();
     const onAccepted = () => {
       this.wasAccepted = true;
     };
     const onRefused = () => {
-      // The list was sent again in the meantime, with all amounts, so only the result of the newer request matters.
-      if (numberOfThisRequest !== this.sendCount) return;
-      this.wasSent = this.wasAccepted;
-      this.hasSuggestion ||= hasSuggestion;
-      for (const product of products) product.undoMarkAsSent();
-      this.listeners.notify();
+      // If the list was sent again in the meantime, with all amounts, only the result of the newer request matters.
+      if (numberOfThisRequest === this.sendCount) this.undoMarkAsSent(products, hadSuggestion);
     };
     return { values, callbacks: mergeCallbacksWithoutRetry([...productCallbacks, { onAccepted, onRefused }]) };
+  }
+
+  private undoMarkAsSent(products: readonly ListedProduct[], hadSuggestion: boolean): void {
+    this.wasSent = this.wasAccepted;
+    this.hasSuggestion ||= hadSuggestion;
+    for (const product of products) product.undoMarkAsSent();
+    this.listeners.notify();
   }
 
   private createRequestValues(): Readonly<Record<string, string>> {

@@ -45,8 +45,8 @@ export function pickerIdentity({ identifier = '', replacementKey = '' }: Propert
 }
 
 /**
- * Returns the model of a component. It keeps the shopper's amounts when the component is drawn again elsewhere, such as
- * in a new page or a tray that opens again.
+ * Returns the model of a component. The model keeps the shopper's amounts when the component is drawn again elsewhere,
+ * such as in a new page or in a tray that opens again.
  */
 export function useRememberedPickerModel<P extends Properties, M extends PickerModel<P>>(
   modelClass: ModelType<P, M>,

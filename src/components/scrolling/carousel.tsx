@@ -216,7 +216,9 @@ export const carousel = component(
 
 type CarouselProperties = Resolved<RecordOf<typeof CarouselDefinition>>;
 
-/** Returns the share of the carousel's width that a page takes. The rest shows a part of the neighbouring pages. */
+/**
+ * Returns the width of a page as a fraction of the carousel's width. The rest shows a part of the neighbouring pages.
+ */
 function pageWidthShare(slideCount: number, perPage: number): number {
   if (slideCount === 1) return 0.97;
   return perPage === slideCount ? 1 : 0.9;

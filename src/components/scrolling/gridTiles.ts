@@ -26,9 +26,9 @@ export function packTilesByHeight(grid: HTMLElement | null): (() => void) | unde
 }
 
 /**
- * The tiles of a long grid are in groups of whole rows. If a node draws nothing or a template draws several tiles, a
- * group can end in the middle of a row and leave a hole. This function then joins all groups into one grid. The
- * returned function ends the observation of the tiles.
+ * Joins all groups of tiles into one grid if a group ends in the middle of a row, which would leave a hole. Long grids
+ * have groups of whole rows, but a node that draws nothing or a template that draws several tiles changes the number of
+ * tiles. The returned function ends the observation of the tiles.
  */
 export function joinGroupsWithIncompleteRows(grid: HTMLElement | null): (() => void) | undefined {
   if (!grid) return undefined;
