@@ -23,7 +23,7 @@ export const ThemeDocument = record('TrelliqTheme', {
 });
 export type ThemeDocument = RecordOf<typeof ThemeDocument>;
 
-/** Tokens or styles for a page or a part of it. */
+/** Tokens or styles with which a document overrides the theme, for a page or a part of it. */
 export const ThemeDataOverride = record('ThemeDataOverride', {
   tokens: nested(PTokens)(),
   styles: nested(ThemeStyles)(),
