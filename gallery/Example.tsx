@@ -14,7 +14,7 @@ interface Props {
   readonly caption: string;
   readonly example: Examples[string];
   /** Whether to show the example in a frame that runs the whole app. Actions only work there. */
-  readonly runsInApp?: boolean;
+  readonly runsInApp?: boolean | undefined;
 }
 
 /** An example with its document below it. After a tap, it also shows the request that the app would send. */
@@ -24,18 +24,20 @@ export function Example({ topic, caption, example, runsInApp }: Props): ReactNod
     <section className={css.example} id={caption} aria-label={caption}>
       <h3>{caption}</h3>
       <div className={css.card}>
-        {runsInApp ? (
-          <PhoneFrame address={`/example?${new URLSearchParams({ of: topic, caption })}`} isShort />
-        ) : isPage(example) ? (
-          <PhoneFrame address={`/gallery/${topic}?${new URLSearchParams({ example: caption })}`} onCall={setCall} />
-        ) : (
-          <ComponentPreview example={example} onCall={setCall} />
-        )}
+        <Preview topic={topic} caption={caption} example={example} runsInApp={runsInApp} onCall={setCall} />
         <output className={css.call}>{call && <SentCall call={call} />}</output>
         <Json value={example} />
       </div>
     </section>
   );
+}
+
+function Preview({ topic, caption, example, runsInApp, onCall }: Props & StageProps): ReactNode {
+  if (runsInApp) return <PhoneFrame address={`/example?${new URLSearchParams({ of: topic, caption })}`} isShort />;
+  // A page needs a frame, because its bars are at the edges of the window.
+  if (isPage(example))
+    return <PhoneFrame address={`/gallery/${topic}?${new URLSearchParams({ example: caption })}`} onCall={onCall} />;
+  return <ComponentPreview example={example} onCall={onCall} />;
 }
 
 interface StageProps {

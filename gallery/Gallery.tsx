@@ -28,18 +28,18 @@ export function Gallery({ first }: { first: OpenTopic }): ReactNode {
       </header>
       <NavigationIndex current={name} />
       <main key={name} className={css.page}>
-        {name === 'tokens' ? (
-          <TokensPage />
-        ) : topic?.pieces ? (
-          <ChapterPage name={name} pieces={topic.pieces} tables={topic.tables} />
-        ) : topic?.isFamily ? (
-          <FamilyPage name={name} topic={topic} />
-        ) : (
-          topic && <TopicPage name={name} topic={topic} />
-        )}
+        <PageContent name={name} topic={topic} />
       </main>
     </div>
   );
+}
+
+function PageContent({ name, topic }: OpenTopic): ReactNode {
+  if (name === 'tokens') return <TokensPage />;
+  if (!topic) return null;
+  if (topic.pieces) return <ChapterPage name={name} pieces={topic.pieces} tables={topic.tables} />;
+  if (topic.isFamily) return <FamilyPage name={name} topic={topic} />;
+  return <TopicPage name={name} topic={topic} />;
 }
 
 /**

@@ -24,19 +24,20 @@ interface CopyableTextProps {
 }
 
 /** A text with a button that copies it. */
-export function CopyableText({ text: code, maxLines = Number.POSITIVE_INFINITY }: CopyableTextProps): ReactNode {
-  const text = useRef<HTMLPreElement>(null);
+export function CopyableText({ text, maxLines = Number.POSITIVE_INFINITY }: CopyableTextProps): ReactNode {
+  const element = useRef<HTMLPreElement>(null);
   const [isCopied, setIsCopied] = useState(false);
   const [isOpen, setIsOpen] = useState(false);
-  const lines = code.split('\n').length;
+  const lines = text.split('\n').length;
+  // It isn't worth a tap to see four more lines.
   const isCut = !isOpen && lines > maxLines + 4;
 
   const copy = async () => {
-    if (navigator.clipboard) await navigator.clipboard.writeText(code);
-    else if (text.current) {
+    if (navigator.clipboard) await navigator.clipboard.writeText(text);
+    else if (element.current) {
       // The clipboard API is missing on pages without HTTPS, for example when a phone opens the gallery from a
       // developer's machine.
-      getSelection()?.selectAllChildren(text.current);
+      getSelection()?.selectAllChildren(element.current);
       document.execCommand('copy');
     }
     setIsCopied(true);
@@ -45,8 +46,8 @@ export function CopyableText({ text: code, maxLines = Number.POSITIVE_INFINITY }
 
   return (
     <div className={css.json}>
-      <pre ref={text} className={isCut ? css.cut : undefined}>
-        {/^[[{]/.test(code) ? <JsonText json={code} /> : code}
+      <pre ref={element} className={isCut ? css.cut : undefined}>
+        {/^[[{]/.test(text) ? <JsonText json={text} /> : text}
       </pre>
       <button type="button" className={css.copy} onClick={copy}>
         {isCopied ? 'Copied' : 'Copy'}

@@ -66,16 +66,19 @@ function PropertyRow({ property }: { property: Property }): ReactNode {
   );
 }
 
+/** Describes the values of a property: "array of color", with a link to their description, or the list of all values. */
 function AcceptedValuesText({
   takes: { typeName, arrayDepth = 0, members = [], page, table },
 }: {
   takes: AcceptedValues;
 }): ReactNode {
   const address = page ? `/gallery/${page}` : table && `#${table}`;
+  const isEnumeration = members.length > 0;
   return (
     <>
       {'array of '.repeat(arrayDepth)}
-      {address ? <a href={address}>{typeName}</a> : members.length === 0 && typeName}
+      {address && <a href={address}>{typeName}</a>}
+      {!address && !isEnumeration && typeName}
       {members.map((member) => (
         <code key={member} className={css.member}>
           "{member}"

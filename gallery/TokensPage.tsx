@@ -59,6 +59,7 @@ export function TokensPage(): ReactNode {
 function findStylesByToken(): ReadonlyMap<string, readonly string[]> {
   const styles = new Map<string, string[]>();
   for (const [component, field] of Object.entries(ThemeStyles.fields)) {
+    // Reading an empty style fills in all defaults.
     const defaultStyle = field.codec.read({}) as object;
     for (const name of Object.keys(recordTypeOf(defaultStyle)?.fields ?? {})) {
       const token = Reflect.get(defaultStyle, name) as Token;

@@ -68,16 +68,12 @@ export const documentedActionNames: readonly string[] = [
 ];
 
 export async function findActionDescription(name: string): Promise<ActionDescription | undefined> {
-  const withExamples = { examples: examples[name] ?? {} };
+  const ownExamples = examples[name] ?? {};
   const type = actionTypes[name];
-  if (type) return { ...type, ...withExamples };
+  if (type) return { ...type, examples: ownExamples };
   const action = developerToolActions[name] ?? (await findAction(name));
-  return (
-    action && {
-      ...action,
-      ...withExamples,
-      about: findTableComment(name),
-      parameterRecord: { ...action.parameterRecord, name },
-    }
-  );
+  if (!action) return undefined;
+  // The comments on parameters are stored under the name of the action.
+  const parameterRecord = { ...action.parameterRecord, name };
+  return { ...action, examples: ownExamples, about: findTableComment(name), parameterRecord };
 }

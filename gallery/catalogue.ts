@@ -71,11 +71,11 @@ async function createTopic(name: string): Promise<Topic | undefined> {
 
 async function loadComponentTopic(name: string): Promise<Topic | undefined> {
   const description = await components.find((component) => component.name === name)?.load();
-  await registry.load(name);
+  if (!description) return undefined;
   // Loads the components of all examples first, so that the page has its final height from the start.
-  await loadComponents({ components: registry }, description?.examples);
+  await Promise.all([registry.load(name), loadComponents({ components: registry }, description.examples)]);
   const type = registry.findLoaded(name);
-  if (!description || !type) return undefined;
+  if (!type) return undefined;
   return {
     ...description,
     tables: describeRecordTables(type.definition, type.older),

@@ -68,8 +68,8 @@ export function findChapter(name: string): Chapter | undefined {
 function parsePieces(text: string): Piece[] {
   const tokens = marked.lexer(text);
   const headings = tokens.filter(isSectionHeading);
-  const isLong = headings.length >= 4;
-  const introduction = tokens.find(({ type }) => type === 'paragraph');
+  const firstParagraph = tokens.find(({ type }) => type === 'paragraph');
+  const tokenBeforeContents = headings.length >= 4 ? firstParagraph : undefined;
   let lineCount = 0;
   /** Gives each line an id, so that search results can link to it. */
   const addIds = (html: string) => html.replace(/<(h\d|p|li|tr)>/g, (_, tag) => `<${tag} id="line-${++lineCount}">`);
@@ -77,7 +77,7 @@ function parsePieces(text: string): Piece[] {
     if (isSectionHeading(token)) return { html: `<h2 id="${headingId(token)}">${marked.parseInline(token.text)}</h2>` };
     if (token.type === 'code') return parseCodeBlock(token as Tokens.Code);
     const html = addIds(marked.parser([token]));
-    return { html: token === introduction && isLong ? html + createTableOfContents(headings) : html };
+    return { html: token === tokenBeforeContents ? html + createTableOfContents(headings) : html };
   });
 }
 
@@ -116,16 +116,16 @@ function createTableOfContents(headings: readonly Tokens.Heading[]): string {
  */
 function nodeTables(): readonly Table[] {
   const isParameter = (name: string) => /^(context|nodeId|stateObservers)\b/.test(name);
-  return describeRecordTables(NodeDefinition).flatMap((table) => {
-    if (table.path) return { ...table, path: isParameter(table.path) ? `parameters.${table.path}` : table.path };
-    return [
-      { ...table, properties: table.properties.filter(({ name }) => !isParameter(name)) },
-      {
-        name: 'parameters',
-        path: 'parameters',
-        about: 'Any component takes these besides its own.',
-        properties: table.properties.filter(({ name }) => isParameter(name)),
-      },
-    ];
-  });
+  const [node, ...nestedTables] = describeRecordTables(NodeDefinition);
+  if (!node) return [];
+  return [
+    { ...node, properties: node.properties.filter(({ name }) => !isParameter(name)) },
+    {
+      name: 'parameters',
+      path: 'parameters',
+      about: 'Any component takes these besides its own.',
+      properties: node.properties.filter(({ name }) => isParameter(name)),
+    },
+    ...nestedTables.map((table) => (isParameter(table.path) ? { ...table, path: `parameters.${table.path}` } : table)),
+  ];
 }

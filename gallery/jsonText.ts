@@ -4,6 +4,7 @@ export function formatJson(value: unknown, maxColumns = Number.POSITIVE_INFINITY
 }
 
 interface Place {
+  /** The maximum length of a line. With infinity, the whole value stays on one line. */
   readonly maxColumns: number;
   /** The spaces at the start of the current line. */
   readonly indent: string;

@@ -23,7 +23,9 @@ export function openExample(example: Examples[string], onCall: (call: ActionCall
   const answer = (call: ActionCall) => {
     if (call.url === 'action:load_page') return { ...emptyResult, render: document };
     if (call.url === 'action:close_page') overlays.closeAll();
-    if (roles[call.role].reportsFailure !== 'never') onCall(call);
+    // Requests that the page sends by itself are not shown, such as the report that it was seen.
+    const isInBackground = roles[call.role].reportsFailure === 'never';
+    if (!isInBackground) onCall(call);
     return emptyResult;
   };
   const queue = new CallQueue(async (calls) => calls.map(answer), console.error);

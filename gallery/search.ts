@@ -23,6 +23,7 @@ let lines: readonly Line[] | undefined;
  */
 export function findPassages(searchText: string): readonly Passage[] {
   const words = searchText.trim().toLowerCase().split(/\s+/);
+  // The longest word is the most specific one, so the result shows the text around it.
   const [longestWord = '', ...otherWords] = words.toSorted((one, other) => other.length - one.length);
   if (longestWord.length < 3) return [];
   lines ??= chapterNames.flatMap(searchableLinesOf);

@@ -56,7 +56,8 @@ export function describeRecordTables(record: object, olderForm?: OlderForm, star
   const type = record as RecordType<Fields>;
   const hasState = 'context' in type.fields;
   const tables = new Map<string, Table>();
-  const addTable = (record: RecordType<Fields>, path: string): void => {
+  const addTableWithNested = (record: RecordType<Fields>, path: string): void => {
+    // A record can contain itself, and several fields can have the same type.
     if (tables.has(record.name)) return;
     const fields = Object.entries(record.fields).filter(
       ([, field]) => record === anyNode || !commonFields.includes(field),
@@ -68,10 +69,10 @@ export function describeRecordTables(record: object, olderForm?: OlderForm, star
     tables.set(record.name, { name: record.name, path, about: findTableComment(record.name), properties });
     for (const [name, field] of fields) {
       const nestedRecord = findNestedRecord(field.codec);
-      if (nestedRecord && !recordPages.has(nestedRecord.name)) addTable(nestedRecord, joinPath(path, name));
+      if (nestedRecord && !recordPages.has(nestedRecord.name)) addTableWithNested(nestedRecord, joinPath(path, name));
     }
   };
-  addTable(type, startPath);
+  addTableWithNested(type, startPath);
   return [...tables.values()];
 }
 
@@ -166,6 +167,8 @@ function joinPath(path: string, name: string): string {
 }
 
 function valuesOfCodec(codec: Codec<unknown>): AcceptedValues {
+  // Colors have no list of names, because properties also accept the names from older documents. So a color is
+  // recognised by the values that it accepts.
   const isColor = canRead(codec, 'qx-color-neutral-10') && !canRead(codec, 'any');
   if (isColor) return { typeName: 'color', page: 'tokens#color' };
   if (codec.read === bound.spacing.read) return { typeName: 'space', page: 'tokens#space' };
@@ -219,13 +222,16 @@ function canRead(codec: Codec<unknown>, value: unknown): boolean {
   }
 }
 
+/** Returns the record that a codec reads, also within a list or a bound value. */
 function findNestedRecord(codec: Codec<unknown>): RecordType<Fields> | undefined {
   const [structure, content] = codec.structure ?? [];
   if (structure) return structure === 'one of' ? undefined : findNestedRecord(content as Codec<unknown>);
   if ('fields' in codec) return codec as RecordType<Fields>;
   try {
+    // Some codecs only reveal their record in the values that they return.
     return recordTypeOf(codec.read({}));
   } catch {
+    // The codec accepts no objects, or the record has required fields.
     return undefined;
   }
 }
