@@ -1,7 +1,15 @@
 import { flushSync } from 'react-dom';
 import { StandalonePage } from '../src/engine/pages/testing';
 import { openAppWithPages } from './app';
-import { createBoundPriceParameters, createTextNodes, loadExampleNodesForFirstPage, productRows } from './documents';
+import {
+  createBoundPriceParameters,
+  createBoundTextNodes,
+  createForm,
+  createProductsWithTotal,
+  createTextNodes,
+  loadExampleNodesForFirstPage,
+  productRows,
+} from './documents';
 import { measureScrollToEnd, showList } from './lists';
 import {
   createFullyDrawnPageJson,
@@ -70,36 +78,29 @@ function measureDrawing(body: readonly unknown[]): Promise<number> {
  * setting the same texts directly in the DOM.
  */
 async function measureStateChanges(count: number): Promise<number> {
-  const context = { id: 'bench', contextData: [] };
-  const body = Array.from({ length: count }, (_, index) => ({
-    type: 'text',
-    key: `line-${index}`,
-    parameters: { text: { value: `Line ${index}`, reactivePath: `line-${index}` }, context },
-  }));
+  const page = JSON.parse(createFullyDrawnPageJson(createBoundTextNodes(count)));
   const scope = createScopeThatThrowsErrors();
-  const { element, remove } = render(
-    <StandalonePage document={JSON.parse(createFullyDrawnPageJson(body))} scope={scope} />,
-  );
+  const { element, remove } = render(<StandalonePage document={page} scope={scope} />);
   const find = (index: number) => element.querySelector(`[data-testid="line-${index}"]`);
   while (!find(count - 1)) await waitForNextTask();
   const lines = Array.from({ length: 5 }, (_, index) => ({ path: `line-${index}`, element: find(index) as Element }));
   const state = scope.states.findOwnOrLatestState('bench');
   let round = 0;
+  const changeState = () => {
+    for (const line of lines) {
+      flushSync(() => state?.set(line.path, `Changed ${round++}`));
+      forceLayout(line.element);
+    }
+  };
+  const changeElements = () => {
+    for (const line of lines) {
+      line.element.textContent = `By hand ${round++}`;
+      forceLayout(line.element);
+    }
+  };
   const result = await measureMedianTimeRatio(
-    () =>
-      measureDurationMs(() => {
-        for (const line of lines) {
-          flushSync(() => state?.set(line.path, `Changed ${round++}`));
-          forceLayout(line.element);
-        }
-      }),
-    () =>
-      measureDurationMs(() => {
-        for (const line of lines) {
-          line.element.textContent = `By hand ${round++}`;
-          forceLayout(line.element);
-        }
-      }),
+    () => measureDurationMs(changeState),
+    () => measureDurationMs(changeElements),
   );
   remove();
   return result;
@@ -110,41 +111,28 @@ async function measureStateChanges(count: number): Promise<number> {
  */
 async function measureTyping(count: number): Promise<number> {
   await loadAllComponents();
-  const children = Array.from({ length: count }, (_, index) => ({
-    type: 'inputText',
-    key: `field ${index}`,
-    parameters: {
-      label: `Field ${index}`,
-      formId: `field-${index}`,
-      initialValue: { value: '', reactivePath: `field-${index}` },
-      context: { id: 'bench', contextData: [] },
-      validators: [{ required: 'Empty' }, { '[^0-9]': 'Digits only' }],
-    },
-  }));
-  const body = [{ type: 'form', parameters: { children } }];
-  const { element, remove } = render(
-    <StandalonePage document={{ type: 'page', body }} scope={createScopeThatThrowsErrors()} />,
-  );
+  const page = { type: 'page', body: [createForm(count)] };
+  const { element, remove } = render(<StandalonePage document={page} scope={createScopeThatThrowsErrors()} />);
   const input = (await waitForElement(element, `[data-testid="field ${count - 1}"] input`)) as HTMLInputElement;
   const plainHtml = document.body.appendChild(element.cloneNode(true)) as HTMLElement;
   const plainInput = [...plainHtml.querySelectorAll('input')].at(-1) as HTMLInputElement;
   const texts = Array.from({ length: 200 }, (_, index) => String(10 ** 6 + index));
+  const typeInApp = () => {
+    for (const text of texts) {
+      input.value = text;
+      input.dispatchEvent(new InputEvent('input', { bubbles: true, inputType: 'insertText' }));
+      forceLayout(input);
+    }
+  };
+  const typeInPlainInput = () => {
+    for (const text of texts) {
+      plainInput.value = text;
+      forceLayout(plainInput);
+    }
+  };
   const result = await measureMedianTimeRatio(
-    () =>
-      measureDurationMs(() => {
-        for (const text of texts) {
-          input.value = text;
-          input.dispatchEvent(new InputEvent('input', { bubbles: true, inputType: 'insertText' }));
-          forceLayout(input);
-        }
-      }),
-    () =>
-      measureDurationMs(() => {
-        for (const text of texts) {
-          plainInput.value = text;
-          forceLayout(plainInput);
-        }
-      }),
+    () => measureDurationMs(typeInApp),
+    () => measureDurationMs(typeInPlainInput),
   );
   plainHtml.remove();
   remove();
@@ -157,18 +145,8 @@ async function measureTyping(count: number): Promise<number> {
  */
 async function measurePlusTaps(count: number): Promise<number> {
   await loadAllComponents();
-  const rule = { field: 'points', replace: 'points', provider: 'productsProvider', widgetAttribute: 'text' };
-  const total = { type: 'textViewTemplate', key: 'total', parameters: { text: '{{points}}', provideValues: [rule] } };
-  const rows = Array.from({ length: count }, (_, index) => ({
-    type: 'productProvider',
-    key: `row-${index}`,
-    parameters: {
-      initialValues: { points: 1 },
-      child: { type: 'quantity', key: `product-${index}`, parameters: { identifier: `product-${index}` } },
-    },
-  }));
   const productsProviderData = { enablePoints: true, maxPoints: 1e9 };
-  const page = { ...JSON.parse(createFullyDrawnPageJson([total, ...rows])), productsProviderData };
+  const page = { ...JSON.parse(createFullyDrawnPageJson(createProductsWithTotal(count))), productsProviderData };
   const { element, remove } = render(<StandalonePage document={page} scope={createScopeThatThrowsErrors()} />);
   const find = (name: string) => element.querySelector<HTMLElement>(`[data-testid="${name}"]`) as HTMLElement;
   while (!find(`product-${count - 1}`)) await waitForNextTask();
@@ -180,22 +158,22 @@ async function measurePlusTaps(count: number): Promise<number> {
   flushSync(() => products[0]?.plus.click());
   if (sum.textContent !== '1') throw new Error(`A tap on plus has led to a total of ${sum.textContent}.`);
   let round = 0;
+  const tapPlusButtons = () => {
+    for (const { plus } of products) {
+      flushSync(() => plus.click());
+      forceLayout(sum);
+    }
+  };
+  const changeElements = () => {
+    for (const { field } of products) {
+      field.value = String(round++ % 1000);
+      sum.textContent = String(round);
+      forceLayout(sum);
+    }
+  };
   const result = await measureMedianTimeRatio(
-    () =>
-      measureDurationMs(() => {
-        for (const { plus } of products) {
-          flushSync(() => plus.click());
-          forceLayout(sum);
-        }
-      }),
-    () =>
-      measureDurationMs(() => {
-        for (const { field } of products) {
-          field.value = String(round++ % 1000);
-          sum.textContent = String(round);
-          forceLayout(sum);
-        }
-      }),
+    () => measureDurationMs(tapPlusButtons),
+    () => measureDurationMs(changeElements),
   );
   remove();
   return result;

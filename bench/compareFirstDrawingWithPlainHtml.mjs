@@ -11,7 +11,7 @@ export async function compareFirstDrawingWithPlainHtml(openPage) {
     const [app, plainHtml] = await Promise.all([drawRows(openPage), measureHtml(openPage, html, styles)]);
     ratios.push(app.durationMs / plainHtml);
   }
-  return ratios.sort((a, b) => a - b)[repetitions >> 1];
+  return ratios.sort((a, b) => a - b)[Math.floor(repetitions / 2)];
 }
 
 /** Returns the app's drawing time in milliseconds, and the HTML and styles that the app has created. */

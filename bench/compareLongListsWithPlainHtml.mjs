@@ -56,13 +56,14 @@ async function measureInput(page, devTools, event, sendInput) {
   for (let repetition = 0; repetition < repetitions; repetition++) {
     // Waits until the work that the previous input has caused is done.
     await page.waitForTimeout(100);
+    // Without the object around the promise, `evaluateHandle` would wait for the result of the input.
     const result = await page.evaluateHandle((name) => ({ isShown: bench.waitForFrameAfter(name) }), event);
     const before = await readProcessorSeconds(devTools);
     await sendInput();
     await result.evaluate(({ isShown }) => isShown);
     times.push((await readProcessorSeconds(devTools)) - before);
   }
-  return times.sort((a, b) => a - b)[repetitions >> 1];
+  return times.sort((a, b) => a - b)[Math.floor(repetitions / 2)];
 }
 
 async function readProcessorSeconds(devTools) {

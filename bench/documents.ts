@@ -63,3 +63,44 @@ export async function loadExampleNodesForFirstPage(): Promise<unknown[]> {
     .flatMap((examples) => Object.values(examples))
     .flatMap((example) => ('body' in example ? example.body : example));
 }
+
+/** Creates texts that are bound to the state "bench" of the page: the text `line-0` to the entry `line-0`. */
+export function createBoundTextNodes(count: number): unknown[] {
+  const context = { id: 'bench', contextData: [] };
+  return Array.from({ length: count }, (_, index) => ({
+    type: 'text',
+    key: `line-${index}`,
+    parameters: { text: { value: `Line ${index}`, reactivePath: `line-${index}` }, context },
+  }));
+}
+
+/** Creates a form whose text fields are bound to the page's state and have validation rules. */
+export function createForm(fieldCount: number): unknown {
+  const children = Array.from({ length: fieldCount }, (_, index) => ({
+    type: 'inputText',
+    key: `field ${index}`,
+    parameters: {
+      label: `Field ${index}`,
+      formId: `field-${index}`,
+      initialValue: { value: '', reactivePath: `field-${index}` },
+      context: { id: 'bench', contextData: [] },
+      validators: [{ required: 'Empty' }, { '[^0-9]': 'Digits only' }],
+    },
+  }));
+  return { type: 'form', parameters: { children } };
+}
+
+/** Creates a text with the total of all points, and products that cost one point per piece. */
+export function createProductsWithTotal(productCount: number): unknown[] {
+  const rule = { field: 'points', replace: 'points', provider: 'productsProvider', widgetAttribute: 'text' };
+  const total = { type: 'textViewTemplate', key: 'total', parameters: { text: '{{points}}', provideValues: [rule] } };
+  const products = Array.from({ length: productCount }, (_, index) => ({
+    type: 'productProvider',
+    key: `row-${index}`,
+    parameters: {
+      initialValues: { points: 1 },
+      child: { type: 'quantity', key: `product-${index}`, parameters: { identifier: `product-${index}` } },
+    },
+  }));
+  return [total, ...products];
+}

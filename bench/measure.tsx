@@ -100,7 +100,7 @@ export async function measureMedianTimeRatio(
     if (run >= 0) pairs.push(pair);
   }
   pairs.sort((a, b) => a - b);
-  return pairs[pairs.length >> 1] ?? Number.NaN;
+  return pairs[Math.floor(pairs.length / 2)] ?? Number.NaN;
 }
 
 /** Runs a measurement in a new task, so that its time doesn't include pending work of the previous measurement. */

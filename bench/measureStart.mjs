@@ -47,22 +47,21 @@ export async function compareStartTimesWithPlainHtml(browser, address, executabl
 async function measureTwoVisits(executablePath, address, path, language) {
   const network = await startSlowProxy(Number(new URL(address).port));
   const phone = startBrowserWithPersistentProfile(executablePath);
-  const first = await measureVisit(phone, network, path, language, async (page) => {
-    if (path !== '/') return;
+  const { page, milliseconds: first } = await measureVisit(phone, network, path, language);
+  // The page of plain HTML has no service worker, and prepares nothing for the second visit.
+  if (path === '/') {
     await page.evaluate(`(${waitForServiceWorker})()`);
     await wait(preparationMs);
-  });
-  const second = await measureVisit(phone, network, path, language);
+  }
+  await page.close();
+  const { milliseconds: second } = await measureVisit(phone, network, path, language);
   await phone.close();
   network.close();
   return { first, second };
 }
 
-/**
- * Returns the milliseconds until the page reacts to taps. After the measurement, `beforeClosing` runs without the slow
- * processor and network.
- */
-async function measureVisit(phone, network, path, language, beforeClosing) {
+/** Opens a page with a slow processor and network. Returns the milliseconds until it reacts to taps, and the page. */
+async function measureVisit(phone, network, path, language) {
   const page = await phone.openPage(screen);
   await page.send('Emulation.setCPUThrottlingRate', { rate: processorSlowdown });
   await page.send('Page.enable');
@@ -74,9 +73,7 @@ async function measureVisit(phone, network, path, language, beforeClosing) {
   const milliseconds = await page.evaluate('window.usable');
   network.isSlow = false;
   await page.send('Emulation.setCPUThrottlingRate', { rate: 1 });
-  await beforeClosing?.(page);
-  await page.close();
-  return milliseconds;
+  return { page, milliseconds };
 }
 
 /**
@@ -133,15 +130,18 @@ export async function measureStartScriptKb(browser, address) {
 async function createPlainPage(browser, address) {
   const page = await browser.newPage({ viewport: screen });
   await page.goto(address);
+  // A trial click only waits until the button could be clicked.
   await page.getByRole('button', { name: /^Add / }).first().click({ trial: true });
   const html = await page.evaluate(async () => {
     // Uses the original text of the style sheets, because the browser's parsed rules can lack properties that contain
     // variables.
-    const written = [...document.styleSheets].map(async ({ href, ownerNode }) =>
+    const originalStyles = [...document.styleSheets].map(async ({ href, ownerNode }) =>
       href ? (await fetch(href)).text() : ownerNode.textContent,
     );
-    const made = document.adoptedStyleSheets.flatMap(({ cssRules }) => [...cssRules]).map(({ cssText }) => cssText);
-    const styles = [...(await Promise.all(written)), ...made];
+    const generatedStyles = document.adoptedStyleSheets
+      .flatMap(({ cssRules }) => [...cssRules])
+      .map(({ cssText }) => cssText);
+    const styles = [...(await Promise.all(originalStyles)), ...generatedStyles];
     for (const part of document.querySelectorAll('script, style, link[rel*=preload], link[rel=stylesheet], #splash')) {
       part.remove();
     }

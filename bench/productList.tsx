@@ -28,6 +28,7 @@ function shopRows(count: number): unknown[] {
 export async function showEndOfProductList(count: number): Promise<void> {
   await loadAllComponents();
   const scope = createScopeThatThrowsErrors();
+  // Simulates the action of the heart buttons. Its URL is the name of the heart's entry in the page's state.
   const run: typeof scope.run = ({ url = '' }) => {
     const hearts = scope.states.findOwnOrLatestState('hearts');
     hearts?.set(url, hearts.get(url) === 'primary' ? 'secondary' : 'primary');
@@ -71,6 +72,7 @@ export function waitForFrameAfter(event: 'click' | 'input'): Promise<void> {
   return new Promise((resolve) => {
     const onEvent = () =>
       requestAnimationFrame(() => {
+        // Animation frame callbacks run before the browser draws, and messages arrive after that.
         const { port1, port2 } = new MessageChannel();
         port1.onmessage = () => resolve();
         port2.postMessage(undefined);

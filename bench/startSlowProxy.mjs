@@ -17,8 +17,9 @@ export async function startSlowProxy(port) {
   const server = createServer(async (browser) => {
     browser.on('error', () => {});
     const [sendToServer, sendToBrowser] = [createDelay(network), createDelay(network)];
+    const waitOneRoundTrip = () => sendToServer(() => sendToBrowser(() => {}));
     // Opening a connection takes one round trip.
-    await sendToServer(() => sendToBrowser(() => {}));
+    await waitOneRoundTrip();
     const connection = connect(port, 'localhost');
     browser.on('data', (request) => sendToServer(() => connection.write(request)));
     browser.on('close', () => connection.destroy());

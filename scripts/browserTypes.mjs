@@ -39,10 +39,13 @@ function removeNewerFeatures(types) {
     const memberPattern = /^ {4}(?:readonly |get |set )?(\w+)\??[(:<].*\n/gm;
     return declaration.replace(memberPattern, (line, member) => (hasMember(owner, member) ? line : ''));
   };
+  const constructorPattern = /^declare var (\w+): \{\n.*?^\};\n/gms;
+  const globalPattern = /^declare (?:var|function) (\w+)[:(].*;\n/gm;
+  const declarationWithMembersPattern = /^(?:interface|declare var) (\w+)\b.*?^\}/gms;
   return types
-    .replace(/^declare var (\w+): \{\n.*?^\};\n/gms, (text, name) => (isSupported(api[name]) ? text : ''))
-    .replace(/^declare (?:var|function) (\w+)[:(].*;\n/gm, (text, name) => (hasMember('Window', name) ? text : ''))
-    .replace(/^(?:interface|declare var) (\w+)\b.*?^\}/gms, removeNewerMembers);
+    .replace(constructorPattern, (text, name) => (isSupported(api[name]) ? text : ''))
+    .replace(globalPattern, (text, name) => (hasMember('Window', name) ? text : ''))
+    .replace(declarationWithMembersPattern, removeNewerMembers);
 }
 
 /**

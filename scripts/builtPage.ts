@@ -50,14 +50,7 @@ export function pageSecurityAndLoadingPlugin(): Plugin {
         modulePreload: { polyfill: false, resolveDependencies: (file, needed) => [...new Set([file, ...needed])] },
       },
     }),
-    transform: {
-      // Replaces the function with which Vite runs each `import()` in the built app.
-      filter: { id: /vite\/preload-helper/ },
-      handler: () => `
-        import { loadChunk } from '/src/platform/loadChunk.ts';
-        export { loadChunk as __vitePreload };
-        export const __vitePreloadThunk = (...part) => loadChunk(...part).then((use) => use?.());`,
-    },
+    transform: { filter: { id: /vite\/preload-helper/ }, handler: () => preloadHelper },
     generateBundle: {
       order: 'post',
       handler(_, bundle) {
@@ -80,6 +73,12 @@ export function pageSecurityAndLoadingPlugin(): Plugin {
     },
   };
 }
+
+/** Replaces the function with which Vite runs each `import()` in the built app. */
+const preloadHelper = `
+  import { loadChunk } from '/src/platform/loadChunk.ts';
+  export { loadChunk as __vitePreload };
+  export const __vitePreloadThunk = (...part) => loadChunk(...part).then((use) => use?.());`;
 
 /** Returns the content security policy, which also allows the script within the page by its hash. */
 function createPolicyTag(html: string): string {

@@ -75,14 +75,14 @@ function createWalkProject(index: number) {
 /** The tests that simulate a shopper in a browser, once for each seed. The seeds are divided among several browsers. */
 function createBrowserProject() {
   const [instance] = browserTests.test.browser.instances;
+  // `testNamePattern` only skips tests. Without this selection, Vitest would still load all other test files.
   const usesSeeds = (file: string) => /\.test\./.test(file) && readFileSync(file, 'utf8').includes('test.each(seeds)');
+  const testFiles = readdirSync('src/app').map((name) => `src/app/${name}`);
   return {
     ...browserTests,
     test: {
       ...browserTests.test,
-      include: readdirSync('src/app')
-        .map((name) => `src/app/${name}`)
-        .filter(usesSeeds),
+      include: testFiles.filter(usesSeeds),
       testNamePattern: /^seed/,
       sequence: { groupOrder: 1 },
       // Within a browser, the test files run one after the other.

@@ -14,14 +14,15 @@ export async function startApp({ port, dev = false }) {
   if (!dev) await buildAppAndGallery(folder);
   const vite = await import('vite');
   const server = createServer();
-  const modules = await vite.createServer({
-    root,
-    appType: 'custom',
-    logLevel: 'warn',
-    server: { middlewareMode: true, ...(dev ? { hmr: { server } } : { hmr: false, ws: false, watch: null }) },
+  const developmentOptions = { server: { middlewareMode: true, hmr: { server } } };
+  // With a built app, Vite only compiles the backend, once.
+  const backendOptions = {
+    server: { middlewareMode: true, hmr: false, ws: false, watch: null },
     // A separate cache, because a development server that runs at the same time uses the default one.
-    ...(!dev && { cacheDir: `${root}/.cache/packages` }),
-  });
+    cacheDir: `${root}/.cache/packages`,
+  };
+  const options = dev ? developmentOptions : backendOptions;
+  const modules = await vite.createServer({ root, appType: 'custom', logLevel: 'warn', ...options });
   const { serve } = await modules.ssrLoadModule('/sample-backend/server.ts');
   await serve({ port, pages: process.env.SAMPLE_PAGES, app: dev ? modules : folder, server });
   return {

@@ -152,13 +152,15 @@ function materialIcons(): Drawing[] {
     new Uint8Array(readFileSync(packageFile('material-icons/iconfont/material-icons.woff'))).buffer,
   );
   const list = readFileSync(packageFile('material-icons/css/_codepoints.scss'), 'utf8');
-  const drawn = [...list.matchAll(/"(\w+)": (\w+)/g)].flatMap(([, name = '', hex = '']) => {
+  const drawings = [...list.matchAll(/"(\w+)": (\w+)/g)].flatMap(([, name = '', hex = '']) => {
     const code = Number.parseInt(hex, 16);
     const glyph = font.charToGlyph(String.fromCodePoint(code));
-    return glyph.index ? [{ name, code, svg: wrapInSvg(`<path d="${glyph.getPath(0, 24, 24).toPathData(2)}"/>`) }] : [];
+    // Glyph 0 stands for all characters that the font lacks.
+    if (glyph.index === 0) return [];
+    return { name, code, svg: wrapInSvg(`<path d="${glyph.getPath(0, 24, 24).toPathData(2)}"/>`) };
   });
-  const error = drawn.find(({ name }) => name === 'report_gmailerrorred');
-  return error ? [...drawn, { ...error, code: themeErrorCode }] : drawn;
+  const errorIcon = drawings.find(({ name }) => name === 'report_gmailerrorred');
+  return errorIcon ? [...drawings, { ...errorIcon, code: themeErrorCode }] : drawings;
 }
 
 /**
