@@ -197,6 +197,7 @@ export class Input<T> implements PageInput {
     // If there was no earlier edit, the value of the latest document is shown. That document may have arrived after the
     // refused edit.
     this.optimisticValue = this.edit ? earlier : { value: this.options.readGivenValue() };
+    // The document may contain a value that couldn't replace the refused edit, so it is checked again.
     this.lastDocument = undefined;
   }
 
@@ -296,9 +297,7 @@ export function useInputWithoutRedraw<P, T>(
   { identity = self.identity, isText = false, isSecret = false }: ControlTraits = {},
 ): Input<T> {
   const page = useNodeScope();
-  // The backend may have refused an edit before the page arrived. Such a value isn't restored.
-  const findRestoredInputs = () => page.memory.restoredInput?.inputs.filter(({ edit }) => !edit.hasFailed);
-  page.memory.restoreValues('inputs', findRestoredInputs, (input) => restoreInput(input, page));
+  restoreInputs(page);
   const { document, context, node } = self;
   const findPropertiesWithValue = () => findReadProperties(self.currentProperties(), readValue);
   const options = {
@@ -327,7 +326,16 @@ function createWeakHolder(input: WeakRef<ValueHolder>): ValueHolder {
   return { rollBack: (edit) => input.deref()?.rollBack(edit) };
 }
 
-/** Creates an input with the value that the shopper had set before the page or the app was closed. */
+/**
+ * Creates the inputs that the shopper had set before the page or the app was closed, when the first control is
+ * rendered.
+ */
+function restoreInputs(page: NodeScope): void {
+  // The backend may have refused an edit before the page arrived. Such a value isn't restored.
+  const findRestoredInputs = () => page.memory.restoredInput?.inputs.filter(({ edit }) => !edit.hasFailed);
+  page.memory.restoreValues('inputs', findRestoredInputs, (input) => restoreInput(input, page));
+}
+
 function restoreInput({ value, seen: previousValue, edit }: InputSetByUser, page: NodeScope): Input<unknown> {
   // The control provides its own options when it is mounted. Until then the page itself adds the restored value to
   // requests.
@@ -342,7 +350,7 @@ function restoreInput({ value, seen: previousValue, edit }: InputSetByUser, page
   return input;
 }
 
-/** Returns the names of the properties that `read` uses. */
+/** Calls `read` and returns the names of the properties that it has used. */
 function findReadProperties<P>(properties: P, read: (properties: P) => unknown): readonly string[] {
   const names = new Set<string>();
   const getAndNoteName = (target: object, name: string | symbol) => {

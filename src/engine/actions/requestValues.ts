@@ -165,13 +165,8 @@ export class RequestValues {
     for (const input of this.inputs) input.removeValuesGoneFromPage?.(isOnPage);
     if (!this.hasNewDocument) return;
     this.hasNewDocument = false;
-    for (const [name, { input }] of this.parameters) {
-      if (!input || input.isShown) continue;
-      // All products send parameters named "identifier" and "quantity", so these names don't tell whether a control is
-      // gone. An amount is removed when the page no longer contains the product that its "identifier" names.
-      const identifier = input.sent().identifier ?? name;
-      if (identifier === '' || commonNames.has(name) || !isOnPage(identifier)) this.remove(name);
-    }
+    for (const [name, { input }] of this.parameters)
+      if (input && !input.isShown && !isStillOnPage(name, input, isOnPage)) this.remove(name);
   }
 
   /** What the shopper has typed and chosen, by parameter name. */
@@ -202,6 +197,16 @@ export class RequestValues {
     this.parameters.set(name, parameter);
     return parameter;
   }
+}
+
+/** Whether the page still contains a control that isn't on the screen, for example in a closed tray. */
+function isStillOnPage(name: string, input: PageInput, isOnPage: (text: string) => boolean): boolean {
+  // All controls use these names, so they don't tell which control the page should contain.
+  if (commonNames.has(name)) return false;
+  // All products send parameters named "identifier" and "quantity". An amount is removed when the page no longer
+  // contains the product that its "identifier" names.
+  const identifier = input.sent().identifier ?? name;
+  return identifier !== '' && isOnPage(identifier);
 }
 
 /** Returns the names of the parameters that identify the control, without those that all controls send. */
