@@ -83,12 +83,12 @@ export class Input<T> implements PageInput {
 
   /** Returns the current value, after checking whether the document or the page's state has replaced it. */
   readonly current = (): T => {
-    this.readChanges();
+    this.applyChangesOfPage();
     return this.optimisticValue.value;
   };
 
-  /** Checks whether there is a new document, or whether the page's state has another value for the input. */
-  private readChanges(): void {
+  /** Replaces the value if there is a new document, or if the page's state has another value for the input. */
+  private applyChangesOfPage(): void {
     const { readGivenValue, document } = this.options;
     const givenValue = readGivenValue();
     const isChanged = !deepEqual(givenValue, this.lastGivenValue);
@@ -157,7 +157,8 @@ export class Input<T> implements PageInput {
 
   /**
    * Notes that the value has changed although the shopper did nothing. Orders that were pressed before `noticedAt`,
-   * while the shopper knew only the old value, are then held back. Default: half a second from now.
+   * while the shopper knew only the old value, are then held back. By default, the shopper notices the new value half a
+   * second from now.
    */
   private noteUnexpectedChange(newValue: T, noticedAt?: number): void {
     const { inputValues, timeline } = this.page;
@@ -207,8 +208,9 @@ export class Input<T> implements PageInput {
   get valueSetByUser(): Omit<InputSetByUser, keyof InputPlace> | undefined {
     const value = this.current();
     const { edit, optimisticValue, options } = this;
+    if (!edit || edit.isSearch || options.isSecret) return undefined;
     const seen = { value: this.valueToCompare, rollBackTo: optimisticValue.rollBackTo };
-    return !edit || edit.isSearch || options.isSecret ? undefined : { value, seen, sent: this.sent(), edit };
+    return { value, seen, sent: this.sent(), edit };
   }
 
   get hasOwnParameterName(): boolean {
@@ -226,7 +228,7 @@ export class Input<T> implements PageInput {
   /** Stores a value that the shopper has set. */
   set(value: T, edit = new Edit()): void {
     // A value that has just arrived in a document is the one to return to if the backend refuses the edit.
-    this.readChanges();
+    this.applyChangesOfPage();
     if (this.edit) this.edit.isReplaced = true;
     this.edit = edit;
     edit.addInput(this.holder);

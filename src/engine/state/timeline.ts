@@ -287,8 +287,8 @@ export class Timeline {
   private readonly sources = new WeakMap<object, Source>();
   private latestAnswered: RoundTrip | undefined;
   /**
-   * Controls whose value changed although the shopper did nothing: when the old value appeared, and when the shopper can
-   * have noticed the new one.
+   * Controls whose value changed although the shopper did nothing: when the old value appeared, and when the shopper
+   * has certainly noticed the new one.
    */
   private unexpectedChanges: readonly { readonly visibleSince: number; noticedAt: number }[] = [];
 
@@ -334,14 +334,14 @@ export class Timeline {
    * `visibleSince` and `noticedAt` aren't sent, because the shopper saw the old value. By default, the shopper notices
    * the new value half a second from now.
    */
-  noteUnexpectedChange(visibleSince: number, noticedAt = Number.POSITIVE_INFINITY): void {
-    const change = { visibleSince, noticedAt };
+  noteUnexpectedChange(visibleSince: number, noticedAt?: number): void {
+    const change = { visibleSince, noticedAt: noticedAt ?? Number.POSITIVE_INFINITY };
     // Periods within the new one are removed, because they block no additional orders.
     const otherChanges = this.unexpectedChanges.filter(
-      (other) => other.visibleSince < visibleSince || other.noticedAt > noticedAt,
+      (other) => other.visibleSince < visibleSince || other.noticedAt > change.noticedAt,
     );
     this.unexpectedChanges = [...otherChanges, change];
-    if (noticedAt !== Number.POSITIVE_INFINITY) return;
+    if (noticedAt !== undefined) return;
     void delay(reactionTimeMs).then(() => {
       change.noticedAt = ++latestLogicalTime;
     });
