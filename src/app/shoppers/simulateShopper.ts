@@ -86,7 +86,7 @@ class SimulatedShopper {
     shop.isReliable = false;
     for (let step = random.integerUpTo(14); step >= 0; step--) {
       if (this.app.getFormAtSignOut()) await this.signInAgain();
-      else if (!this.isAway) this.doRandomAction();
+      else if (!this.isAway) this.doRandomActionUnlessJustStarted();
       else if (random.chance(0.7)) await this.returnToAppOrRestartIt();
       await this.waitAndCheckChoices(random.of([0, 0, 50, 400, 1500, 6000]));
     }
@@ -225,7 +225,10 @@ class SimulatedShopper {
     if (isStillExpected) log.addFault(`${location} shows ${name} ${shown}, and ${value} was chosen`);
   }
 
-  private doRandomAction(): void {
+  private doRandomActionUnlessJustStarted(): void {
+    // Right after a restart of the app, the shopper can't have read the page yet. The app needs this time, too, to find
+    // the changes that its previous run has left.
+    if (Date.now() - this.appStartedAt < reactionTimeMs) return;
     CauseChain.startAtUserInput();
     this.actionCount++;
     const { random, kind } = this;
@@ -306,12 +309,7 @@ class SimulatedShopper {
     if (isStoredByShop) expectedChoices.set(name, value);
   }
 
-  private readonly pressOrder = (): void => {
-    // Right after a restart of the app, the shopper can't have read the page yet. The app needs this time, too, to find
-    // the changes that its previous run has left.
-    const isPageRead = Date.now() - this.appStartedAt >= reactionTimeMs;
-    if (isPageRead) this.pressOrderAfterReading(this.readValuesOnPageAndInTray());
-  };
+  private readonly pressOrder = (): void => this.pressOrderAfterReading(this.readValuesOnPageAndInTray());
 
   /** Presses "Order" shortly after a refusal. The shopper has only read the values that were visible before it. */
   private readonly orderBeforeReadingRefusal = (): void => {
@@ -373,7 +371,10 @@ class SimulatedShopper {
     const order = shop.orders.get(press) ?? { shownValues: {}, isPageOpen: () => !screen.isClosed, arrivalCount: 0 };
     const isRetry = order.isRetry || shop.unreadRefusals.get('add')?.hasCome === true;
     const { isAsRead: isAsReadBefore = () => true } = order;
+    // A response may have changed the page a moment ago. The shopper then presses the button before they have read it.
+    const isPageRead = Date.now() - shop.lastResponseAt >= reactionTimeMs;
     const isAsRead = () => {
+      if (!isPageRead) return false;
       // If the page has closed, the shopper can't see whether it has changed.
       const isPageVisible = screen === this.app.screen;
       return isAsReadBefore() && isPageVisible && deepEqual(screen.unambiguousVisibleValues, unambiguousVisibleValues);

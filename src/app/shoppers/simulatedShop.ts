@@ -97,6 +97,8 @@ export class SimulatedShop {
   isOnline = true;
   isSignedIn = true;
   requestCount = 0;
+  /** When the app last received a response, in milliseconds since 1970. */
+  lastResponseAt = 0;
   /** Called just before the app receives a refusal. */
   onRefusal = () => {};
   private lastArrivalTime = 0;
@@ -148,6 +150,7 @@ export class SimulatedShop {
     await delay(delayMs);
     if (!client.isAlive) return new Promise(() => {});
     this.log.add(`    ${event} ${description}`);
+    this.lastResponseAt = Date.now();
     if (result.outcome === 'refused') this.onRefusal();
     return { ...emptyResult, ...result };
   }
