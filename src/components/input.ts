@@ -24,6 +24,8 @@ interface InputOptions<T> {
   readonly document: JsonMap | undefined;
   /** Whether the document itself contains the value. */
   readonly hasValueInDocument?: () => boolean;
+  /** Whether a tap of the shopper has set the value that the page's state has now. */
+  readonly isStateChangedByUser?: () => boolean;
   /** Whether the document gives the input no name. The next document may then mean another input in the same place. */
   readonly isNameless?: boolean;
   readonly removeValuesGoneFromPage?: PageInput['removeValuesGoneFromPage'];
@@ -103,7 +105,8 @@ export class Input<T> implements PageInput {
 
   private handleStateChange(value: T): void {
     this.valueToCompare = value;
-    this.replaceValue(value);
+    // The shopper expects what their own taps change. Example: "Send" clears the text field of a chat.
+    this.replaceValue(value, this.options.isStateChangedByUser?.());
     // A tap on another control, such as "Clear", has changed the shopper's value.
     if (this.edit) this.page.inputValues.noteUserInput(this.sent());
   }
@@ -125,10 +128,10 @@ export class Input<T> implements PageInput {
     this.sendInsteadOfClosedTray(document, isReplaced);
   }
 
-  private replaceValue(value: T): void {
+  private replaceValue(value: T, isExpected = false): void {
     // If the new value is the shopper's, it still comes from the edit, and is restored if the next edit is refused.
     if (deepEqual(value, this.optimisticValue.value)) return;
-    this.noteUnexpectedChange(value);
+    if (!isExpected) this.noteUnexpectedChange(value);
     if (this.edit) this.edit.isReplaced = true;
     this.optimisticValue = { value };
   }
@@ -307,6 +310,13 @@ export function useInputWithoutRedraw<P, T>(
     toSentValues,
     document,
     hasValueInDocument: () => findPropertiesWithValue().some((name) => document?.[name] !== undefined),
+    isStateChangedByUser: () => {
+      const state = page.states.findOwnOrLatestState(context?.id);
+      return findPropertiesWithValue().some((name) => {
+        const source = state?.sourceOfEntry(self.statePathOf(name) ?? '');
+        return source instanceof Edit && source.rootEdit.partOf === undefined;
+      });
+    },
     isNameless: identity === undefined,
     isText,
     isSecret,
