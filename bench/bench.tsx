@@ -192,29 +192,28 @@ async function measurePageOpening(): Promise<number> {
   };
   const { app, element, close } = await openAppWithPages({ '/start': [button], '/list': list }, '/start');
   const { html } = measurePageDrawing(createFullyDrawnPageJson(list));
-  const result = await measureMedianTimeRatio(
-    async () => {
-      const tap = await waitForElement(element, '[data-testid="open"] button, button[data-testid="open"]');
-      const start = performance.now();
-      tap.click();
-      forceLayout(await waitForElement(element, 'section:last-of-type [data-testid="row 29"]'));
-      const durationMs = performance.now() - start;
-      app.navigation.closeTop();
-      app.pages.endTransition();
-      return durationMs;
-    },
-    async () => {
-      const answer = new Response(html);
-      const start = performance.now();
-      const layer = document.createElement('section');
-      layer.innerHTML = await answer.text();
-      element.append(layer);
-      forceLayout(layer);
-      const durationMs = performance.now() - start;
-      layer.remove();
-      return durationMs;
-    },
-  );
+  const measureOpeningInApp = async () => {
+    const tap = await waitForElement(element, '[data-testid="open"] button, button[data-testid="open"]');
+    const start = performance.now();
+    tap.click();
+    forceLayout(await waitForElement(element, 'section:last-of-type [data-testid="row 29"]'));
+    const durationMs = performance.now() - start;
+    app.navigation.closeTop();
+    app.pages.endTransition();
+    return durationMs;
+  };
+  const measureAddingHtml = async () => {
+    const answer = new Response(html);
+    const start = performance.now();
+    const layer = document.createElement('section');
+    layer.innerHTML = await answer.text();
+    element.append(layer);
+    forceLayout(layer);
+    const durationMs = performance.now() - start;
+    layer.remove();
+    return durationMs;
+  };
+  const result = await measureMedianTimeRatio(measureOpeningInApp, measureAddingHtml);
   close();
   return result;
 }
@@ -237,21 +236,20 @@ async function measureNodeReplacement(): Promise<number> {
   const nameIn = (root: Element) => root.querySelector('[data-testid="row 150"] span') as Element;
   const json = JSON.stringify(cards[150]);
   let round = 1000;
-  const result = await measureMedianTimeRatio(
-    () => {
-      const answer = json.replace(/water \d+/, `water ${round++}`);
-      return measureDurationMs(() => {
-        const widget = JSON.parse(answer);
-        flushSync(() => app.pages.topPage?.content.replaceNodes([{ targetNodeId: 'row 150', widget }]));
-        forceLayout(nameIn(element));
-      });
-    },
-    () =>
-      measureDurationMs(() => {
-        nameIn(plainHtml).textContent = `Sparkling water ${round++}`;
-        forceLayout(nameIn(plainHtml));
-      }),
-  );
+  const measureReplacement = () => {
+    const answer = json.replace(/water \d+/, `water ${round++}`);
+    return measureDurationMs(() => {
+      const widget = JSON.parse(answer);
+      flushSync(() => app.pages.topPage?.content.replaceNodes([{ targetNodeId: 'row 150', widget }]));
+      forceLayout(nameIn(element));
+    });
+  };
+  const measureTextChange = () =>
+    measureDurationMs(() => {
+      nameIn(plainHtml).textContent = `Sparkling water ${round++}`;
+      forceLayout(nameIn(plainHtml));
+    });
+  const result = await measureMedianTimeRatio(measureReplacement, measureTextChange);
   plainHtml.remove();
   close();
   return result;

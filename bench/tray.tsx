@@ -13,25 +13,24 @@ export async function compareTrayOpeningWithDialog(): Promise<number> {
   const { app, element, close } = await openAppWithPages({ '/start': [tray] }, '/start');
   const opener = await waitForElement(element, '[data-testid="sort"]');
   const dialog = document.body.appendChild(document.createElement('dialog'));
-  const result = await measureMedianTimeRatio(
-    async () => {
-      const start = performance.now();
-      opener.click();
-      forceLayout(await waitForElement(element, 'dialog[open]'));
-      const durationMs = performance.now() - start;
-      app.navigation.closeTop();
-      while (element.querySelector('dialog[open]')) await new Promise((resolve) => setTimeout(resolve, 20));
-      return durationMs;
-    },
-    () => {
-      const durationMs = measureDurationMs(() => {
-        dialog.showModal();
-        forceLayout(dialog);
-      });
-      dialog.close();
-      return durationMs;
-    },
-  );
+  const measureTray = async () => {
+    const start = performance.now();
+    opener.click();
+    forceLayout(await waitForElement(element, 'dialog[open]'));
+    const durationMs = performance.now() - start;
+    app.navigation.closeTop();
+    while (element.querySelector('dialog[open]')) await new Promise((resolve) => setTimeout(resolve, 20));
+    return durationMs;
+  };
+  const measureEmptyDialog = () => {
+    const durationMs = measureDurationMs(() => {
+      dialog.showModal();
+      forceLayout(dialog);
+    });
+    dialog.close();
+    return durationMs;
+  };
+  const result = await measureMedianTimeRatio(measureTray, measureEmptyDialog);
   dialog.remove();
   close();
   return result;
