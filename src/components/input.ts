@@ -20,13 +20,19 @@ interface InputOptions<T> {
   /** Returns the value that the document or the page's state has now. */
   readonly readGivenValue: () => T;
   readonly toSentValues: (value: T) => SentValues;
-  /** The document of the input. Another object means that the backend has sent the input again. */
+  /**
+   * The part of the page's document that describes the input. If this is a different object than before, the backend
+   * has sent the input again.
+   */
   readonly document: JsonMap | undefined;
   /** Whether the document itself contains the value. */
   readonly hasValueInDocument?: () => boolean;
   /** Whether a tap of the shopper has set the value that the page's state has now. */
   readonly isStateChangedByUser?: () => boolean;
-  /** Whether the document gives the input no name. The next document may then mean another input in the same place. */
+  /**
+   * Whether the document gives the input no name. An input in the same place of the next document may then be a
+   * different one.
+   */
   readonly isNameless?: boolean;
   readonly removeValuesGoneFromPage?: PageInput['removeValuesGoneFromPage'];
   /** Whether the shopper types the value. A refused text stays on the screen, so that it can be corrected. */
@@ -105,7 +111,8 @@ export class Input<T> implements PageInput {
 
   private handleStateChange(value: T): void {
     this.valueToCompare = value;
-    // The shopper expects what their own taps change. Example: "Send" clears the text field of a chat.
+    // The shopper expects a change that their own tap has caused, so it doesn't hold back any orders. Example: "Send"
+    // clears the text field of a chat.
     this.replaceValue(value, this.options.isStateChangedByUser?.());
     // A tap on another control, such as "Clear", has changed the shopper's value.
     if (this.edit) this.page.inputValues.noteUserInput(this.sent());
@@ -116,20 +123,22 @@ export class Input<T> implements PageInput {
     const { edit, options } = this;
     this.wasEverInDocument ||= options.hasValueInDocument?.() ?? true;
     if (edit?.isSearch && isChanged) this.followsResponses = true;
-    // A document can contain what the shopper had set before. Example: an order has sent the comment "Ring", and the
-    // shopper goes on to "Ring twice". The next page says "Ring".
+    // A document can contain an earlier value of the shopper, which doesn't count as new. Example: an order has sent
+    // the comment "Ring", and the shopper then changes the comment to "Ring twice". The next page still says "Ring".
     const isNewValue = !deepEqual(value, this.valueToCompare) && !hasOrHadValue(this.optimisticValue.rollBackTo, value);
     const reflectsEdit = !edit || this.page.timeline.documentReflects(document, edit);
     const isReplaced = reflectsEdit && (edit ? this.mayDocumentReplace(document, edit, isNewValue) : isNewValue);
     if (reflectsEdit) this.valueToCompare = value;
     if (isReplaced) this.replaceValue(value);
-    // The shopper's value stays. Only an order from before that edit was pressed while the screen showed another value.
+    // The shopper's value stays on the screen. But an order that was pressed before the shopper's edit is held back:
+    // the screen showed the old value then, and the backend now has a new one.
     else if (isNewValue) this.noteUnexpectedChange(value, edit?.createdAt);
     this.sendInsteadOfClosedTray(document, isReplaced);
   }
 
   private replaceValue(value: T, isExpected = false): void {
-    // If the new value is the shopper's, it still comes from the edit, and is restored if the next edit is refused.
+    // If the new value equals the current one, the edit that set it remains its source. The value can then be restored
+    // if the backend refuses the next edit.
     if (deepEqual(value, this.optimisticValue.value)) return;
     if (!isExpected) this.noteUnexpectedChange(value);
     if (this.edit) this.edit.isReplaced = true;
@@ -148,7 +157,8 @@ export class Input<T> implements PageInput {
     const { isNameless, isText } = this.options;
     // A text doesn't change while the shopper is typing.
     if (isText && isTyping()) return false;
-    // A later search request included the value of this control, so the response shows whether the value stays.
+    // Every search request includes the values of all search controls. So the response to a later search shows whether
+    // the backend has kept this value.
     if (edit.isSearch) return this.followsResponses || response.coversSearchesUntil > edit.createdAt;
     // Without a name, the input in the next document may be a different one. Example: an order has sent a comment, and
     // the next page has an empty field for a new comment.
@@ -159,21 +169,22 @@ export class Input<T> implements PageInput {
   }
 
   /**
-   * Notes that the value has changed although the shopper did nothing. Orders that were pressed before `noticedAt`,
+   * Notes that the value has changed without the shopper doing anything. Orders that were pressed before `noticedAt`,
    * while the shopper knew only the old value, are then held back. By default, the shopper notices the new value half a
    * second from now.
    */
   private noteUnexpectedChange(newValue: T, noticedAt?: number): void {
     const { inputValues, timeline } = this.page;
     if (deepEqual(newValue, this.optimisticValue.value) || this.isSearch) return;
-    // The shopper has set the value in another control, such as the same one in a tray.
+    // If another control already has the new value, such as the same control in a tray, the shopper has set it there
+    // and expects the change.
     const isExpected = inputValues.isHeldByOtherInput(this, this.options.toSentValues(newValue));
     if (!isExpected) timeline.noteUnexpectedChange(this.shownAt, noticedAt);
   }
 
   /**
-   * Makes requests send the value from the document instead of the value of the same control in a closed tray. If the
-   * shopper has set the value in the tray later, that value is still sent.
+   * Makes requests send the value from the document instead of the value of the same control in a closed tray, unless
+   * the shopper set the value in the tray after the document was requested.
    */
   private sendInsteadOfClosedTray(document: JsonMap, isNewValue: boolean): void {
     const { inputValues, timeline } = this.page;
@@ -201,7 +212,8 @@ export class Input<T> implements PageInput {
     // If there was no earlier edit, the value of the latest document is shown. That document may have arrived after the
     // refused edit.
     this.optimisticValue = this.edit ? earlier : { value: this.options.readGivenValue() };
-    // The document may contain a value that couldn't replace the refused edit, so it is checked again.
+    // The latest document may contain a value that couldn't replace the refused edit. Without `lastDocument`, the
+    // document counts as new and is checked again.
     this.lastDocument = undefined;
   }
 
@@ -230,7 +242,8 @@ export class Input<T> implements PageInput {
 
   /** Stores a value that the shopper has set. */
   set(value: T, edit = new Edit()): void {
-    // A value that has just arrived in a document is the one to return to if the backend refuses the edit.
+    // Checks first whether a document has just brought a new value, because that is the value to return to if the
+    // backend refuses the edit.
     this.applyChangesOfPage();
     if (this.edit) this.edit.isReplaced = true;
     this.edit = edit;
@@ -339,8 +352,8 @@ function createWeakHolder(input: WeakRef<ValueHolder>): ValueHolder {
 }
 
 /**
- * Creates the inputs that the shopper had set before the page or the app was closed, when the first control is
- * rendered.
+ * When the first control is rendered, recreates the inputs that the shopper had set before the page or the app was
+ * closed.
  */
 function restoreInputs(page: NodeScope): void {
   // The backend may have refused an edit before the page arrived. Such a value isn't restored.

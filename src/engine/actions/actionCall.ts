@@ -22,7 +22,9 @@ export interface ActionCall {
   /** The URL of a request, the route of a page, or the name of an app action, such as "action:logout". */
   readonly url: string;
   readonly parameters: Readonly<Record<string, string>>;
-  /** For app actions only: the values that the page has collected. A request has them among its `parameters`. */
+  /**
+   * For app actions only: the values that the page has collected. In a request, these values are part of `parameters`.
+   */
   readonly filledIn: Readonly<Record<string, string>>;
   /** The names of parameters with secret values, which are masked wherever they are shown, and never stored. */
   readonly secretKeys: readonly string[];
@@ -70,7 +72,7 @@ export interface ActionCall {
    * other effects.
    */
   readonly isRefetch: boolean;
-  /** Creates the same call again. The action's own parameters stay the same; those of the page are the current ones. */
+  /** Creates the same call again, with the action's own parameters as before and the current values of the page. */
   repeat(): ActionCall;
 }
 
@@ -80,8 +82,8 @@ type CallableAction = Pick<ActionDefinition, 'type' | 'url'> &
 type NullableTexts = Readonly<Record<string, string | null>>;
 
 /**
- * Creates the call for an action. A request gets all values that the page has collected among its parameters. An app
- * action gets them separately, in `filledIn`.
+ * Creates the call for an action. The values that the page has collected are added to the parameters of a request. An
+ * app action gets them separately, in `filledIn`.
  */
 export function createActionCall(
   action: CallableAction,
@@ -140,7 +142,10 @@ function determineTypeOfSearch(url: string): ActionType {
   return url.startsWith('/') ? 'navigation' : 'get';
 }
 
-/** Returns the call with the page's current values, which `newCall` has. The action's own parameters stay the same. */
+/**
+ * Returns a copy of `call` with the page's current values, taken from `newCall`. The action's own parameters stay the
+ * same.
+ */
 function withCurrentValues(call: ActionCall, newCall: ActionCall): ActionCall {
   const unchangedParameters = Object.entries(call.parameters).filter(
     ([key]) => Object.hasOwn(call.ownParameters, key) || commonNames.has(key),

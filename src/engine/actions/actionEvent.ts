@@ -14,25 +14,29 @@ export interface ActionEvent {
   readonly input?: string | undefined;
   /** Values that are sent as parameters. */
   readonly values?: Readonly<Record<string, string | null>> | undefined;
-  /** The edit that has set the values, if an input stores them. */
+  /** The edit that set the values. Undefined if the component doesn't store its values, as is the case for buttons. */
   readonly edit?: Edit | undefined;
-  /** Whether the shopper chose the values in a component that doesn't store them, such as a map. */
+  /** Whether the shopper chose the values in a component that doesn't store them, such as a street map. */
   readonly isChoice?: boolean | undefined;
   /** Whether the value is a text that the shopper may still be typing. */
   readonly isTyped?: boolean | undefined;
   /**
-   * Functions to call with the result. Set by components that keep track of their value themselves, such as an amount.
+   * Functions to call with the result. Set by components that keep track of their value themselves, such as the amount
+   * of a product.
    */
   readonly callbacks?: ChangeCallbacks | undefined;
   /** Whether the event happened without a tap. See `runAsAutomaticAction`. */
   readonly isAutomatic?: boolean | undefined;
   /** The dialog or tray that contains the component. Undefined on the page itself. */
   readonly layer?: Layer | undefined;
-  /** Loads a missing part of the page again, when the network may be back. */
+  /** Requests a missing part of the page again. Called when the network may be back. */
   readonly retry?: (() => void) | undefined;
   /** Whether to send only the action's own parameters and `values`, and do nothing else. */
   readonly sendsOnlyOwnValues?: boolean | undefined;
-  /** Whether the page's form runs the action while it is being saved. The form isn't checked again then. */
+  /**
+   * Whether a form field runs the action because the shopper has sent the form. The form isn't validated a second time
+   * then.
+   */
   readonly isFromForm?: boolean | undefined;
 }
 

@@ -70,9 +70,9 @@ export class ActionRunner {
   }
 
   /**
-   * Sends calls that seemed to repeat an earlier one, if an action after them has changed the page. A second tap on
-   * "Order" changes nothing, so it sends nothing while the first order is being processed. A second tap on "+" does,
-   * because each tap changes the amount.
+   * Sends calls that looked like accidental repeats, if a later action of the same tap has changed the page. A second
+   * tap on "Order" changes nothing, so no second order is sent while the first is being processed. A second tap on "+"
+   * changes the amount, so its call is sent.
    */
   private sendRepeatedCallsIfPageChanged({ repeated, changedPage }: ActionRun): void {
     for (const [call, latest] of repeated) {
@@ -201,7 +201,7 @@ export class ActionRunner {
     // Each change of an input is sent. A map's "Confirm" button also sets a value, but the second tap of a double tap
     // on it isn't sent.
     const isInputChange = roles[call.role].isIdempotent && !run.event.isChoice;
-    // Calls in a named queue are always sent, even repeated ones: the queue can combine them into one request.
+    // Calls in a named queue are always sent, even repeated ones, because the queue can combine them into one request.
     const latest = action.queue || isInputChange ? undefined : this.page.findLatestCallToSameUrl(call);
     if (latest && !run.changedPage && isRepeated(call, latest, run.event)) {
       run.repeated.push([call, latest]);

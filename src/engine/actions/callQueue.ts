@@ -68,12 +68,14 @@ export class CallQueue {
     readonly explain?: ExplainObstacle,
   ) {}
 
-  /** Returns a function that tells whether account and shop are still the same as now. */
+  /**
+   * Returns a function that tells whether account and shop are still the same as when `createSessionCheck` was called.
+   */
   readonly createSessionCheck = (): (() => boolean) => {
     const initialKeys = this.readSessionKeys();
     return () => {
       const currentKeys = this.readSessionKeys();
-      // A key that wasn't known at first can't have changed.
+      // A key that was unknown at first counts as unchanged, because there is nothing to compare it with.
       return initialKeys.every((key, index) => key === undefined || key === currentKeys[index]);
     };
   };
@@ -160,7 +162,7 @@ export class CallQueue {
     return entry;
   }
 
-  /** Removes a lost call, because `retry` in the same place of the queue sends it again. */
+  /** Removes a lost call. `retry` has taken its place in the queue and sends it again. */
   replaceLostEntry(lost: QueueEntry, retry: QueueEntry): void {
     retry.isRetry = true;
     lost.successor = retry;
@@ -181,7 +183,7 @@ export class CallQueue {
   /** Holds back an order if a change has failed so recently that the shopper can't have noticed. */
   private holdBackAfterUnnoticedFailure(entry: QueueEntry): void {
     for (const failed of this.unnoticedFailures) {
-      // The shopper has chosen something else instead of the refused value.
+      // The shopper has already replaced the refused value with this new one, so the failure no longer matters.
       if (areSettingsOfSameControl(failed.call, entry.call)) this.unnoticedFailures.delete(failed);
       else holdBackIfBlocked(entry, failed);
     }
@@ -230,7 +232,8 @@ export class CallQueue {
   /** Cancels unsent and lost calls with an older value of the same control. */
   private cancelOlderValues(entry: QueueEntry): void {
     const { call } = entry;
-    // An unsent order includes everything that was set before it, so these values still have to be sent.
+    // Only values that were set after the latest unsent order can be cancelled. The order needs the values that were
+    // set before it, so they must still be sent.
     const latestOrder = this.entries.findLastIndex((other) => other.call.role === 'order' && other.isUnsent);
     const olderValues = this.entries
       .slice(latestOrder + 1)
@@ -244,8 +247,8 @@ export class CallQueue {
   }
 
   /**
-   * A tap that leads to another shop may also send a change. This change is still sent although the shop is another one
-   * by then.
+   * A tap that switches to another shop may also send a change. Changes are normally dropped after a switch, but this
+   * one is still sent, because it belongs to the same tap.
    */
   private allowChangesOfSameTap({ edit }: ActionCall): void {
     if (!edit) return;
@@ -273,8 +276,9 @@ export class CallQueue {
 
   /** Sends all calls that no longer have to wait. */
   private sendReadyEntries(): void {
-    // Sending a call can lead to another call of this function. That one only asks the loop below to check all calls
-    // again. If it sent calls itself, they could overtake the call that is just being sent.
+    // Sending a call can lead to another call of this function. The inner call only sets `mustCheckAgain`, so that the
+    // loop below checks all entries again. If the inner call sent requests itself, they could overtake the one that is
+    // just being sent.
     this.mustCheckAgain = true;
     if (this.isSendingReady) return;
     this.isSendingReady = true;
@@ -351,12 +355,15 @@ export class CallQueue {
     this.handleAnswers(batch, results);
   }
 
-  /** Stores which earlier changes the response to a call may lack. Calls of the same `batch` are sent with it. */
+  /**
+   * Stores which earlier changes may be missing from the response to a call, because they have no response yet. Calls
+   * of the same `batch` don't count, because the backend handles them in order.
+   */
   private noteUnansweredChanges(entry: QueueEntry, batch: readonly QueueEntry[]): void {
     const entriesAhead = this.entriesAheadOf(entry).filter((other) => !batch.includes(other));
     entry.unansweredBefore = entriesAhead.filter((other) => {
       const isPending = other.isUserChange && !other.isAnswered;
-      // A page or search may also lack a lost change, which is sent again later.
+      // The response to a page load or search may also be missing a change that got lost and will be sent again later.
       const isMissingInRead = other.needsRetry && !entry.isUserChange;
       return isPending || isMissingInRead;
     });
@@ -364,8 +371,8 @@ export class CallQueue {
   }
 
   private handleAnswers(entries: readonly QueueEntry[], results: readonly ActionResult[]): void {
-    // All calls are marked as answered before any response is applied, so that whatever the responses cause counts as
-    // newer.
+    // All calls are marked as answered before any response is applied. Edits and requests that a response triggers then
+    // count as newer than all these responses.
     for (const [index, entry] of entries.entries()) {
       this.runOrReport(() => entry.receive(results[index] ?? failedResult));
       if (entry.needsRetry) this.retryOrHoldBackOrders(entry);
@@ -377,7 +384,10 @@ export class CallQueue {
     this.refetchAfterMissedChanges();
   }
 
-  /** Tells pages to repeat calls that may have missed a change, once all these changes have a response. */
+  /**
+   * Lets pages repeat calls that were sent while earlier changes had no response, because the responses to these calls
+   * may be missing the changes. Waits until the backend has responded to all the changes.
+   */
   private refetchAfterMissedChanges(): void {
     const readyEntries = this.entriesMissingChanges.filter((entry) => {
       const willBeSentAgain = entry.isUserChange && !entry.hasFinalAnswer;
@@ -406,17 +416,18 @@ export class CallQueue {
     if (!entry.needsRetry) this.remove(entry);
     entry.isDone = true;
     entry.markDone();
-    // Orders wait until this response is drawn.
+    // If the response was a page, orders may have been waiting for the page to be drawn.
     this.sendReadyEntries();
   }
 
   /**
-   * Sends a lost change again if calls after it depend on the change. Otherwise the next action of the shopper sends
-   * it.
+   * Sends a lost change again immediately if a later call in the queue needs the change. If no call needs it, it is
+   * sent again with the shopper's next action. If it got lost a second time, orders that depend on it are held back.
    */
   private retryOrHoldBackOrders(lost: QueueEntry): void {
     const dependentEntries = this.findEntriesDependingOn(lost);
-    // Another control, such as one in a tray, may set the same value. The lost value must not arrive after that one.
+    // Another control, such as one in a tray, may set the same value. The lost value must not arrive after the value of
+    // the other control.
     const isNeededNow = dependentEntries.some(
       (other) => isOrderBlockedBy(lost, other) || haveSameUrl(lost.call, other.call),
     );
@@ -450,7 +461,7 @@ export class CallQueue {
       .filter((other) => other.isUnsent && !haveDifferentQueues(change.call, other.call));
   }
 
-  /** Returns the next change of the same control. Orders after the newer change depend on that one only. */
+  /** Returns the next change of the same control. Orders after that newer change no longer depend on the given one. */
   private findNewerSetting(change: QueueEntry): QueueEntry | undefined {
     const laterEntries = this.entries.slice(this.entries.indexOf(change) + 1);
     return laterEntries.find((other) => areSettingsOfSameControl(change.call, other.call));
@@ -479,7 +490,7 @@ export class CallQueue {
 function markNewerSearch(earlier: QueueEntry, newer: QueueEntry): void {
   const isSamePage = earlier.caller === newer.caller;
   if (!isSamePage || earlier.isAnswered || !isSearchReplacedBy(earlier.call, newer.call)) return;
-  // Another control may have searched for another part of the page, so the nodes in the earlier response are still
+  // The search of another control may update another part of the page, so the nodes in the earlier response are still
   // used.
   if (earlier.call.control !== newer.call.control) {
     earlier.hasNewerSearch = true;
@@ -489,7 +500,7 @@ function markNewerSearch(earlier: QueueEntry, newer: QueueEntry): void {
   earlier.stopWaitingForAnswer();
 }
 
-/** Whether the earlier call is a search, and `newer` a search that the shopper has started later. */
+/** Whether `newer` is a later search by the shopper that replaces the earlier search. */
 function isSearchReplacedBy(earlier: ActionCall, newer: ActionCall): boolean {
   // Searches in a named queue are all sent.
   const hasNamedQueue = earlier.queue !== undefined || newer.queue !== undefined;

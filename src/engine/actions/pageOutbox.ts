@@ -10,7 +10,7 @@ export interface UnsentChange extends ChangeCallbacks {
 
 /**
  * The changes of a page that haven't been sent yet. They are sent before another action runs, and when the shopper
- * leaves the page or the app. So nothing overtakes them.
+ * leaves the page or the app, so that the backend receives everything in the right order.
  */
 export class PageOutbox {
   /** Called when the shopper leaves the page. A text field that still has the focus sends its text then. */
@@ -38,7 +38,10 @@ export class PageOutbox {
     this.returnListeners.notify();
   }
 
-  /** Sends the lost and waiting changes of all pages, except the lost change of `nextControl`. */
+  /**
+   * Sends lost changes again, and postponed changes without further delay, on all pages. Skips the lost change of
+   * `nextControl`, which is about to send a newer value.
+   */
   readonly sendLostAndPostponedChanges = (nextControl?: Control): void =>
     this.queue.sendLostAndPostponedChanges(nextControl);
 }

@@ -52,7 +52,10 @@ export class PostponedActions {
     return this.actionsByEvent.get(event) ?? [];
   }
 
-  /** Schedules the timed actions of a response. They replace scheduled actions with the same request. */
+  /**
+   * Schedules the timed actions of a response. If an action with the same request is already scheduled, the new one
+   * replaces it.
+   */
   scheduleOrReplace(timedActions: readonly TimedAction[], causeChain?: CauseChain): void {
     this.cancelWhere((waiting) => timedActions.some((timedAction) => isSameAction(waiting.timedAction, timedAction)));
     for (const timedAction of timedActions) this.schedule(timedAction, causeChain);

@@ -19,7 +19,7 @@ export type SendingRule =
   | 'repeatedTap'
   /** A field of the form has not been loaded yet. */
   | 'missingField'
-  /** The app itself has failed, and reports that. */
+  /** An error has occurred in the app itself. It is also reported. */
   | 'fault';
 
 /** Why a call isn't sent. */
@@ -40,7 +40,7 @@ export interface Caller {
   handleAnswer(entry: QueueEntry): Promise<void>;
   /** Sends a lost call again, in the same place of the queue. */
   retry(lost: QueueEntry): void;
-  /** Called once the backend has responded to all changes that the response to `entry` may lack. */
+  /** Called once the backend has responded to all changes that may be missing from the response to `entry`. */
   reloadOrRefetchIfStale?(entry: QueueEntry): void;
   /**
    * Called before an order is sent. Returns why the page doesn't allow that, for example because it now shows another
@@ -76,7 +76,9 @@ export class QueueEntry {
   permanentObstacle: Obstacle | undefined;
   /** Why the call hasn't been sent yet. */
   obstacle: Obstacle | undefined;
-  /** Earlier changes that had no response when this call was sent. The response to this call may lack them. */
+  /**
+   * Earlier changes that had no response when this call was sent. They may be missing from the response to this call.
+   */
   unansweredBefore: readonly QueueEntry[] = [];
   /** The call that sends the same value again, or a newer value instead. */
   successor: QueueEntry | undefined;
@@ -113,8 +115,8 @@ export class QueueEntry {
   }
 
   /**
-   * Whether later orders aren't sent if this call fails. True for amounts, choices, and buttons that set a value on the
-   * page, such as "Gift wrap".
+   * Whether a failure of this call stops later orders from being sent. True for amounts, choices, and buttons that set
+   * a value on the page, such as "Gift wrap".
    */
   get blocksOrdersWhenFailed(): boolean {
     const { role, edit } = this.call;
@@ -189,7 +191,7 @@ export class QueueEntry {
 
   /**
    * When the app goes to the background, this call may be sent before an earlier one has a response. The backend may
-   * then have received them in the wrong order, so this one is sent again.
+   * then have received the two calls in the wrong order, so this call is sent again.
    */
   private get mayHaveOvertakenEarlierCall(): boolean {
     return this.unansweredBefore.some(
@@ -198,8 +200,8 @@ export class QueueEntry {
   }
 
   /**
-   * Ends a call that isn't sent, or not sent again. `successor` is the call that sends a newer value instead. Without a
-   * successor, the control returns to its earlier value.
+   * Ends a call that won't be sent, or won't be sent again. `successor` is the call that sends a newer value instead.
+   * Without a successor, the control returns to its earlier value.
    */
   cancel(successor?: QueueEntry): void {
     this.isReplaced = true;

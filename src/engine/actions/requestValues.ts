@@ -58,8 +58,8 @@ export class RequestValues {
   }
 
   /**
-   * Adds the parameters of an action, except those that only count for its own call. They are removed again if the
-   * backend refuses `edit`.
+   * Adds the parameters of an action to later requests, except parameters that are meant only for the action's own
+   * request. If the backend refuses `edit`, the added parameters are removed again.
    */
   addFromAction(values: Readonly<Record<string, string | null>>, edit = new Edit()): void {
     for (const [name, value] of Object.entries(values)) {
@@ -87,7 +87,7 @@ export class RequestValues {
     this.readFrom(input, names);
   }
 
-  /** Whether another control has these values already, such as the same control in a tray. */
+  /** Whether another control already has these values, for example the same control in a tray. */
   isHeldByOtherInput(input: PageInput, values: ReturnType<PageInput['sent']>): boolean {
     // Controls without a name can't be told apart.
     const names = Object.keys(values).filter((name) => name !== '');

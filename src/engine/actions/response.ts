@@ -8,7 +8,7 @@ import { ExpressionBindingDocument, NodeReplacement } from './records';
 const itemFields = {
   /** The URL to request, or the name of an action that the app runs itself, such as "action:close_page". */
   action: text(''),
-  /** The type of the action, such as "get", "post" or "navigation". Any other value counts as "get". */
+  /** The type of the action: "get", "post", "navigation" and so on. An unknown type counts as "get". */
   type: text(''),
   /** The parameters of the action. All values are texts. */
   parameters: mapOf(text)({}),
@@ -77,7 +77,7 @@ const TrackingEvent = record('TrackingEvent', {
   parameters: map({}),
 });
 
-/** Responses name the node to replace in `targetNodeId` or in `nodeId`. */
+/** In a response, either `targetNodeId` or `nodeId` names the node to replace. */
 const answeredReplacement = prepared(NodeReplacement, (document) => {
   const target = Object.hasOwn(document, 'targetNodeId') ? document.targetNodeId : document.nodeId;
   return { ...document, targetNodeId: toPlainText(target) };
@@ -106,7 +106,10 @@ const parameters = record(
     trackDataList: listOf(TrackingEvent)([]),
     /** Reloads the page. Dialogs and trays stay open, except the one whose button has sent the request. */
     reload: boolean(false),
-    /** Closes the page that has sent the request. If the request came from a dialog or tray, only that is closed. */
+    /**
+     * Closes the page that has sent the request. If the request came from a dialog or tray, only that dialog or tray is
+     * closed.
+     */
     closePage: boolean(false),
     /** A message on top of the page, as a banner, a dialog or a snackbar. */
     overlayMessage: nested(OverlayMessage)(),
@@ -134,8 +137,8 @@ const parameters = record(
     /** Actions that run when the shopper leaves the page with the back button. */
     onPagePopped: listOf(ActionItem)([]),
     /**
-     * Closes the page, and reloads the page below it. If the request came from a dialog or tray, that is closed, and
-     * the page below is reloaded.
+     * Closes the page, and reloads the page below it. If the request came from a dialog or tray, closes only the dialog
+     * or tray, and reloads the page below.
      */
     refreshPreviousPage: boolean(false),
     /**
@@ -147,7 +150,7 @@ const parameters = record(
   { writeNull: true },
 );
 
-/** The "action" of a response: everything that it asks for besides drawing. */
+/** The "action" of a response: everything that the response asks for besides drawing. */
 const ActionParameters = prepared(parameters, (document) => {
   const name = document.themeType ?? document.themeName ?? undefined;
   return { ...document, themeName: name === undefined ? null : toPlainText(name) };
@@ -232,7 +235,10 @@ export function endsSession({ pollings }: ActionResult): boolean {
   return deepEqual(pollings, endedSessionResult.pollings);
 }
 
-/** Whether the call has certainly changed nothing at the backend. */
+/**
+ * Whether the call was refused, or dropped before it was sent. Either way, it is certain that the call changed nothing
+ * at the backend.
+ */
 export function isRefused({ outcome }: ActionResult): boolean {
   return outcome === 'refused' || outcome === 'missing' || outcome === 'outdated';
 }
@@ -242,18 +248,19 @@ export function mayHaveSucceeded({ outcome }: ActionResult): boolean {
   return outcome === 'givenUp' || outcome === 'garbled' || outcome === 'lost';
 }
 
-/** Whether there was no response, or none that can be read. */
+/** Whether there was no response, or only an unreadable one. */
 export function isUnansweredOrUnreadable(result: ActionResult): boolean {
   return result.outcome === 'unanswered' || result.outcome === 'garbled' || isUnreached(result);
 }
 
-/** Whether nothing was received at all. */
+/** Whether no response was received at all, maybe because the phone is offline. */
 export function isUnreached({ outcome }: ActionResult): boolean {
   return outcome === 'unreached' || outcome === 'lost';
 }
 
 export function toActionResult({ action, render = [], responseCode }: ActionResponse): ActionResult {
-  // The app handles these three itself as soon as a response arrives. They don't concern the page.
+  // The app itself handles `cleanAllCache`, `save` and `trackDataList` as soon as a response arrives, so pages don't
+  // need them.
   const { cleanAllCache, save, trackDataList, ...effectsOnPage } = action ?? ActionParameters.defaults;
   return {
     ...effectsOnPage,

@@ -5,26 +5,30 @@ import type { ActionDefinition } from './records';
  */
 interface RoleRules {
   /**
-   * Who changes something at the backend with the call. All later changes wait for the response to a change by the
-   * shopper. No call waits for a change that the page makes by itself, such as reporting that it was seen.
+   * Who made the change that the call sends to the backend. Undefined if the call sends no change. Later changes wait
+   * for the response to a shopper's change. No call waits for a change that the page makes by itself, such as reporting
+   * that the shopper has seen the page.
    */
   readonly changeBy?: 'shopper' | 'page';
   /** Whether the call sets a value, so that sending it twice does no harm. */
   readonly isIdempotent?: boolean;
-  /** Whether later orders aren't sent if this call fails. */
+  /** Whether a failure of this call stops later orders from being sent. */
   readonly blocksOrdersWhenFailed?: boolean;
   /** How long later pages and searches wait for the response to this call. */
   readonly delaysReadsMs?: number;
   /** Whether the call waits for earlier changes, but no longer than their `delaysReadsMs`. */
   readonly waitsForChanges?: boolean;
-  /** Whether the response is a whole page. If the page lacks a change, it is loaded again. */
+  /** Whether the response is a whole page. If a change is missing from the page, the page is loaded again. */
   readonly loadsPage?: boolean;
   /**
    * Whether the call searches or filters. It contains the values of all search controls, so its response shows whether
    * the backend accepts them.
    */
   readonly isSearch?: boolean;
-  /** Whether the response can't open another page after the shopper has left this one. */
+  /**
+   * Whether the response may only open another page if the shopper hasn't opened a page, dialog or tray in the
+   * meantime.
+   */
   readonly staysOnPage?: boolean;
   /**
    * Whether shoppers see a message when the call fails: "always", only if it got "lost" on the way, or "never" because
@@ -55,12 +59,12 @@ const table = {
    * doesn't block orders.
    */
   typing: userSetting,
-  /** Something that the page reports by itself, such as that it was seen. */
+  /** Something that the page reports by itself, for example that the shopper has seen the page. */
   notice: { changeBy: 'page', reportsFailure: 'never' },
 
   /**
-   * A search, or another request for something that the shopper wants to see. A newer search replaces it as long as it
-   * has no response.
+   * A search, or another request for something that the shopper wants to see. A newer search replaces an older one that
+   * has no response yet.
    */
   search: { ...read, isSearch: true },
   /** A part of a page that loads by itself. */

@@ -22,8 +22,8 @@ interface Usage {
 export class ContextDataStore {
   private readonly prepared = new Map<Id, ContextState>();
   /**
-   * The ids of this page's own states that were removed. The page doesn't use other pages' states with these ids
-   * instead.
+   * The ids of this page's own states that were removed. For these ids, the page doesn't fall back to the states of
+   * other pages.
    */
   private readonly endedIds = new Set<Id>();
   /**
@@ -31,7 +31,7 @@ export class ContextDataStore {
    * again.
    */
   private readonly removedEntriesByEdit = new WeakMap<Edit, readonly EntrySetByUser[]>();
-  /** Mounted states that are used by a node which is just being rendered. */
+  /** Mounted states that a node is about to use, because the node is being rendered. */
   private readonly reservedStates = new WeakSet<ContextState>();
 
   /**
@@ -91,7 +91,7 @@ export class ContextDataStore {
       return usedState;
     }
     const state = this.prepared.get(id) ?? this.prepareState(context, found);
-    // The node needs its start values already when it is rendered for the first time.
+    // The node needs its start values for its first render.
     state.applyStartValuesUnlessChanged(context);
     return state;
   }
@@ -119,12 +119,14 @@ export class ContextDataStore {
     });
   }
 
-  /** Makes the next page replace all values, because the current ones come from a stored page. */
+  /**
+   * Lets the next page replace all values, because the current values come from a stored page, which may be outdated.
+   */
   acceptNextStartValuesInAllStates(): void {
     for (const id of this.usages.keys()) this.findWithoutCreating(id)?.acceptNextStartValues();
   }
 
-  /** Removes all states after a sign-out, so that the next account sees nothing of them. */
+  /** Removes all states after a sign-out, so that the next account doesn't see any values of the previous one. */
   clearStatesOfAllPages(): void {
     this.usages.clear();
     this.prepared.clear();

@@ -41,8 +41,8 @@ export class ContextState implements ValueHolder {
   /** The latest value that documents have declared for each entry. */
   private readonly declaredValues = new Map<string, unknown>();
   /**
-   * Entries for which a response had a new value without reflecting the shopper's edit. That value is only stored for a
-   * rollback.
+   * Entries for which a response brought a new value, but was written before the backend knew the shopper's edit. The
+   * response's value is only shown if the edit is rolled back.
    */
   private readonly entriesWithNewRollBackValue = new Set<string>();
   /**
@@ -94,7 +94,8 @@ export class ContextState implements ValueHolder {
   }
 
   /**
-   * Sets the values that a node declares. A value that can't replace the shopper's is shown if the latter is refused.
+   * Sets the values that a node declares. If a declared value can't replace the shopper's value, it is stored, and
+   * shown if the backend refuses the shopper's value.
    */
   private applyStartValues(context: NodeContext): void {
     const source = this.timeline.sourceOrDrawnSource(context);
@@ -104,14 +105,15 @@ export class ContextState implements ValueHolder {
       if (this.mayStartValueOverwrite(context, path, value)) newValues.push([path, value]);
       else if (source) this.setRollBackValue(path, value, source);
     }
-    // The check above compares the values with those that were declared before, so they are only stored now.
+    // The declared values are only stored now, because the check above needs the previous ones.
     for (const [path, value] of startValues) if (this.isDecisive(context, path)) this.declaredValues.set(path, value);
     if (newValues.length > 0) this.detachFromOtherPage();
     this.setAll(newValues, source);
   }
 
   private mayStartValueOverwrite(context: NodeContext, path: string, value: unknown): boolean {
-    // Changes on another page don't protect the entry from values that this page declares.
+    // If the entries still belong to another page, changes made there don't protect them from the values that this page
+    // declares.
     const currentSource = this.inheritedFrom ? undefined : this.sourceOfEntry(path);
     // A value that the shopper had chosen before isn't new. Example: the response to choosing Monday arrives after the
     // shopper has gone on to Tuesday.
@@ -120,8 +122,8 @@ export class ContextState implements ValueHolder {
   }
 
   /**
-   * Whether a later document with the same value says nothing new. That isn't so if this document is older than the
-   * shopper's edit and was ignored because of that.
+   * Whether to remember the value that this document declares, so that later documents are compared with it. False if
+   * the document was ignored because it is older than the shopper's edit.
    */
   private isDecisive(context: NodeContext, path: string): boolean {
     const currentSource = this.sourceOfEntry(path);
@@ -166,12 +168,15 @@ export class ContextState implements ValueHolder {
     if (isUnchanged && !(this.sourceOfEntry(path) instanceof Edit)) this.set(path, value, edit);
   }
 
-  /** Makes the values that the next node declares replace the current ones, even in a global state. */
+  /** Lets the values that the next node declares replace the current ones, even in a global state. */
   acceptNextStartValues(): void {
     this.acceptsNextStartValues = true;
   }
 
-  /** From now on, treats every value that a node declares as new. */
+  /**
+   * Forgets which values nodes have declared. The next declared values then count as new, even if they are the same as
+   * before.
+   */
   forgetDeclaredValues(): void {
     this.declaredValues.clear();
   }
@@ -185,7 +190,10 @@ export class ContextState implements ValueHolder {
     return this.shared.entries.get(path)?.value;
   }
 
-  /** Returns the value that an entry would have without an edit and the observers that reacted to it. */
+  /**
+   * Returns the value that an entry would have if neither the edit nor the observers that reacted to the edit had
+   * changed it.
+   */
   getWithout(edit: Edit | undefined, path: string): unknown {
     let entry = this.shared.entries.get(path);
     while (entry?.source instanceof Edit && entry.source.rootEdit === edit) entry = entry.rollBackTo;
@@ -241,7 +249,8 @@ export class ContextState implements ValueHolder {
     entries.set(path, withNewRollBackValue(current, value, source));
     this.entriesWithNewRollBackValue.add(path);
     // If observers have calculated this entry, they run again, because the new document may have changed a price in
-    // their formula. They only run after a change, so the response's value is reported as the previous one.
+    // their formula. Observers only run if an entry differs from its previous value, so the response's value is passed
+    // as the previous one.
     const isCalculated = current.source instanceof Edit && current.source.cascadeDepth > 0;
     if (isCalculated) this.notify(new Map([[path, value]]));
   }
@@ -282,7 +291,7 @@ export class ContextState implements ValueHolder {
 
   private storeEntry(path: string, entry: OptimisticValue): void {
     this.shared.entries.set(path, entry);
-    // The entry now shows the value of a response, so it no longer hides a newer one.
+    // The entry now shows the value of a response, so there is no newer response whose value is hidden behind an edit.
     if (!(entry.source instanceof Edit)) this.entriesWithNewRollBackValue.delete(path);
   }
 
@@ -322,7 +331,8 @@ export class ContextState implements ValueHolder {
   }
 
   /**
-   * If this page uses the state of another page, gives it a copy of the entries, which the two then change separately.
+   * If this page shares its entries with another page, gives this page a copy of its own. From then on, a change on one
+   * page doesn't affect the other.
    */
   private detachFromOtherPage(): void {
     if (!this.inheritedFrom) return;

@@ -13,7 +13,7 @@ export interface Observation {
   /** Returns the node's current observers. A response may have replaced them. */
   readonly observers: () => readonly StateObserver[];
   readonly page: { readonly isCoveredByOtherPage: boolean; readonly subscribe: (listener: Listener) => () => void };
-  /** The runs of this page that are scheduled for the next frame. */
+  /** The page's observer runs that are scheduled for the next frame. */
   readonly runs: ScheduledObserverRuns;
   /** Runs observers. The promise resolves when they have changed the state. */
   run(triggered: readonly StateObserver[], edit: Edit): Promise<void> | void;
@@ -62,14 +62,17 @@ export class ScheduledObserverRuns {
 
 /**
  * Runs a node's observers after changes of its state, at most once per frame. Every change runs all observers whose
- * path exists in the state, not only those of the changed entry. While another page covers this one, observers wait;
- * afterwards they run if a value is different. Observers that keep triggering each other are reported once, and wait
- * for a change from elsewhere. Returns a function that stops observing.
+ * path exists in the state, not only those of the changed entry. While another page covers this one, observers wait.
+ * When this page is visible again, they run if a value differs from before. Observers that keep triggering each other
+ * are reported once, and wait for a change from elsewhere. Returns a function that stops observing.
  */
 export function runObserversOnChange({ state, observers, page, runs, run, report }: Observation): () => void {
   /** Entries that have changed since the last run, with their values from before. */
   const previousValues = new Map<string, unknown>();
-  /** The change since the last run that took the fewest runs of observers: one by the shopper, if there is any. */
+  /**
+   * Of all changes since the last run, the one with the fewest observer runs behind it. A change by the shopper has
+   * none, so it takes precedence over changes by observers.
+   */
   let cause: Source | undefined;
   let isCycleReported = false;
 

@@ -15,8 +15,8 @@ export interface OptimisticValue<T = unknown> {
 }
 
 /**
- * Whether `value` equals the current value or one that was shown before it. A document with such a value brings nothing
- * new.
+ * Whether `value` equals the current value or one that was shown before it. If so, a document with this value brings
+ * nothing new.
  */
 export function hasOrHadValue(current: OptimisticValue | undefined, value: unknown): boolean {
   if (!current) return false;
@@ -33,9 +33,9 @@ export function withNewValue<T>(
   if (current.source === source) return { ...current, value };
   const earlier = rollBackIfFailed(current);
   const earlierEdit = earlier.source instanceof Edit ? earlier.source : undefined;
-  // The state before this edit may be a value that was never sent. It isn't kept for a rollback. Example: a slider
-  // passes $5 on its way to $8. If $8 is refused, the slider returns to the value before $5. But if an order has
-  // included the $5, that value is kept, because the next document may contain it.
+  // If the control got a newer value before the earlier one was sent, the earlier value isn't kept for a rollback.
+  // Example: a slider passes $5 on its way to $8. If $8 is refused, the slider returns to the value before $5. But if
+  // an order has included the $5, that value is kept, because the next document may contain it.
   if (earlierEdit?.isReplacedWithoutOwnCall && !earlierEdit.sentIn)
     return withNewValue(earlier.rollBackTo, value, source);
   // An accepted value can't be refused any more, so the values before it aren't needed.
@@ -51,7 +51,8 @@ export function withNewValue<T>(
 export function withNewRollBackValue<T>(current: OptimisticValue<T>, value: T, source: Source): OptimisticValue<T> {
   if (!(current.source instanceof Edit)) return current;
   const earlier = current.rollBackTo && rollBackIfFailed(current.rollBackTo);
-  // If the response doesn't reflect the earlier edit either, its value is stored further down, below that edit.
+  // If the response doesn't reflect the earlier edit either, its value is only shown if both edits are refused. So it
+  // is stored below the earlier edit in the `rollBackTo` chain.
   if (earlier?.source && !source.reflects(earlier.source))
     return { ...current, rollBackTo: withNewRollBackValue(earlier, value, source) };
   return { ...current, rollBackTo: { value, source, isHidden: !hasOrHadValue(current, value) } };
@@ -63,7 +64,10 @@ export function rollBackIfFailed<T>(current: OptimisticValue<T>): OptimisticValu
   return hasFailed ? { ...findLastSentValue(current), isHidden: false } : current;
 }
 
-/** Returns the latest value that wasn't refused. Skips values that a newer one replaced before they were sent alone. */
+/**
+ * Returns the latest value that wasn't refused. Skips values that were replaced by a newer one before they got a
+ * request of their own.
+ */
 function findLastSentValue<T>(current: OptimisticValue<T>): OptimisticValue<T> {
   const { source, rollBackTo } = current;
   const isSkipped = source instanceof Edit && (source.hasFailed || source.isReplacedWithoutOwnCall);

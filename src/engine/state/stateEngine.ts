@@ -44,8 +44,8 @@ export class StateEngine {
     const newValue = assignments[expression.operation]?.(currentValue, operand, expression.args);
     if (newValue === undefined) return false;
     if (deepEqual(newValue, currentValue)) {
-      // The shopper's edit is stored even if the value stays the same, so that no older response can overwrite it.
-      // Edits by observers aren't: they often run without any effect.
+      // An edit by the shopper is stored even if the value stays the same, so that no older response can overwrite the
+      // value. An edit by observers isn't, because observers often run without changing anything.
       const isByShopper = source instanceof Edit && source.cascadeDepth === 0;
       if (isByShopper) state.set(path, currentValue, source);
       return false;

@@ -7,8 +7,8 @@ import { CauseChain } from './causeChain';
  */
 let latestLogicalTime = 0;
 /**
- * The last two changes that the backend has answered, on any page. Two, because the response that is being checked may
- * be one of them.
+ * The last two changes that the backend has answered, on any page. One isn't enough: a response is compared with the
+ * latest change besides its own, and its own may be the latest of all.
  */
 let latestAnsweredChanges: readonly RoundTrip[] = [];
 
@@ -70,7 +70,8 @@ export class Edit {
   }
 
   /**
-   * The shopper's edit that triggered the observers which made this edit. If no observers made it, this edit itself.
+   * The edit that started the chain of observer runs leading to this edit, usually an edit by the shopper. If no other
+   * edit led to this one, it is this edit itself.
    */
   get rootEdit(): Edit {
     return this.partOf instanceof Edit ? this.partOf.rootEdit : this;
@@ -88,9 +89,10 @@ export class Edit {
   }
 
   /**
-   * Whether a response that repeats the old value may undo this edit. It may as soon as the backend has accepted or
-   * refused the edit. Example: a button selects two seats, and an order books them. The next page correctly shows no
-   * selected seats. A value that a control still shows is only undone after a request for that value alone.
+   * Whether a response that repeats the old value may undo this edit. It may if a request was made for this edit alone,
+   * or if the backend has accepted an order that includes the edit. Example: a button selects two seats, and an order
+   * books them; the next page correctly shows no selected seats. But while a control still shows the value, only a
+   * request for that value alone counts.
    */
   get canBeOverwrittenByRepeatedValue(): boolean {
     const { partOf, hasOwnCall, isInputValue, isReplaced, sentIn } = this.rootEdit;
@@ -101,8 +103,8 @@ export class Edit {
   }
 
   /**
-   * Whether the control has moved on before a request was made for this edit. Example: a slider passes $5 on its way to
-   * $8.
+   * Whether the control got a newer value before a request was made for this edit. Example: a slider passes $5 on its
+   * way to $8.
    */
   get isReplacedWithoutOwnCall(): boolean {
     return this.isReplaced && !this.hasOwnCall && !this.isSearch;
@@ -132,8 +134,8 @@ export class Edit {
   }
 
   /**
-   * Notes how a search for this edit has ended. A refusal after the results have arrived comes from a repeated request,
-   * and doesn't matter.
+   * Notes how a search for this edit has ended. A refusal that comes after the results belongs to a repeated request,
+   * and is ignored.
    */
   noteSearchResult(isRefused: boolean): void {
     const earlierResult = this.searchResult;
@@ -143,7 +145,7 @@ export class Edit {
     if (isRefused || earlierResult === 'refused') this.rollBack();
   }
 
-  /** An edit may replace any value, because the shopper saw the page when making the edit. */
+  /** An edit may replace any value, because the shopper saw the current value when making the edit. */
   readonly reflects = () => true;
 }
 
@@ -172,8 +174,8 @@ export class RoundTrip {
   readonly cascadeDepth: number;
   readonly chain: CauseChain;
   /**
-   * Whether the request loads a whole page. If a page lacks a change, it is requested again, so the late response to
-   * that change doesn't overwrite the page.
+   * Whether the request loads a whole page. If the loaded page is missing a change, the page is requested again, so the
+   * late response to that change must not overwrite the page's values.
    */
   isPageLoad = false;
   /**
@@ -197,8 +199,8 @@ export class RoundTrip {
   }
 
   /**
-   * Notes when the request is really sent. Before that it may have waited in the queue. Requests that are sent together
-   * have the same `batch`.
+   * Notes when the request is really sent, which may be later than its creation, because requests wait in the queue.
+   * Requests that are sent together have the same `batch`.
    */
   markSent(batch?: symbol): void {
     this.batch = batch;
@@ -216,8 +218,8 @@ export class RoundTrip {
   }
 
   /**
-   * Whether a change was answered after this request was sent, so that this response may have been written without the
-   * change.
+   * Whether the backend answered another change after this request was sent. This response may then have been written
+   * without that change.
    */
   get mayMissRecentChange(): boolean {
     return latestAnsweredChanges.some((other) => other !== this && this.sentAt < (other.answeredAt ?? 0));
@@ -254,20 +256,24 @@ export class RoundTrip {
       return this.searchedAt > other.searchedAt;
     // The backend handles calls of the same HTTP request in the order in which they were created.
     if (this.batch && this.batch === other.batch) return this.createdAt > other.createdAt;
-    // The backend has certainly made a change only when it has responded to the change.
+    // The backend is only known to have made a change once it has responded to that change.
     if (other.isChange) return other.answeredAt !== undefined && other.answeredAt < this.sentAt;
     return this.sentAt > other.sentAt || this.mayBeMissingIn(other);
   }
 
   /**
-   * Whether this change was on its way when the other response was requested, so that the other response may lack it.
-   * Not true for whole pages: a page that lacks a change is requested again anyway.
+   * Whether this change had no response yet when the other request was sent, so that the other response may be missing
+   * the change. Always false if the other request loads a whole page: a page that is missing a change is requested
+   * again anyway.
    */
   private mayBeMissingIn(other: RoundTrip): boolean {
     return !other.isPageLoad && this.answeredAt !== undefined && this.answeredAt > other.sentAt;
   }
 
-  /** Whether this response reflects a change, or needn't do so because the change was refused. */
+  /**
+   * Whether this response reflects a change. Also true if the backend has refused the change, because there is nothing
+   * to reflect then.
+   */
   isUpToDateWith(change: RoundTrip): boolean {
     return change.result === 'refused' || this.reflects(change);
   }
@@ -287,8 +293,8 @@ export class Timeline {
   private readonly sources = new WeakMap<object, Source>();
   private latestAnswered: RoundTrip | undefined;
   /**
-   * Controls whose value changed although the shopper did nothing: when the old value appeared, and when the shopper
-   * has certainly noticed the new one.
+   * Changes of control values that the shopper didn't make. `visibleSince` is when the old value appeared on the
+   * screen, and `noticedAt` is when the shopper must have noticed the new one.
    */
   private unexpectedChanges: readonly { readonly visibleSince: number; noticedAt: number }[] = [];
 
@@ -318,7 +324,7 @@ export class Timeline {
       for (const edit of includedEdits) edit.markSentWithOtherCall(roundTrip);
       triggeringEdit?.markSentInOwnCall(roundTrip);
     } else if (triggeringEdit) {
-      // The request changes nothing at the backend, so the shopper only wants to see something.
+      // The request changes nothing at the backend, so the edit counts as a search.
       triggeringEdit.isSearch = true;
     }
     return roundTrip;
@@ -330,7 +336,7 @@ export class Timeline {
   }
 
   /**
-   * Records that a control's value changed although the shopper did nothing. Orders that were pressed between
+   * Records that a control's value changed without the shopper doing anything. Orders that were pressed between
    * `visibleSince` and `noticedAt` aren't sent, because the shopper saw the old value. By default, the shopper notices
    * the new value half a second from now.
    */
@@ -348,15 +354,15 @@ export class Timeline {
   }
 
   /**
-   * Whether a value that was on the screen at `readAt`, when the shopper pressed an order button, has changed since
-   * although the shopper did nothing.
+   * Whether a value that the shopper saw at `readAt`, when pressing an order button, has since changed without the
+   * shopper doing anything.
    */
   hasChangedUnexpectedly(readAt: number): boolean {
     return this.unexpectedChanges.some(({ visibleSince, noticedAt }) => visibleSince < readAt && readAt < noticedAt);
   }
 
   /**
-   * Runs `draw`, and records `source` as the origin of everything that it draws. Whatever is drawn afterwards has the
+   * Runs `draw`, and records `source` as the origin of everything that it draws. Everything that is drawn later has the
    * origin `pageSource`.
    */
   drawWithSource(source: Source | undefined, pageSource: Source | undefined, draw: () => void): void {
