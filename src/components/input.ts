@@ -126,9 +126,9 @@ export class Input<T> implements PageInput {
     // A document can contain an earlier value of the shopper, which doesn't count as new. Example: an order has sent
     // the comment "Ring", and the shopper then changes the comment to "Ring twice". The next page still says "Ring".
     const isNewValue = !deepEqual(value, this.valueToCompare) && !hasOrHadValue(this.optimisticValue.rollBackTo, value);
-    const reflectsEdit = !edit || this.page.timeline.documentReflects(document, edit);
-    const isReplaced = reflectsEdit && (edit ? this.mayDocumentReplace(document, edit, isNewValue) : isNewValue);
-    if (reflectsEdit) this.valueToCompare = value;
+    const isOlderThanEdit = edit !== undefined && !this.page.timeline.documentReflects(document, edit);
+    if (!isOlderThanEdit) this.valueToCompare = value;
+    const isReplaced = !isOlderThanEdit && this.mayDocumentReplace(document, isNewValue);
     if (isReplaced) this.replaceValue(value);
     // The shopper's value stays on the screen. But an order that was pressed before the shopper's edit is held back:
     // the screen showed the old value then, and the backend now has a new one.
@@ -145,10 +145,15 @@ export class Input<T> implements PageInput {
     this.optimisticValue = { value };
   }
 
-  /** Whether a new document that reflects the shopper's edit may replace their value. */
-  private mayDocumentReplace(document: JsonMap, edit: Edit, isNewValue: boolean): boolean {
-    const source = this.page.timeline.sourceOrDrawnSource(document);
+  /**
+   * Whether a new document may replace the current value. If the shopper has set that value, the document reflects the
+   * edit.
+   */
+  private mayDocumentReplace(document: JsonMap, isNewValue: boolean): boolean {
+    const { edit } = this;
+    if (!edit) return isNewValue;
     if (!this.wasEverInDocument) return false;
+    const source = this.page.timeline.sourceOrDrawnSource(document);
     return isNewValue || (source instanceof RoundTrip && this.mayOldValueUndo(edit, source));
   }
 
