@@ -243,7 +243,7 @@ function determineOrigin({ callbacks, isAutomatic, isTyped, input }: ActionEvent
   if (callbacks) return 'amount';
   if (isAutomatic) return 'part';
   if (isTyped) return 'typing';
-  // Controls have an input value, buttons don't.
+  // Only controls pass an input value, so an event without one is the press of a button.
   return input === undefined ? 'press' : 'choice';
 }
 

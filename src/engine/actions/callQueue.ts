@@ -29,15 +29,19 @@ type SessionKeys = readonly (string | undefined)[];
 const explainWaitAfterMs = 3000;
 
 /**
- * The app's one queue of calls. A call is in it from the tap until its response is drawn. Each change waits for the
- * response to the change before it, so that the backend receives changes in the right order. Pages and searches wait
- * for changes only a moment, and are requested again if their response misses one. No call waits for a later one.
+ * The app's queue of calls. A call stays in the queue from the tap until its response is drawn. Each change waits for
+ * the response to the previous change, so that the backend receives changes in the right order. Pages and searches wait
+ * for changes only briefly, and are requested again if a change is missing from their response. Calls never wait for
+ * later calls.
  */
 export class CallQueue {
   /** Debounced changes that are still waiting for a pause, such as the amount during several taps on "+". */
   readonly unsentChanges = new Set<{ send(): void }>();
   private entries: readonly QueueEntry[] = [];
-  /** Calls that were sent while earlier changes had no response. Their own responses may miss these changes. */
+  /**
+   * Calls that were sent while earlier changes had no response. These changes may be missing from the responses to the
+   * calls.
+   */
   private entriesMissingChanges: readonly QueueEntry[] = [];
   /**
    * Changes that failed within the last half second. The shopper can't have noticed yet that the control has changed
@@ -56,8 +60,8 @@ export class CallQueue {
   /** The caller of requests that the app makes itself, without a page. They aren't sent again when they get lost. */
   private readonly callerWithoutPage: Caller = { handleAnswer: async () => {}, retry() {} };
   /**
-   * How many changes the shopper has made. Pages compare this number with an earlier one to find out whether they lack
-   * any changes.
+   * How many changes the shopper has made. Pages compare this number with an earlier one to find out whether they are
+   * missing any changes.
    */
   userChangeCount = 0;
 
@@ -313,7 +317,7 @@ export class CallQueue {
     const ahead = this.entriesAheadOf(entry).filter((other) => !batch.includes(other));
     const awaited = ahead.find((other) => entry.mustWaitFor(other, this.isAppInBackground));
     if (awaited) return { rule: 'waits', other: awaited.call };
-    // The shopper has signed out or gone to another shop since the tap.
+    // If the shopper has signed out or gone to another shop since the tap, the change isn't sent.
     if (roles[entry.call.role].changeBy && !entry.isSameSession())
       return { rule: 'otherShopper', result: failedResult };
     if (entry.call.role !== 'order') return undefined;
@@ -435,7 +439,8 @@ export class CallQueue {
       lost.caller.retry(lost);
       return;
     }
-    // An old value is never sent after a newer one.
+    // If the queue contains a newer value of the same control, the lost value isn't sent again, because it would arrive
+    // after the newer one.
     const newerSetting = this.findNewerSetting(lost);
     if (newerSetting) lost.cancel(newerSetting);
     for (const other of dependentEntries) holdBackIfBlocked(other, lost);
@@ -472,7 +477,10 @@ export class CallQueue {
     void delay(reactionTimeMs).then(() => this.unnoticedFailures.delete(failed));
   }
 
-  /** Sends a lost change again, unless its control has a newer value, or the shopper has another account or shop. */
+  /**
+   * Sends a lost change again, unless its control has a newer value, or the shopper has switched to another account or
+   * shop.
+   */
   private retryOrCancel(lost: QueueEntry): void {
     const { callbacks, edit } = lost.call;
     if (!lost.isSameSession()) {
@@ -502,7 +510,7 @@ function markNewerSearch(earlier: QueueEntry, newer: QueueEntry): void {
 
 /** Whether `newer` is a later search by the shopper that replaces the earlier search. */
 function isSearchReplacedBy(earlier: ActionCall, newer: ActionCall): boolean {
-  // Searches in a named queue are all sent.
+  // Searches in a named queue never replace each other: all of them are sent.
   const hasNamedQueue = earlier.queue !== undefined || newer.queue !== undefined;
   if (!roles[earlier.role].isSearch || hasNamedQueue || areSeparateSearches(earlier, newer)) return false;
   // When the page repeats a search by itself, the repeated search may belong to an older edit than the search that is
@@ -518,7 +526,8 @@ function holdBackIfBlocked(entry: QueueEntry, failed: QueueEntry): void {
 
 /** Whether the second call is an order that must not be sent after the first call has failed. */
 function isOrderBlockedBy({ call }: QueueEntry, { call: other }: QueueEntry): boolean {
-  // If one product can't be added, a tap on "Add" at the next product is still sent.
+  // A failed tap doesn't block taps on the same kind of button. Example: if one product can't be added, a tap on "Add"
+  // at the next product is still sent.
   const isSamePress = other.role === call.role && other.url === call.url;
   return other.role === 'order' && !isSamePress && !haveDifferentQueues(call, other);
 }

@@ -89,7 +89,7 @@ export class RequestValues {
 
   /** Whether another control already has these values, for example the same control in a tray. */
   isHeldByOtherInput(input: PageInput, values: ReturnType<PageInput['sent']>): boolean {
-    // Controls without a name can't be told apart.
+    // Controls without a name can't be told apart, so their values aren't compared.
     const names = Object.keys(values).filter((name) => name !== '');
     const others = names.map((name) => this.parameters.get(name)?.input);
     return others.some((other) => other && other !== input && deepEqual(other.sent(), values));

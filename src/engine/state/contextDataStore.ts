@@ -113,7 +113,8 @@ export class ContextDataStore {
     const entries = this.removedEntriesByEdit.get(edit);
     if (!entries) return;
     this.removedEntriesByEdit.delete(edit);
-    // When the microtask runs, the nodes around the control have declared their values.
+    // Restored entries are compared with the values that the nodes around the control declare. When the microtask runs,
+    // these nodes have declared their values.
     queueMicrotask(() => {
       for (const entry of entries) this.findStateMountedOnThisPage(entry.id)?.restoreUnlessChanged(entry);
     });

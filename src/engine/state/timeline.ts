@@ -238,7 +238,8 @@ export class RoundTrip {
     const { isPostponed, hasOwnCall, isSearch, partOf, sentIn, createdAt } = edit;
     if (isPostponed) return false;
     if (hasOwnCall && sentIn) return this.isUpToDateWith(sentIn);
-    // A search changes nothing at the backend. Only a response to a request with the search text reflects it.
+    // The backend doesn't store searches. Only the response to a request that contained the search text reflects the
+    // edit.
     if (isSearch) return this.coversSearchesUntil >= createdAt;
     // What observers calculate is as old as the change that triggered them, although they run a frame later. Example: a
     // price changes, the page is requested 5 ms later, and observers calculate the sum after 16 ms. The response to the
@@ -368,7 +369,7 @@ export class Timeline {
   drawWithSource(source: Source | undefined, pageSource: Source | undefined, draw: () => void): void {
     this.drawnSource = source;
     draw();
-    // When the microtask runs, React has drawn the page.
+    // When the microtask runs, React has drawn the page, so `source` no longer applies.
     queueMicrotask(() => {
       if (this.drawnSource === source) this.drawnSource = pageSource;
     });
