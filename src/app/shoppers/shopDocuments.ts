@@ -25,7 +25,10 @@ const controlNamesByPath: Readonly<Record<ShopperKind['pages'], Readonly<Record<
   list: { '/home': ['wrap', 'day', ...listSearchControls] },
   carts: { '/home': ['cola', 'day'], '/cart': ['cola', 'day', 'size', 'wrap', 'note'] },
 };
-/** Two houses with a cart each. Their carts share one route, and the controls in them have the same names. */
+/**
+ * The shopper orders for two houses, and each house has its own cart. Both carts share one route, and the controls in
+ * them have the same names.
+ */
 const houses = ['elm', 'oak'];
 
 /**
@@ -55,7 +58,7 @@ export function getInitialShopValues({ pages, changesPrices }: ShopperKind): Val
 
 /** The prefix of names of controls that are in a tray. */
 export const trayPrefix = 'tray ';
-/** Controls that pages don't repeat in their tray. */
+/** Controls that are only on the page itself, and have no copy in its tray. */
 const controlsOutsideTrays = ['wrap', ...searchControls];
 
 /** Returns the names of the controls on each page. Some controls are on several pages. */
@@ -63,7 +66,7 @@ export function getControlNamesByPath({ pages }: ShopperKind): Readonly<Record<s
   return controlNamesByPath[pages];
 }
 
-/** The path of a page, and the house if the page is a cart. */
+/** The location of a page: its path and, if the page is a cart, the house that the cart belongs to. */
 export interface PageLocation {
   readonly path: string;
   readonly house: string | undefined;
@@ -121,7 +124,8 @@ function createCalculation(path: string, value: string, price?: string) {
   const operationsOnTotal = price ? [room, sum] : [room];
   const resultNames = ['total', ...operationsOnTotal.map(({ tempVarName }) => tempVarName)];
   return {
-    // Each additional operation continues with the previous result, so each calculation begins with the total again.
+    // Additional operations are applied to the previous result, not to the total. So each operation on the total gets a
+    // calculation of its own.
     mathematicalReactions: operationsOnTotal.map((operation) => ({ ...total, additionalOperations: [operation] })),
     reactions: resultNames.map((name) => createSetReaction(name, `[var:${name}]`)),
   };
@@ -162,8 +166,8 @@ export class ShopDocuments {
   }
 
   /**
-   * Builds the result of a search. In a searchable list, the result also contains the value of "wrap", because the
-   * products that a real shop finds have favourite buttons.
+   * Builds the result of a search. In a searchable list, the result also contains the value of "wrap". It stands for
+   * the favourite buttons of the products that a search finds in a real shop.
    */
   buildSearchResult(controlName: string, values: OptionalValues): JsonMap {
     const value = [values[controlName] ?? '', ...(this.kind.searchResponse ? [values.wrap] : [])].join(' ');
@@ -205,8 +209,8 @@ export class ShopDocuments {
   }
 
   /**
-   * Values that are only sent with an order can't be in the tray, as requests from the page don't include a tray's
-   * inputs.
+   * Requests from the page don't include the inputs in a tray. So a control whose value is only sent with an order
+   * can't be in the tray.
    */
   private isAlsoInTray(controlName: string): boolean {
     return (

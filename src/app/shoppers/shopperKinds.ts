@@ -1,13 +1,13 @@
 /** A kind of simulated shopper, and the shop that they use. */
 export interface ShopperKind {
   /**
-   * The pages that the shopper visits: a single page, three pages, the carts of two houses in turn, or a list that can
-   * be searched.
+   * The pages that the shopper visits: a single page; three pages; a home page and two carts, one for each house that
+   * the shopper orders for; or a list that can be searched.
    */
   readonly pages: 'one' | 'three' | 'carts' | 'list';
   /** What the shop returns for a search in the list. */
   readonly searchResponse?: 'a part of the list' | 'the list' | 'the page' | 'the page by its parameters';
-  /** Whether each page has a tray that contains some of the page's controls again. */
+  /** Whether each page has a tray that repeats some of the page's controls. */
   readonly hasTrays?: boolean;
   /**
    * Whether the controls have no `formId` or `nodeId`, so that the app can only recognise them by the URL of their
@@ -49,8 +49,8 @@ export interface ShopperKind {
 }
 
 /**
- * The kinds of shopper to simulate. Controls that add up to a total have no separate request queues, unless observers
- * calculate the total.
+ * The kinds of shopper to simulate. If taps calculate a total of several controls, don't give each control its own
+ * queue. Queues don't wait for each other, so the response to one change could bring a total that lacks another change.
  */
 export const shopperKinds: Readonly<Record<string, ShopperKind>> = {
   page: { pages: 'one' },

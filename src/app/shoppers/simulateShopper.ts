@@ -205,7 +205,7 @@ class SimulatedShopper {
    * opened again.
    */
   private checkPageShowsLatestChoices(): void {
-    // One of the three pages can be open twice, with different values.
+    // In a shop with three pages, one page can be open twice with different values, so the values aren't checked.
     if (this.kind.pages === 'three') return;
     for (const [name, shown] of Object.entries(this.app.screen.unambiguousVisibleValues)) {
       const chosenFor = this.controlsByChosenValue.get(shown) ?? name;
@@ -461,7 +461,10 @@ class SimulatedShopper {
     this.restartAppWithOpenPages();
   }
 
-  /** After five seconds the app has reported what became of the changes from before its start. */
+  /**
+   * The phone only ends or reloads the app after this time. By then, the app has told the shopper what became of the
+   * changes from before its last start.
+   */
   private get hasAppRunForFiveSeconds(): boolean {
     return Date.now() - this.appStartedAt > 5000;
   }
@@ -469,7 +472,7 @@ class SimulatedShopper {
   /** Starts the app again with the pages that were open before. */
   private restartAppWithOpenPages(): void {
     this.appStartedAt = Date.now();
-    // Until the shop responds, the restarted page may show older values.
+    // Until the shop responds, the restarted page may show older values, so the latest choices aren't expected on it.
     this.latestChoices.clear();
     const openPages = this.app.navigation.pages.map((page) => ({ ...page, valid: true }));
     this.app = startApp(this.phone, this.shop, this.log, openPages);

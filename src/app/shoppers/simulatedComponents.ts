@@ -97,7 +97,7 @@ const tray = component(Container, ({ content }, self) => {
   return asReactNode({ text: '', set: openTray, content: { name: trayPrefix, scope, nodes: content } });
 });
 
-/** The part of a React portal that `useOverlay` creates, as far as the simulation reads it. */
+/** The properties that the simulation reads from the React portal that `useOverlay` creates. */
 interface OverlayPortal {
   readonly children: { readonly props: { readonly value: NodeScope } };
 }

@@ -43,8 +43,8 @@ export type SimulatedPhone = ReturnType<typeof createSimulatedPhone>;
 
 export function createSimulatedPhone(shop: SimulatedShop) {
   const [store, tabStore] = [memoryKeyValueStore(settings), memoryKeyValueStore()];
-  // After a reload, browsers release the locks of the old page only when the new page may already be running. The delay
-  // imitates that.
+  // After a reload, the new page may already be running before the browser releases the locks of the old page. The
+  // delay imitates that.
   const withLock = <T>(_: string, task: () => Promise<T>) => delay(lockReleaseMs).then(task);
   return { ...testDevice, store, tabStore, withLock, isOnline: () => shop.isOnline };
 }
@@ -65,7 +65,10 @@ export function startApp(
   return app;
 }
 
-/** The app with its real engine, from a start until the phone ends it. The services around the engine are simulated. */
+/**
+ * One run of the app with its real engine, from its start until the phone ends it. The services around the engine are
+ * simulated.
+ */
 export class SimulatedApp {
   readonly navigation = new Navigation();
   readonly queue: CallQueue;
@@ -260,8 +263,8 @@ function readMessagesAsShopper(messages: Messages, shop: SimulatedShop, client: 
     shownNotice = notice;
     for (const cancel of cancelTimers) cancel();
     if (!notice) return;
-    // The orders that the message can be about. The next order may fail with the same message before the shopper has
-    // read this one.
+    // The orders that the message can be about. They are collected now, because another order may fail with the same
+    // message before the shopper has read this one.
     const concernedOrders = [...shop.orders.values()].filter(
       (order) => order.outcome !== undefined || ordersBeforeStart.has(order),
     );

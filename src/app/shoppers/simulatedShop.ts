@@ -39,13 +39,13 @@ export interface Order {
   arrivalCount: number;
   /** The outcome that the app has received. Undefined while there is no response. */
   outcome?: ActionResult['outcome'];
-  /** Whether the shopper has read a message that the order may have reached the shop. */
+  /** Whether the shopper has read a message saying that the order may have reached the shop. */
   isReportedAsUncertain?: boolean;
   /** Whether the shopper pressed the button again after an earlier press was refused. */
   readonly isRetry?: boolean;
 }
 
-/** The run of the app that sends a request. It may have ended before the response comes. */
+/** The run of the app that sends a request. The phone may end it before the response arrives. */
 export interface Client {
   readonly name: string;
   readonly isAlive: boolean;
@@ -127,8 +127,8 @@ export class SimulatedShop {
     const request = readRequest(call, client);
     if (!this.isOnline) return this.loseRequest(request, random.of([10, 3000, 10_000]));
     if (!this.isReliable && random.chance(0.08)) return this.loseRequest(request, 10_000);
-    // Some pages are fast enough to be calculated before an earlier change arrives. Such a page shows the values from
-    // before the change.
+    // Some requests for a page overtake a change that was sent earlier. The page then shows the values from before the
+    // change.
     const isFastPage = kind.reloadsBrowser === true && !request.isChange && random.chance(0.5);
     await this.waitForArrival(isFastPage);
     if (kind.mayBeSignedOut && !this.isReliable && random.chance(0.01)) this.isSignedIn = false;
@@ -214,7 +214,7 @@ export class SimulatedShop {
     for (const change of changes) this.refusedChanges.add(String(change));
     const bringsPage = kind.calculates && random.chance(0.3);
     const result = bringsPage ? { render: this.createPage(call, client) } : {};
-    // If the refusal brings a new page, the shopper sees the refused value there and needs no message.
+    // If the refusal brings a new page, the shopper sees there that the value was not accepted, and needs no message.
     if (!bringsPage) for (const [name] of changes) this.unreadRefusals.set(name, { hasCome: false });
     this.log.add(`    refuses ${description}`);
     const delayMs = random.integerUpTo(2500);
@@ -326,7 +326,7 @@ export class SimulatedShop {
   ): void {
     const storedValue = this.storedValues[controlName];
     const isNote = removeHousePrefix(controlName) === 'note';
-    // If the order contains a note, the stored one doesn't matter.
+    // If the order contains a note, the note that the shop has stored doesn't matter.
     const orderedValues = isNote && sentValue !== undefined ? [sentValue] : [storedValue, sentValue];
     const otherValue = orderedValues.find((value) => value !== undefined && value !== shownValue);
     if (otherValue === undefined || this.changedOnOtherPhone.has(controlName)) return;
@@ -461,14 +461,15 @@ export class SimulatedShop {
       const { search, filter = '' } = call.parameters;
       return { search, filter };
     }
-    // The response to another change, such as a tapped heart, contains the whole list again.
+    // Only a search request contains search values. The response to any other change, such as a tapped heart, contains
+    // the whole list again.
     const searchUrlPrefix = searchUrlPrefixes[searchResponse];
     const isSearch = searchUrlPrefix !== undefined && call.url.startsWith(searchUrlPrefix);
     return readSearchValues(isSearch ? call : undefined);
   }
 }
 
-/** How the URLs of those requests begin that search the list and get a page as the response. */
+/** The URL prefixes of the requests that search the list and get a page in response, by kind of shop. */
 const searchUrlPrefixes = {
   'a part of the list': 'backend:',
   'the list': undefined,
@@ -508,7 +509,7 @@ function readSentSum(contextData = '[]'): unknown {
 }
 
 /**
- * Returns the house whose cart has sent the request. If a request contains several changes, all of them name the same
+ * Returns the house whose cart the request comes from. If the request contains several changes, they all name the same
  * house, so reading the last one is enough.
  */
 function readHouse({ parameters: { house, agregated = '[]' } }: BackendCall): string | undefined {

@@ -10,8 +10,8 @@ import type { NodeDefinition } from './node';
 interface Props {
   readonly node: NodeDefinition;
   /**
-   * Why the component's code could not be loaded. Undefined during the first attempt. The button is hidden during this
-   * attempt, and appears only if the shopper tries to send a form in which the component is missing.
+   * Why the component's code could not be loaded. Undefined during the first attempt. During this attempt the retry
+   * button stays hidden, unless the shopper tries to send a form in which the component is missing.
    */
   readonly error?: ChunkLoadError;
   /**

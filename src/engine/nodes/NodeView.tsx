@@ -37,8 +37,8 @@ export function NodeList({ nodes, as, rowsClass, columns = 1, grows = false }: L
   const isLong = useIsLongList(nodes, grows);
   const keys = useStableNodeKeys(nodes);
   const views = useMemo(() => {
-    // `rowsClass` wraps groups of nodes in elements of their own, and in a grid such a group must begin a new line. The
-    // copies of a template that follows other tiles may begin in the middle of a line, so they get no such wrapper.
+    // `rowsClass` wraps groups of nodes in elements of their own. In a grid, such an element must begin on a new line.
+    // The copies of a template may begin in the middle of a line, after other tiles, so they aren't wrapped.
     const innerLayout = columns === 1 || nodes.length === 1 ? { rowsClass, columns } : {};
     return nodes.map((node, index) => <NodeView key={keys[index]} node={node} as={as} {...innerLayout} />);
   }, [keys, nodes, as, rowsClass, columns]);
@@ -101,7 +101,8 @@ interface Props {
   /** Undefined when a component takes its child from the page's state and the state has none. */
   readonly node: NodeDefinition | undefined;
   /**
-   * Draws the node with this component, whatever type the node names. For nodes that only one kind of parent can have.
+   * Draws the node with this component, regardless of the node's `type`. For nodes that can only occur in one kind of
+   * parent.
    */
   readonly as?: DrawnComponent | undefined;
   /**
@@ -120,8 +121,8 @@ interface State {
 }
 
 /**
- * Draws one node of a page document, and contains its errors. An invalid property is reported and counts as missing. A
- * node that can't be drawn at all leaves an empty place, and the rest of the page still works.
+ * Draws one node of a page document, and catches its errors, so that the rest of the page still works. An invalid
+ * property is reported and counts as missing. A node that can't be drawn at all leaves an empty place.
  */
 export class NodeView extends Component<Props, State> {
   static override contextType = NodeScopeContext;
@@ -202,7 +203,7 @@ function drawNode(
   }
 }
 
-/** Draws the node's component, with the padding and the state that the node asks for around it. */
+/** Draws the node's component, wrapped in the padding and the state that the node declares. */
 function drawComponent(
   node: NodeDefinition,
   scope: NodeScope,

@@ -75,7 +75,8 @@ function skipRenderingWhileFarAway(rows: HTMLElement): () => void {
 function updateResting(entries: readonly IntersectionObserverEntry[]): void {
   for (const { target, isIntersecting, boundingClientRect: box } of entries) {
     const rows = target as HTMLElement;
-    // A page that is covered by another page has no layout, so the size of its rows is unknown.
+    // A page that is covered by another page has no layout. Its rows seem to have no size, so no height could be
+    // reserved for them.
     if (!isIntersecting && box.width === 0) continue;
     rows.style.containIntrinsicSize = `auto ${box.width}px auto ${box.height}px`;
     setResting(rows, !isIntersecting);
@@ -85,7 +86,7 @@ function updateResting(entries: readonly IntersectionObserverEntry[]): void {
 function setResting(rows: HTMLElement, areResting: boolean): void {
   // `content-visibility` also clips shadows, so it is removed near the screen.
   rows.style.contentVisibility = areResting ? 'auto' : '';
-  // The smaller groups in a group of groups notify the listeners themselves.
+  // If the rows are groups themselves, these inner groups notify the listeners.
   if (containsRowGroups(rows)) return;
   for (const listener of listeners) listener(rows, areResting);
 }

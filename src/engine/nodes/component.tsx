@@ -44,8 +44,8 @@ export interface Self<Properties = unknown> {
   /** Returns the properties with the latest values of the state, which may not be drawn yet. */
   currentProperties(): Properties;
   /**
-   * Children that the code passes in and no document contains. For example, a padding component gets the component that
-   * asks for the padding.
+   * Children that are passed in by code, not by a page document. For example, a component that asks for padding is
+   * passed as the child of the padding component.
    */
   readonly wrapped?: ReactNode;
   /** The node from the page document. Undefined when another component has created this one in code. */

@@ -74,7 +74,7 @@ export class ComponentMemory {
     return () => void this.mounted.delete(readValue);
   }
 
-  /** Finds all values of a kind that the shopper has changed, of mounted and of unmounted components. */
+  /** Finds all values of the given kind that the shopper has changed, in mounted and in unmounted components. */
   findTouchedValues<T>(kind: string): readonly { readonly name: string; readonly value: T }[] {
     const valuesByComponent = this.getOrCreate(kind, () => new Map<string, readonly T[]>());
     const unmountedValues = [...valuesByComponent].flatMap(([name, values]) =>

@@ -120,7 +120,7 @@ export function findComponentAndReadNode<C extends ComponentType>(
   node: NodeDefinition,
   templates: readonly StoredTemplate[],
   report: Report,
-  /** Use this component, whatever type the node names. */
+  /** The component to use, regardless of the node's `type`. */
   forcedComponent?: C,
 ): ComponentWithRecord<C> {
   const type = node.type ?? '';

@@ -21,8 +21,8 @@ export function toTextOrThrow(value: unknown): string {
 }
 
 /**
- * Returns a text that can be shown to shoppers. Objects, arrays and infinite numbers become an empty text, because
- * their source would puzzle shoppers.
+ * Returns a text that can be shown to shoppers. Objects, arrays and infinite numbers become an empty text, because JSON
+ * or "Infinity" would puzzle shoppers.
  */
 export function toReadableTextOrEmpty(value: unknown): string {
   const isSource = typeof value === 'object' && value !== null;

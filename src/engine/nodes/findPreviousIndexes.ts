@@ -130,7 +130,8 @@ function isTextOrNumber(value: unknown): value is string | number {
  * name, under which no node has a value.
  */
 function findDistinguishingName(previousMarks: MarksByIndex, marks: MarksByIndex): string {
-  // There may be as many parameter names as rows. Only those that most rows have in common are compared.
+  // Each row may have parameter names of its own, and comparing all of them would be slow. So only the names that most
+  // rows share are compared.
   const commonNames = findCommonSentNames(marks);
   const candidates = [...findCommonSentNames(previousMarks)].filter((name) => commonNames.has(name));
   let best = { name: '', rating: 0 };
@@ -142,8 +143,9 @@ function findDistinguishingName(previousMarks: MarksByIndex, marks: MarksByIndex
 }
 
 /**
- * These bonuses are added to the number of recognised rows. They decide between parameters with equal numbers: texts
- * are more often ids. They also let a parameter be chosen if it recognises no row, because then all rows are new.
+ * These bonuses are added to the number of recognised rows. If two parameters recognise equally many rows, the one with
+ * texts wins, because texts are more often ids. The bonus also keeps the rating above 0 when no row is recognised, so
+ * that a parameter is still chosen when all rows are new.
  */
 const textBonus = 0.5;
 const numberBonus = 0.25;
@@ -176,7 +178,10 @@ function areListPositions(indexByValue: ReadonlyMap<string, number>): boolean {
   return offsets.every((offset) => offset === offsets[0]);
 }
 
-/** Maps each value that only one node has under this name to the index of that node. */
+/**
+ * Maps each value of the mark `name`, such as "nodeId", to the index of the node that has it. Values that several nodes
+ * share are left out.
+ */
 function findIndexesOfUniqueValues(marksByIndex: MarksByIndex, name: string): ReadonlyMap<string, number> {
   const nodesByValue = groupBy(marksByIndex, ([, marks]) => marks.get(name) ?? '');
   const indexByValue = new Map<string, number>();

@@ -80,7 +80,8 @@ const context = fieldCodec<NodeContext>({
 });
 
 /**
- * Returns the state that a part of a page declares in its `context`. Its errors are reported when the part is drawn.
+ * Returns the state that a part of a page declares in its `context`. Errors in the `context` aren't reported here, but
+ * when the part is drawn.
  */
 export function readDeclaredContext(part: unknown): NodeContext | undefined {
   const declared = isMap(part) && isMap(part.context) ? part.context : undefined;
@@ -168,8 +169,8 @@ export function getRecordedReadErrors(node: NodeDefinition): readonly unknown[] 
 }
 
 /**
- * A child: a node, or its JSON string. An entry of the page's state may hold an array of nodes; then the first node
- * counts.
+ * A child: a node, or its JSON string. An entry of the page's state may hold an array of nodes; then the first node is
+ * used.
  */
 export const node: FieldCodec<NodeDefinition> = fieldCodec<NodeDefinition>({
   ...NodeDefinition,
@@ -180,8 +181,8 @@ export const node: FieldCodec<NodeDefinition> = fieldCodec<NodeDefinition>({
 });
 
 /**
- * A list of children. Arrays in the list are flattened. An item that is no node becomes an invisible placeholder, so
- * that the indexes of the others stay the same.
+ * A list of children. Arrays in the list are flattened. An item that isn't a valid node becomes an invisible
+ * placeholder, so that the indexes of the others stay the same.
  */
 export const nodes = fieldCodec<readonly NodeDefinition[]>({
   ...listOf(node),
@@ -206,7 +207,7 @@ function createInvalidNodePlaceholder(): NodeDefinition {
   return { ...NodeDefinition.defaults, [isPlaceholder]: true } as NodeDefinition;
 }
 
-/** Whether the node is a placeholder for an item of the document that is no node. */
+/** Whether the node is a placeholder for an item of the document that isn't a valid node. */
 export function isInvalidNodePlaceholder(node: NodeDefinition): boolean {
   return isPlaceholder in node;
 }

@@ -10,7 +10,7 @@ export interface OlderFieldRule {
    * The older key, or several: the first one with a value is used. A dot leads to a nested value, as in "style.color".
    */
   readonly from?: string | readonly string[];
-  /** Converts the older value to today's format. Undefined means that there is no value. */
+  /** Converts the older value to today's format. If the result is undefined, the older value counts as missing. */
   readonly as?: (value: never, report: Report) => unknown;
   /**
    * Pairs of an older key and a new value. The first pair whose key is given sets the value. A boolean key only counts
@@ -34,7 +34,10 @@ export interface OlderForm {
   readonly rules?: Readonly<Record<string, OlderFieldRule>>;
   /** If given, the older keys are only used in documents that have one of these keys. */
   readonly onlyWith?: readonly string[];
-  /** Whether older keys set styles only if the document has no `styleOverrides`, or only if it has them. */
+  /**
+   * When older keys may set nested styles: only in documents without `styleOverrides`, or only in documents with them.
+   * Default: always.
+   */
   readonly style?: 'if absent' | 'if present';
 }
 
@@ -103,7 +106,7 @@ interface DocumentValues {
   readonly older: Values;
 }
 
-/** Sets the field that `path` names to the value from the older form, if the rule says so. */
+/** Sets the field at `path` to the value that the rule finds in the document, if the rule applies to this document. */
 function applyRule(
   merged: Record<string, unknown>,
   fields: Fields,
@@ -117,7 +120,7 @@ function applyRule(
   const [key = '', innerKey] = path.split('.');
   const codec = fields[key]?.codec;
   if (!innerKey) {
-    // Without an older value, the current value or its default stays.
+    // If the document has neither a current nor an older value, the field keeps its default.
     merged[key] = chooseValue(rule, codec, given[key], older, report) ?? merged[key];
     return;
   }

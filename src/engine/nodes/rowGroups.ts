@@ -17,10 +17,7 @@ export class RowGroups {
   private groups: readonly RowGroup[] = [];
   private createdCount = 0;
 
-  /**
-   * `columns` is the number of rows that stand side by side in a grid. Each group then consists of whole lines of the
-   * grid.
-   */
+  /** `columns` is the number of items in each line of a grid. Each group then consists of whole lines. */
   divideIntoStableGroups(rows: readonly ReactElement[], columns = 1): readonly RowGroup[] {
     const newGroupSize = linesPerGroup * columns;
     const maxGroupSize = 2 * newGroupSize;

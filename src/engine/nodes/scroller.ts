@@ -19,8 +19,8 @@ export function findScrollerOfListNode(node: Element): HTMLElement | null {
 }
 
 /**
- * A closed tab panel doesn't scroll although its content may be higher: it is as high as the open panel, and the page
- * scrolls instead. The style sheets give `contain: size` only to closed panels.
+ * A closed tab panel has the height of the open panel, so its content may overflow. It still doesn't scroll, because
+ * the page scrolls instead. The style sheets give `contain: size` only to closed panels.
  */
 function isClosedTabPanel(element: Element): boolean {
   return getComputedStyle(element).contain === 'size';

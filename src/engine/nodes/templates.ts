@@ -66,7 +66,10 @@ const maxObjectsPerTemplate = 100_000;
 
 /** The copies that were created for a node with a template. */
 const copiesByNode = new WeakMap<NodeDefinition, readonly JsonMap[]>();
-/** Maps the variables of a template inside another template to the copy of the outer template that contains them. */
+/**
+ * For templates inside other templates: maps the variables of the inner template to the copy of the outer template that
+ * contains it.
+ */
 const outerUses = new WeakMap<JsonMap, TemplateUse>();
 
 /**
@@ -152,9 +155,7 @@ function definitionOf(documentOrNode: JsonMap | NodeDefinition): NodeDefinition 
   return isNode ? (documentOrNode as NodeDefinition) : node.read(documentOrNode);
 }
 
-/**
- * Replaces all templates inside the parameters of a node by their copies. Only nodes with `enableTemplates` need this.
- */
+/** Replaces all templates inside a node's parameters with their copies. Only nodes with `enableTemplates` need this. */
 export function expandInnerTemplates(stored: readonly StoredTemplate[], parameters: JsonMap): JsonMap {
   const copies = expandItem(stored, parameters);
   if (copies) return copies[0] ?? {};
@@ -168,8 +169,8 @@ export function expandInnerTemplates(stored: readonly StoredTemplate[], paramete
 }
 
 /**
- * Returns the copies of an item that is a template. Undefined if the item is no template, or if the template can't be
- * used, which is reported when the item is drawn.
+ * If the item is a template, returns its copies. Returns undefined if the item isn't a template, or if the template
+ * can't be used. That error is reported when the item is drawn.
  */
 function expandItem(stored: readonly StoredTemplate[], item: unknown): readonly JsonMap[] | undefined {
   if (!isTemplate(item)) return undefined;
@@ -235,8 +236,8 @@ function fillValue(value: unknown, use: TemplateUse): unknown {
 }
 
 /**
- * Replaces an object with "templateVariableName" by the value of that variable. If the object is bound to the state, it
- * stays bound and starts with that value.
+ * If an object has a "templateVariableName", returns the value of this variable instead of the object. If the object is
+ * bound to the state, it stays bound and starts with the variable's value.
  */
 function fillVariable(map: JsonMap, { variables }: TemplateUse): unknown {
   const { templateVariableName: name, ...rest } = map;

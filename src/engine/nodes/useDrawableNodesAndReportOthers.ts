@@ -5,8 +5,8 @@ import { isInvalidNodePlaceholder, type NodeDefinition } from './node';
 import { type NodeScope, reportFaultOnce } from './nodeScope';
 
 /**
- * Finds the node that is shown in place of another one, such as the content of a slide. Undefined if it will only be
- * known from the page's state.
+ * Finds the node that is shown in place of another one, such as the content of a slide. Returns undefined if that
+ * depends on the page's state and isn't known yet.
  */
 type FindContent = (node: NodeDefinition, scope: NodeScope) => NodeDefinition | undefined;
 

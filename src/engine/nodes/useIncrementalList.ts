@@ -26,8 +26,8 @@ export function useIncrementalList(views: readonly ReactElement[]) {
   const isComplete = count >= views.length;
   useEffect(() => {
     if (isComplete || !end.current) return;
-    // A transition may run late on a busy phone. If the list has changed or grown in the meantime, the request is
-    // outdated.
+    // A transition may run late on a busy phone. If the list has changed or grown in the meantime, this request to draw
+    // more nodes is outdated.
     const addNodes = (latest: DrawnPart, addedCount: number) =>
       latest.views === views ? { views, count: Math.max(latest.count, count + addedCount) } : latest;
     return addNodesNearEnd(end.current, ahead, count, (addedCount) =>

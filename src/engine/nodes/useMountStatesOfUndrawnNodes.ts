@@ -14,8 +14,8 @@ export function useMountStatesOfUndrawnNodes(undrawnNodes: readonly NodeDefiniti
   const releasesByNode = useRef(new Map<NodeDefinition, readonly (() => void)[]>());
   useLayoutEffect(() => {
     const { current: releases } = releasesByNode;
-    // Only the states of nodes that are no longer undrawn are released. If a cleanup of this effect released all states,
-    // those of the other nodes would lose their values.
+    // Only the states of nodes that have been drawn or removed since are released. If the cleanup of this effect
+    // released all states, the nodes that still wait to be drawn would lose their values.
     const stillUndrawn = new Set(undrawnNodes);
     for (const [node, releaseStates] of releases) {
       if (stillUndrawn.has(node)) continue;

@@ -10,7 +10,10 @@ export interface InputPlace {
 
 interface SetByUser<D> {
   readonly value?: unknown;
-  /** The previous values: the backend's, and what the shopper had set before. The backend may have saved the latter. */
+  /**
+   * The values before this edit: the backend's value, and any earlier values of the shopper, which the backend may have
+   * saved in the meantime.
+   */
   readonly seen: OptimisticValue;
   readonly edit: D;
 }

@@ -7,8 +7,8 @@ interface OverlayPanelProps {
   /** The edge of the screen at which the panel lies. Default: "middle", the middle of the screen. */
   readonly side?: 'middle' | 'bottom' | 'start' | 'end' | undefined;
   /**
-   * Whether the shopper can't reach what lies below. It has the same value as `modal` of the overlay that contains the
-   * panel.
+   * Whether everything below the panel is out of reach for the shopper. Pass the same value as for `modal` of the
+   * overlay that contains the panel.
    */
   readonly modal: boolean;
   /** Whether the page below a modal panel is darkened. Default: true. */

@@ -21,8 +21,8 @@ interface OverlayControl {
   /** Draws `content` in the overlay. Returns undefined while the overlay is closed. */
   draw(content: ReactNode): ReactNode;
   /**
-   * The layer of the overlay while it is open. Actions that the component runs for a tap inside the overlay pass it on
-   * as their `layer`.
+   * The layer of the open overlay. When the component runs an action for a tap inside the overlay, it passes this layer
+   * as the action's `layer`.
    */
   readonly layer: Layer | undefined;
 }
@@ -148,8 +148,8 @@ class OverlayState {
       this.isMounted = false;
       this.restoreScrollAndFocus = this.opened && captureScrollAndFocus(this.opened.element);
       this.wasMountedAgain = this.opened !== undefined;
-      // In a new version of the page the component may be in another position. Then it has been mounted again by now,
-      // and the overlay stays open.
+      // If a new version of the page has only moved the component, the component is mounted again before this microtask
+      // runs, and the overlay stays open.
       queueMicrotask(() => {
         if (!this.isMounted) this.opened?.layer.close();
       });

@@ -17,8 +17,8 @@ const spinner = NodeDefinition.read({ type: 'loadingSpinner' });
 export function EndOfPage({ page, onNear }: { page: PageScaffold; onNear: ShownPage['loadMore'] }): ReactNode {
   const element = useRef<HTMLDivElement>(null);
   /**
-   * The request for the next part. Undefined when the response has been added to the page, but kept if the request will
-   * be repeated.
+   * The request for the next part. The spinner is visible while this is set: until the part has been added to the page,
+   * or, if the request failed and will be repeated, until a repetition succeeds.
    */
   const [request, setRequest] = useState<Promise<boolean>>();
   const [retryCount, retry] = useReducer((count: number) => count + 1, 0);

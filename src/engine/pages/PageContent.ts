@@ -11,8 +11,8 @@ import { type Content, type InitialScrollPosition, type PageScaffold, readPageOr
 import { findNodeById, replaceNode } from './replaceNode';
 
 /**
- * One change of the content. Changes are stored as functions, so that they can be applied in another order when the
- * code for one of them loads late.
+ * One change of the content. Changes are stored as functions, so that later changes can be applied without this one
+ * while its components are loading, and again after it when they are loaded.
  */
 interface Change {
   readonly apply: (content: Content) => Content;
@@ -38,7 +38,7 @@ interface Replacement extends Change {
  */
 export class PageContent {
   private latestContent: Content = {};
-  /** The content on the screen: `latestContent` without the changes whose code is still loading. */
+  /** The content on the screen: `latestContent` without the changes whose components are still loading. */
   private drawnContent = this.latestContent;
   /** The content before the first of `changes`. */
   private contentBeforeChanges = this.latestContent;
@@ -48,7 +48,10 @@ export class PageContent {
   private rememberedDocument: JsonMap | undefined;
   /** The first request that returned the latest document. The backend may send an equal document several times. */
   private firstSource: RoundTrip | undefined;
-  /** The latest request that returned the latest document. */
+  /**
+   * The most recent request that returned the latest document. It differs from `firstSource` if the backend has sent an
+   * equal document again.
+   */
   private latestSource: RoundTrip | undefined;
   /** The logical time at which the latest document was shown. */
   private shownAt = 0;
@@ -179,16 +182,14 @@ export class PageContent {
     }
   }
 
-  /**
-   * Whether the screen still shows another document than the latest one, because code for the latest one is loading.
-   */
+  /** Whether the screen still shows an older document, because components of the latest one are loading. */
   private get isWaitingForOtherDocument(): boolean {
     return this.changes.findLast(({ broughtDocument }) => broughtDocument)?.broughtDocument === 'another';
   }
 
   /**
-   * Whether a partial update by an input survives the new document. The backend doesn't know the input's value yet. So
-   * the update stays as long as the document still says the same about this node as before.
+   * Whether a node that an input has replaced stays replaced when a new document arrives. It does if the backend
+   * doesn't know the input's value yet, and the document describes the node as before.
    */
   private isKeptUntilBackendKnowsInput({ source, replacement }: Replacement, document: JsonMap): boolean {
     if (!(source instanceof Edit) || !source.rootEdit.isInputValue || source.rootEdit.hasOwnCall) return false;
@@ -215,8 +216,8 @@ export class PageContent {
   }
 
   /**
-   * Returns the source of the page, or the latest source of each of the given nodes: a node may have been replaced
-   * itself, or together with a node around it.
+   * Without `replacements`, returns the source of the page. Otherwise returns the source of each given node: the
+   * response or edit that last replaced the node or a node around it, or else the first request that returned the page.
    */
   sourcesOfPageOrNodes(replacements?: readonly NodeReplacement[]): readonly (Source | undefined)[] {
     // If the backend sends an equal document again, its nodes aren't redrawn. The page as a whole then comes from the
@@ -324,8 +325,9 @@ export class PageContent {
   }
 
   /**
-   * Returns the replacements to apply again after a node was replaced, because the new node contains outdated versions
-   * of them: all replacements that are newer than `source`, and any later replacements inside those.
+   * Returns the replacements that must be applied again after a node was replaced, because the new node may contain
+   * outdated versions of the replaced nodes. These are all replacements newer than `source`, and any later replacements
+   * inside them.
    */
   private replacementsNewerThan(source: Source): readonly Replacement[] {
     const { templates } = this.scope;
@@ -362,7 +364,7 @@ export class PageContent {
     });
   }
 
-  /** Draws all changes whose code is loaded. */
+  /** Draws all changes whose components are loaded. */
   private drawLoadedChanges(source = this.drawnSource): void {
     this.skipChangesBeforeReadyDocument();
     if (this.changes.every(isReady)) {
@@ -373,7 +375,10 @@ export class PageContent {
     this.scope.timeline.drawWithSource(source, this.drawnSource, () => this.listeners.notify());
   }
 
-  /** Once the code for a document is loaded, stops waiting for the changes that were made before this document. */
+  /**
+   * When the components of a new document are loaded, drops the earlier changes whose components are still loading,
+   * because the document replaces them.
+   */
   private skipChangesBeforeReadyDocument(): void {
     const index = this.changes.findLastIndex((change) => change.broughtDocument && isReady(change));
     const documentChange = this.changes[index];

@@ -211,9 +211,9 @@ export class PageController implements Caller {
   }
 
   /**
-   * Returns what the shopper set on this page during an earlier visit, as far as the backend hasn't answered yet.
-   * Example: the shopper chooses Tuesday, goes back and opens the page again. The new document still says Monday, but
-   * the page shows and orders Tuesday.
+   * Returns the values that the shopper set during an earlier visit to this page and that the backend hasn't confirmed
+   * yet. Example: the shopper chooses Tuesday, goes back and opens the page again. The new document still says Monday,
+   * but the page shows and orders Tuesday.
    */
   private takeOverPendingInput(): UserInput {
     const { queue, openedBy } = this.options;
@@ -311,8 +311,8 @@ export class PageController implements Caller {
   };
 
   /**
-   * Loads the next part of the page. Resolves when the response has arrived, to true if the same part will be requested
-   * again.
+   * Loads the next part of the page and waits for the response. Resolves to true if the part is still missing and will
+   * be requested again.
    */
   readonly loadMore = async (retry: () => void): Promise<boolean> => {
     const { latestPage } = this.content;
@@ -336,14 +336,15 @@ export class PageController implements Caller {
     this.outbox.sendLostAndPostponedChanges(event.control);
     const { hasUnrenderedChanges } = this.options.queue;
     const run = () => this.runner.run(action, event);
-    // Observers run in the next frame. An action may send what they calculate: "Order" right after "+" must contain the
-    // new total. So they run now. An amount itself doesn't wait for them, or the order would overtake it.
+    // Observers normally run in the next frame. But the action may send values that they calculate: an "Order" tapped
+    // right after "+" must contain the new total. So the observers run before the action. Only the request for a
+    // changed amount doesn't wait for them, because an order could then be sent before the amount.
     const isAmount = event.callbacks !== undefined;
     const observersDone = isAmount ? undefined : this.observerRuns.runAllNow();
     if (observersDone) return observersDone.then(run);
-    // Changes that were sent just now may have set states of the page, and components must notice that before the action
-    // runs. Example: "+" has set an amount to 1, and "None" sets it back to 0. If the state went from 0 to 0, the control
-    // would go on showing 1.
+    // The changes that were just sent may have updated the page's state. The components must render the new state
+    // before the action runs. Example: "+" has set an amount to 1, and "None" sets it back to 0. Without a render in
+    // between, the control would see no change of the state and still show 1.
     return hasUnrenderedChanges ? Promise.resolve().then(run) : run();
   }
 
@@ -385,7 +386,7 @@ export class PageController implements Caller {
     void this.sendCall({ ...call, retry });
   }
 
-  /** Opens a page whose document is a part of this one. */
+  /** Opens a page whose document is a part of this page's document. */
   private openPage(document: JsonMap, { id, view, onClose }: OpenedPage): void {
     let page: PageController | undefined;
     this.options.showOverlay({

@@ -22,7 +22,9 @@ export interface PullToRefreshProps {
   readonly isForWholePage?: boolean | undefined;
 }
 
-/** Lets the shopper pull down all elements that follow it in its parent, and shows a spinner in the gap. */
+/**
+ * Lets the shopper pull down all elements that come after this component in its parent, and shows a spinner in the gap.
+ */
 export function PullToRefresh({ onRefresh, background, isForWholePage }: PullToRefreshProps): ReactNode {
   const style = useStyle(RefreshIndicatorStyle);
   const colors = cssClass({ background: background ?? style.backgroundColor, paddingBottom: style.bottomPadding });
@@ -41,7 +43,7 @@ export function PullToRefresh({ onRefresh, background, isForWholePage }: PullToR
 interface ControlProps extends Pick<PullToRefreshProps, 'onRefresh' | 'isForWholePage'> {
   /** Releasing the page refreshes it if the page was moved at least this far. */
   readonly refreshAtPx: number;
-  /** How far the page stays moved down during the refresh. Default: `refreshAtPx`. */
+  /** How far down the page is held while it refreshes. Default: `refreshAtPx`. */
   readonly refreshingOffsetPx?: number | undefined;
   readonly className?: string;
   readonly testId?: string | undefined;

@@ -45,8 +45,8 @@ export function captureUserInput(page: Page): SerializedUserInput {
 
 /**
  * Returns what the shopper has set on a page and the backend hasn't confirmed yet. The next page with the same URL
- * shows these values. A control in a tray may have the same name as a control on the page. Then only the later of their
- * values is returned, and a value from the tray is also returned for the page.
+ * shows these values. If a control in a tray has the same name as one on the page, only the newer of their values is
+ * returned. A value from a tray is returned twice: for the tray, and for a control with the same name on the page.
  */
 export function findPendingUserInput(page: Page): UserInput {
   const { inputs, entries } = collectUserInput(page, ({ isPending }) => isPending);
@@ -74,12 +74,12 @@ function collectUserInput(page: Page, isWanted: (edit: Edit, input?: Input) => b
   const isSetByInput = ({ holders }: Edit) => inputs.some(({ holder }) => holders.has(holder));
   const entries = states.unsharedStates
     .flatMap((state) => state.entriesSetByUser.map((entry) => ({ holder: state, ...entry })))
-    // What a button has sent or searched for isn't restored. For example, its state may say that it waits for a response,
-    // which the next page will never get.
+    // If a button has set an entry and also sent a request, the entry isn't restored. For example, the entry may say
+    // that the button is waiting for a response, which the restored page would never get.
     .filter(({ edit }) => isWanted(edit) && (isSetByInput(edit) || !(edit.hasOwnCall || edit.isSearch)));
   const amounts = findAmounts(memory);
-  // It is unknown whether an amount or a button has set an entry. If there are amounts, all such entries are left out:
-  // restoring the amounts sets theirs again.
+  // It is unknown whether an entry was set by a quantity picker or by a button. If the shopper has changed amounts, all
+  // such entries are left out: restoring the amounts sets the entries of the quantity pickers again.
   const mayBeSetByAmount = (edit: Edit) => amounts.length > 0 && !isSetByInput(edit);
   const omittedEntries = entries.filter(({ edit, value }) => isSecret(value) || mayBeSetByAmount(edit));
 

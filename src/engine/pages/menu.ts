@@ -1,6 +1,6 @@
 import { createContext } from 'react';
 
-/** The drawer of the page that contains a component. */
+/** The drawer of a page, as the components on the page can use it. */
 interface Menu {
   /** The name of the menu button for screen readers. */
   readonly label: string;

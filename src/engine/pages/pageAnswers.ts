@@ -196,8 +196,8 @@ export class PageAnswers {
   }
 
   /**
-   * Applies a response after the shopper has left the page. They still see what became of an order, but a search no
-   * longer opens a page.
+   * Applies a response after the shopper has left the page. The result of an order is still shown, but a search can no
+   * longer open a page.
    */
   private applyResultAfterClosing(result: ActionResult, call: ActionCall): Promise<void> {
     // Timed actions stop when the page closes, so they are removed from the response. If nothing else is left, as after
@@ -228,19 +228,20 @@ export function changesPage({ render, partialUpdates, reactions }: ActionResult)
   return render !== undefined || partialUpdates.length > 0 || reactions.length > 0;
 }
 
-/** Whether the changes that a request has made in advance must be rolled back. */
+/** Whether the optimistic changes of a request, which were shown before the response came, must be rolled back. */
 function mustRollBack({ role }: ActionCall, answer: ActionResult): boolean {
   // If the session has ended, choices are kept. The shopper finds them again after signing in.
   if (roles[role].isIdempotent && endsSession(answer)) return false;
-  // An offline page only stands in for the missing response.
+  // An offline page is only a substitute for the missing response, so the request still counts as failed.
   return answer.offline || answer.outcome !== 'done';
 }
 
 /** Whether the page may show something that is no longer true after this response. */
 function mayLeavePageOutdated({ call, isRetry, needsRetry }: QueueEntry, answer: ActionResult): boolean {
-  // The page reloads after the next attempt.
+  // The change will be sent again, and the page reloads after that second attempt.
   if (needsRetry) return false;
-  // A page that arrived between the first attempt and this one doesn't reflect the change.
+  // This was the second attempt to send a change. A page that arrived after the first attempt doesn't reflect the
+  // change.
   if (isRetry) return true;
   if (answer.outcome === 'done') return false;
   // A total on the page may have been calculated with the refused choice.

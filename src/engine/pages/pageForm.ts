@@ -46,7 +46,7 @@ export class PageForm {
 
   /**
    * Adds the element in place of a field whose code couldn't be loaded. The element is hidden until the shopper tries
-   * to send the form. Returns a function to call when the field is there.
+   * to send the form. Returns a function to call when the field has been loaded.
    */
   addMissingField(place: HTMLElement): () => void {
     this.missingFields.add(place);

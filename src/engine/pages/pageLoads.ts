@@ -18,7 +18,10 @@ export class PageLoads {
   neededReload: ReloadMode | undefined;
   /** How many of the shopper's changes this page reflects, out of `queue.userChangeCount`. */
   private reflectedChangeCount = 0;
-  /** When the shopper can have noticed that the page is up to date again, as a time of `performance.now()`. */
+  /**
+   * The earliest time at which the shopper can have noticed that the page is up to date again, as a value of
+   * `performance.now()`.
+   */
   private updateNoticedAt = 0;
 
   constructor(private readonly queue: Pick<CallQueue, 'userChangeCount'>) {}

@@ -104,15 +104,15 @@ export interface Content {
   readonly placeholder?: PageScaffold | undefined;
   /** Where to scroll. Each new object makes the page scroll once more, even if it has the same values. */
   readonly scrollTarget?: InitialScrollPosition | undefined;
-  /** Increases whenever a new document replaces the page: see `RoundContext`. */
+  /** Increases whenever a new document replaces the page: see `PageVersionContext`. */
   readonly version?: number;
   /** Whether another page has opened above this one. */
   readonly paused?: boolean;
 }
 
 /**
- * Whether a document shows anything: a node of a known type, or a body that is empty on purpose. Some backends write an
- * empty list as null.
+ * Whether a document can be shown: it has a node of a known type, or its body is empty on purpose. Some backends send
+ * null for an empty list.
  */
 export function hasKnownNodeOrEmptyBody(
   document: JsonMap,
@@ -153,8 +153,8 @@ function containsTopBar(value: unknown): boolean {
 }
 
 /**
- * Brings older forms of a page document into the current one. The properties may be inside `parameters`, and the
- * background may be a hex code instead of a token.
+ * Converts older page documents to the current format. In older documents, the properties may be inside `parameters`,
+ * and the background may be a hex code instead of a token.
  */
 function normalizePage(document: JsonMap): JsonMap {
   const page: JsonMap = { ...(isMap(document.parameters) && document.parameters), ...document };

@@ -112,8 +112,8 @@ interface Request {
 type Timer = ReturnType<typeof setTimeout>;
 
 /**
- * Images load when they are 1200 px below or above the visible part of the page, as both margins add up, or 400 px
- * beside the visible part of a carousel.
+ * Images start to load within 1200 px above or below the visible part of the page, because the two margins add up (800
+ * + 400), or within 400 px beside the visible part of a carousel.
  */
 const loadAheadMargins = { rootMargin: '800px 0px', scrollMargin: '400px' };
 

@@ -62,7 +62,7 @@ export class Refetcher {
   }
 
   /**
-   * Call this when the response to `latest` has changed the page. Repeats the searches whose results it has
+   * Call this when the response to `latest` has changed the page. Repeats the searches whose results this response has
    * overwritten.
    */
   refetchOverwritten(latest: QueueEntry): void {
@@ -123,8 +123,8 @@ export class Refetcher {
   }
 
   /**
-   * Returns the sources of the content that the result of this search will replace. Until the response arrives, that
-   * may be the whole page.
+   * Returns the sources of the content that the result of this search will replace. Until the response arrives, the
+   * result may replace the whole page, so the page's source is returned.
    */
   private sourcesShownInsteadOf(entry: QueueEntry): readonly (Source | undefined)[] {
     const { answer } = entry;

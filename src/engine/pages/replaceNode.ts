@@ -89,13 +89,13 @@ function createNodeReplacer(change: (node: JsonMap) => JsonMap, id: string, temp
   return replaceIn;
 }
 
-/** Ids may be written as numbers, like all texts in documents. */
+/** Documents may write any text as a number, so an id may be a number, too. */
 function hasNodeId({ nodeId }: JsonMap, id: string): boolean {
   return nodeId === id || (typeof nodeId === 'number' && String(nodeId) === id);
 }
 
 const nodesOfActions: ReadonlySet<string> = new Set(['partialUpdates', 'partialUpdatesFallback']);
-/** Types that are the name of an action and of a component. */
+/** Type names that are used both for an action and for a component. */
 const sharedTypes: ReadonlySet<unknown> = new Set(['search', 'productProvider']);
 const typesOfActionsOnly: ReadonlySet<unknown> = new Set(actionTypes.filter((type) => !sharedTypes.has(type)));
 

@@ -25,7 +25,7 @@ export class StaleOrderGuard {
    * page's document, because it is part of a template.
    */
   private readonly button: unknown;
-  /** The page's states by their ids. When a page closes, its store loses them. */
+  /** The page's states by id. They are kept here, because the page's store drops them when the page closes. */
   private readonly knownStates = new Map<string | undefined, ContextState | undefined>();
   private latestReload: QueueEntry | undefined;
   /** How many more times the page is reloaded before the order is given up. */
@@ -97,7 +97,7 @@ function contains(part: unknown, wanted: unknown): boolean {
 }
 
 /**
- * Names of properties that can differ in each version of a page although the shopper reads the same: keys, and the start
- * values of states.
+ * Properties that may differ between two versions of a page although the shopper sees no difference: keys, ids, and the
+ * start values of states.
  */
 const ignoredNames: ReadonlySet<string> = new Set(['key', 'scrollKey', 'nodeId', 'contextData']);

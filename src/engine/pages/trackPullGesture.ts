@@ -3,7 +3,7 @@ interface Pull {
   readonly area?: HTMLElement | null | undefined;
   /** Releasing the page refreshes it if the page was moved at least this far. */
   readonly refreshAtPx: number;
-  /** How far the page stays moved down during the refresh. */
+  /** How far down the page is held while it refreshes. */
   readonly refreshingOffsetPx: number;
   /** Refreshes the page. The page moves back when the promise resolves. */
   refresh(): Promise<void>;
