@@ -93,7 +93,7 @@ test.each([
   const [day, days] = row;
   const { shop, app } = await openShop();
   shop.storedValues = { ...shop.storedValues, day };
-  // This is what a button does, pulling the page down, and a response with "reload".
+  // A button in a page can reload the page with this action.
   void app.screen.controller.scope.run(ActionDefinition.read({ type: 'get', url: 'action:reload_page' }), {});
   app.screen.setOrPressControl('order', '1');
   await vi.advanceTimersByTimeAsync(5000);

@@ -48,10 +48,7 @@ export interface ShopperKind {
   readonly ordersBeforeReadingRefusals?: boolean;
 }
 
-/**
- * The kinds of shopper to simulate. If taps calculate a total of several controls, don't give each control its own
- * queue. Queues don't wait for each other, so the response to one change could bring a total that lacks another change.
- */
+/** The kinds of shopper to simulate. */
 export const shopperKinds: Readonly<Record<string, ShopperKind>> = {
   page: { pages: 'one' },
   pageInQueue: { pages: 'one', queues: 'one' },

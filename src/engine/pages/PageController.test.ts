@@ -236,7 +236,7 @@ test('lets an older response replace only nodes that nothing newer has replaced'
   await answer('/part', { partialUpdates: [update('b', 'newest')] });
   expect(texts()).toEqual(['mine', 'newest']);
 
-  // If the same document arrives again, a request from before that still belongs to the page.
+  // If the same document arrives again, the response to an earlier request can still update the page.
   page.scope.run(part, {});
   page.reloadNowOrLater();
   await answer('action:reload_page', { render: { body: [box('a', 'new'), box('b', 'new')] } });
@@ -256,7 +256,7 @@ test('shows the total from a change, not from a request that was sent while the 
 
 test.each<[what: string, outcome: ActionResult['outcome'], set: ActionEvent | undefined, sends: string[]]>([
   ['a refused tap that has set nothing on the page', 'refused', undefined, ['/next']],
-  // The next request waits for the reload.
+  // "/next" isn't sent yet, because it waits for the reload.
   ['a choice without a response', 'lost', { input: 'S' }, [reload.action]],
   ['a choice that could not be sent', 'unreached', { input: 'S' }, ['/set']],
   ['typed text without a response', 'lost', { input: 'S', isTyped: true }, ['/set']],
@@ -303,7 +303,7 @@ test.each<[ending: string, result: Partial<ActionResult>]>([
   order();
   expect(orders()).toBe(0);
   await vi.advanceTimersByTimeAsync(1000);
-  // After this failure the order may have been made or not, so the page reloads.
+  // If it is unknown whether the order has reached the shop, the page reloads.
   if (result.outcome) await answer('action:reload_page', { render: document('home') });
   order();
   expect(orders()).toBe(1);
@@ -355,7 +355,7 @@ test.each([
   await answer('action:reload_page', { render: { ...before, key: 'late' } });
   const [button] = before.body;
   const order = ActionDefinition.read(button?.parameters.onTap);
-  // An automatic request is no order, so it doesn't wait for the page.
+  // An automatic request isn't an order, so it doesn't wait for the page.
   page.scope.run(ActionDefinition.read({ type: 'post', url: '/api/seen' }), { isAutomatic: true });
   page.scope.run(order, { control: { changedAt: 0, document: button?.parameters } });
   // The order waits for the amount, however long that takes.
@@ -489,7 +489,7 @@ test('repeats a lost polling request when the network may be back, unless it cha
   await answer('/api/post', unansweredResult);
   page.retryMissingParts();
   expect(sent()).toEqual([['/api/get', {}]]);
-  // The polling goes on with the next response.
+  // The next response schedules the timed actions again.
   await answer('/api/get', { pollings });
   await vi.advanceTimersByTimeAsync(1000);
   expect(sent()).toHaveLength(2);
@@ -524,7 +524,7 @@ test('sends the latest lost choice of each component before the next request', a
   page.scope.outbox.sendLostAndPostponedChanges();
   expect(await answer('/set', {})).toMatchObject({ value: '19:00' });
   page.scope.outbox.sendLostAndPostponedChanges();
-  // The responses in between didn't reflect the choice, so the page reloads.
+  // The responses that arrived between the two attempts didn't reflect the choice, so the page reloads.
   expect(sent().map(([url]) => url)).toEqual([reload.action]);
 });
 

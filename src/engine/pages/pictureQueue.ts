@@ -117,7 +117,7 @@ type Timer = ReturnType<typeof setTimeout>;
  */
 const loadAheadMargins = { rootMargin: '800px 0px', scrollMargin: '400px' };
 
-/** After this time an image no longer counts towards the limit, but goes on loading. */
+/** After this time, an image that is still loading no longer counts towards the limit. */
 const slowPictureMs = 10_000;
 
 /** The queue that loads the images of the current page. */

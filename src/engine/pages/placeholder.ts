@@ -63,7 +63,7 @@ export class Placeholder {
     if (!this.document || !latestPage || isCoveredByOtherPage) return;
     const pendingCalls = this.findPendingCalls();
     if (this.shownFor && pendingCalls.includes(this.shownFor)) return;
-    // Another slow request goes on using the placeholder, unless its call asks for none.
+    // The placeholder stays for another slow request, unless that request asks for no placeholder.
     this.shownFor = pendingCalls.findLast(({ call }) => call.skeleton !== '');
     if (this.shownFor) return;
     this.cancelRemoval();
