@@ -39,7 +39,7 @@ export class PageLoads {
     return neededReload !== undefined || isReloading;
   }
 
-  /** Whether an outdated page was updated so recently that the shopper can't have noticed. */
+  /** Whether the page was reloaded or updated so recently that the shopper can't have noticed. */
   get wasJustUpdated(): boolean {
     return performance.now() < this.updateNoticedAt;
   }
