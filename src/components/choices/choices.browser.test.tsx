@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { drag } from '../../../tests/finger';
 import { ExpressionBinding } from '../../engine/actions/records';
 import type { ActionResult } from '../../engine/actions/response';
+import { delay, reactionTimeMs } from '../../platform/timeLimits';
 import { type Drawn, drawNodes, type Opened, openOnScreen } from '../testing';
 
 let drawn: Drawn | undefined;
@@ -266,6 +267,8 @@ test('when the backend refuses an option, the previous one is selected again, on
   await expect.poll(chosen).toBe('0 1');
   await host.answer('/pay', { partialUpdates: [{ targetNodeId: 'ways', widget: widget() }] });
   await expect.poll(chosen).toBe('1 0');
+  // An order that is pressed earlier is held back, because the shopper can't have read the option yet.
+  await delay(reactionTimeMs);
   run(post('/order'));
   expect(host.sent()).toMatchObject([['/order', { pay: 'cash' }]]);
 });
