@@ -72,6 +72,11 @@ test.each(shoppers)('changes that %s makes just before leaving the page reach th
     await expect.poll(() => readLatest('count', 'cart'), { message: `an amount of who ${name}` }).toBe(index + 2);
 
     const checkout = await open('/checkout');
+    await checkout.getByRole('textbox', { name: 'A note for the courier' }).waitFor();
+    // On a busy phone, the shopper can leave before the stored tokens are read.
+    await checkout.evaluate(() => {
+      crypto.subtle.decrypt = () => new Promise(() => {});
+    });
     const [payment, label] = index % 2 ? ['card', 'Card at the door'] : ['cash', 'Cash at the door'];
     await checkout.getByText(label).tap();
     await checkout.getByRole('textbox', { name: 'A note for the courier' }).fill(name);

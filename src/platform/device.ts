@@ -6,6 +6,7 @@ import { browserFileCache, type FileCache, memoryFileCache } from './fileCache';
 import { browserKeyValueStore, type KeyValueStore, tabKeyValueStore } from './keyValueStore';
 import { openAppStore, openExternally } from './openExternally';
 import type { Phone } from './phone/phone';
+import { runWheneverHidden } from './runWheneverHidden';
 import { browserSecretStore, type SecretStore } from './secretStore';
 import { fetchTranslations } from './texts/fetchTranslations';
 import { withLock } from './withLock';
@@ -25,10 +26,10 @@ export interface Device {
   readonly fileCache: FileCache;
   readonly isOnline: typeof isOnline;
   /**
-   * Whether the app is in the background. The phone may end the app at any time then, so only work that is done at once
-   * is safe.
+   * Use this for work that can't wait when the app goes to the background. The phone may end the app at any time then, so
+   * only work that is done at once is safe.
    */
-  readonly isAppHidden: () => boolean;
+  readonly runWheneverHidden: typeof runWheneverHidden;
   /** Runs a task while no other tab runs one with the same name. */
   readonly withLock: typeof withLock;
   readonly systemVersion: typeof systemVersion;
@@ -53,7 +54,7 @@ export function browserDevice(): Device {
     // Browsers have no Cache API over plain http, as when a developer opens the app on a phone.
     fileCache: isSecureContext ? browserFileCache : memoryFileCache(),
     isOnline,
-    isAppHidden: () => document.hidden,
+    runWheneverHidden,
     withLock,
     systemVersion,
     openExternally,

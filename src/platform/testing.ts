@@ -16,7 +16,7 @@ export function testDevice(settings: Readonly<Record<string, string>> = {}) {
     documents: memoryDocumentStores(),
     fileCache: memoryFileCache(),
     isOnline: vi.fn(() => true),
-    isAppHidden: vi.fn(() => false),
+    runWheneverHidden: vi.fn((_: () => void) => () => {}),
     // Tests have no other tabs.
     withLock: <T>(_: string, task: () => Promise<T>) => task(),
     systemVersion: vi.fn(async () => '14.0.0'),

@@ -151,16 +151,27 @@ test('sends the old token if the renewal takes longer than five seconds', async 
   vi.useRealTimers();
 });
 
-test('uses the latest tokens from memory while the app is hidden, but none of another shopper', async () => {
+test('uses the latest tokens from memory when the app is hidden before they are read, but none of another shopper', async () => {
   const [old, next] = [tokens('old'), tokens('next')];
   const { device, session } = await createPhone(old);
   await session.createTokenHeaders();
   server.mockImplementation(() => tokenResponse(next));
   await session.renewTokens(old.token);
-  device.isAppHidden.mockReturnValue(true);
-  const read = vi.spyOn(device.secrets, 'read');
+  const read = vi.spyOn(device.secrets, 'read').mockReturnValue(new Promise(() => {}));
+  let hideApp = () => {};
+  device.runWheneverHidden.mockImplementationOnce((run) => {
+    hideApp = run;
+    return () => {};
+  });
+  const headersOfWaitingRequest = session.createTokenHeaders();
+  hideApp();
+  expect(await headersOfWaitingRequest).toMatchObject({ 'x-token': next.token });
+  device.runWheneverHidden.mockImplementation((run) => {
+    run();
+    return () => {};
+  });
   expect(await session.createTokenHeaders()).toMatchObject({ 'x-token': next.token });
-  expect(read).not.toHaveBeenCalled();
+  read.mockRestore();
   const other = tokens('other', { sub: 'ivo' });
   await saveTokens(device, other);
   expect(await session.createTokenHeaders()).toMatchObject({ 'x-token': other.token });

@@ -13,10 +13,7 @@ const renewalIntervalMs = 600_000;
 export class Session {
   /** The access token after the latest attempt to renew it, and the time of this attempt. */
   private latestRenewal: { readonly token: string; readonly at: number } | undefined;
-  /**
-   * Returns the latest tokens if they can still be used. A request that is sent while the app closes has no time to
-   * read the stored tokens.
-   */
+  /** Returns the latest tokens if they can still be used. */
   private usableTokens = (): TokenRecord | undefined => undefined;
 
   constructor(private readonly dependencies: SessionDependencies) {
@@ -37,7 +34,7 @@ export class Session {
 
   /** Returns the headers that tell the shop's backend who is signed in. An expired token is renewed first. */
   async createTokenHeaders(): Promise<Texts> {
-    const tokens = this.hasNoStoredSession() ? undefined : await this.readOrRenewTokens();
+    const tokens = this.hasNoStoredSession() ? undefined : await this.findTokensToSend();
     return tokens ? { 'x-token': tokens.token, 'x-token-type': tokens.tokenType } : {};
   }
 
@@ -94,14 +91,25 @@ export class Session {
   }
 
   /**
-   * Returns the tokens to send, and renews them first if they have expired. If the authorization server doesn't
-   * respond, the old tokens are sent.
+   * Returns the stored tokens. If the app is hidden before they are read, returns the latest tokens in memory: the app may
+   * be about to close, and a request that still waits for the stored tokens would never be sent.
+   */
+  private findTokensToSend(): Promise<TokenRecord | undefined> {
+    return new Promise((resolve, reject) => {
+      const unsubscribe = this.dependencies.device.runWheneverHidden(() => {
+        const tokens = this.usableTokens();
+        if (tokens) resolve(tokens);
+      });
+      this.readOrRenewTokens().finally(unsubscribe).then(resolve, reject);
+    });
+  }
+
+  /**
+   * Returns the stored tokens, and renews them first if they have expired. If the authorization server doesn't respond,
+   * returns the old tokens.
    */
   private async readOrRenewTokens(): Promise<TokenRecord | undefined> {
     const { device, report } = this.dependencies;
-    // The app may be about to close, so there is no time to read the stored tokens.
-    const tokensInMemory = device.isAppHidden() ? this.usableTokens() : undefined;
-    if (tokensInMemory) return tokensInMemory;
     const { readTokens, isExpired } = await import('./tokens');
     const tokens = await readTokens(device);
     await this.rememberUsableTokens(tokens);

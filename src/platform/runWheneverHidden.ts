@@ -1,0 +1,14 @@
+/**
+ * Calls `run` each time that the app goes to the background, and immediately if it is there already. Returns a function
+ * that unsubscribes.
+ */
+export function runWheneverHidden(run: () => void): () => void {
+  const check = () => {
+    if (document.hidden) run();
+  };
+  // Capturing listeners are called before all others. So a request that has waited for `run` is sent before the requests
+  // that other listeners send, such as a newer value of the same control.
+  document.addEventListener('visibilitychange', check, { capture: true });
+  check();
+  return () => document.removeEventListener('visibilitychange', check, { capture: true });
+}
