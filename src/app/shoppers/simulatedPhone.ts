@@ -124,8 +124,8 @@ export class SimulatedApp {
   }
 
   moveToBackground(): void {
-    this.queue.setAppInBackground(true);
     this.pages.runLifecycleActions('onAppPaused');
+    this.queue.setAppInBackground(true);
     setDocumentVisible(false);
     this.forgetUnconfirmed = storeUnconfirmedWhileAway(this.services, this.queue);
   }
