@@ -9,7 +9,7 @@ import {
 } from '../src/engine/actions/callParameters';
 import { record } from '../src/records/record';
 import { actionNames, findAction } from '../src/services/actions/actionHandlers';
-import { findTableComment } from './comments';
+import { findRecordTableComment } from './comments';
 
 interface ActionDescription {
   readonly parameterRecord: object;
@@ -75,5 +75,5 @@ export async function findActionDescription(name: string): Promise<ActionDescrip
   if (!action) return undefined;
   // The comments on parameters are stored under the name of the action.
   const parameterRecord = { ...action.parameterRecord, name };
-  return { ...action, examples: ownExamples, about: findTableComment(name), parameterRecord };
+  return { ...action, examples: ownExamples, about: findRecordTableComment(name), parameterRecord };
 }

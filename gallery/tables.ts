@@ -14,7 +14,7 @@ import type { OlderFieldRule, OlderForm } from '../src/engine/nodes/readMergedWi
 import { assignments, calculations, comparisons } from '../src/engine/state/operators';
 import { anyValue, boolean, type Codec, integer, map, milliseconds, real, seconds, text } from '../src/records/codecs';
 import { type Fields, type RecordType, recordTypeOf } from '../src/records/record';
-import { findFieldComment, findTableComment } from './comments';
+import { findRecordFieldComment, findRecordTableComment } from './comments';
 
 /** A row in the table of a record's properties. */
 export interface Property {
@@ -66,7 +66,7 @@ export function describeRecordTables(record: object, olderForm?: OlderForm, star
       const olderRule = olderForm?.rules?.[joinPath(path, name)];
       return describeProperty(record, name, field, { hasState, olderRule });
     });
-    tables.set(record.name, { name: record.name, path, about: findTableComment(record.name), properties });
+    tables.set(record.name, { name: record.name, path, about: findRecordTableComment(record.name), properties });
     for (const [name, field] of fields) {
       const nestedRecord = findNestedRecord(field.codec);
       if (nestedRecord && !recordPages.has(nestedRecord.name)) addTableWithNested(nestedRecord, joinPath(path, name));
@@ -92,7 +92,7 @@ function describeProperty(
   const hasDefault = !field.required && field.fallback !== undefined;
   return {
     name,
-    about: findFieldComment(record.name, name),
+    about: findRecordFieldComment(record.name, name),
     takes: valuesOfField(record.name, name, field.codec),
     isRequired: field.required,
     fallback: hasDefault ? field.codec.write(field.fallback) : undefined,

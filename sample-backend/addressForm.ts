@@ -1,7 +1,7 @@
 import { findMostSimilarStreet, findNearestAddress, findStreet, routeFromShopTo } from './map/town';
 import { horizontalSpace, node, type PageNode, postAction, row, set, text, verticalSpace } from './nodes';
 import {
-  loadDeliveryDetails,
+  loadDeliveryDetailsWithAvailableTime,
   shortPhoneNumberPattern,
   storeDeliveryDetails,
   streetWithoutNumberPattern,
@@ -53,7 +53,7 @@ export const saveFieldAction = (request: ShopRequest, fieldName: string) => ({
 });
 
 export function recipientAndAddressFields(request: ShopRequest): PageNode[] {
-  const { name, phone, note } = loadDeliveryDetails(request);
+  const { name, phone, note } = loadDeliveryDetailsWithAvailableTime(request);
   return [
     addressField(request, 'name', 'Name', name, {
       keyboardType: 'name',
@@ -83,7 +83,7 @@ export function recipientAndAddressFields(request: ShopRequest): PageNode[] {
 }
 
 function streetFields(request: ShopRequest): PageNode[] {
-  const { street } = loadDeliveryDetails(request);
+  const { street } = loadDeliveryDetailsWithAvailableTime(request);
   const { fault, rules } = validateStreet(street);
   const contextData = Object.entries({ street, fault, rules }).map(([path, value]) => ({ path, value }));
   const parameters = {
@@ -100,8 +100,8 @@ function streetFields(request: ShopRequest): PageNode[] {
 }
 
 /** Shows an error below the address field if the stored street is invalid. */
-export function streetValidationReactions(request: ShopRequest) {
-  const { fault, rules } = validateStreet(loadDeliveryDetails(request).street);
+export function reactionsWithStreetFaultAndRules(request: ShopRequest) {
+  const { fault, rules } = validateStreet(loadDeliveryDetailsWithAvailableTime(request).street);
   return [set('address', 'fault', fault), set('address', 'rules', rules)];
 }
 
@@ -174,12 +174,15 @@ function mapTray(request: ShopRequest, street: string): PageNode {
 }
 
 /** POST /api/place: puts the address that is nearest to the selected position on the map into the form. */
-export function fillAddressFromMap(request: ShopRequest): ShopResponse {
+export function saveAndFillAddressFromMap(request: ShopRequest): ShopResponse {
   const { latitude, longitude } = request.fields;
   const street = findNearestAddress({ latitude: Number(latitude), longitude: Number(longitude) });
   storeDeliveryDetails(request, { street });
   return {
-    action: { closeModal: true, reactions: [set('address', 'street', street), ...streetValidationReactions(request)] },
+    action: {
+      closeModal: true,
+      reactions: [set('address', 'street', street), ...reactionsWithStreetFaultAndRules(request)],
+    },
   };
 }
 

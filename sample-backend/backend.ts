@@ -1,7 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { gzipSync } from 'node:zlib';
 import { saveAccountAddressId } from './accountPage';
-import { fillAddressFromMap } from './addressForm';
+import { saveAndFillAddressFromMap } from './addressForm';
 import { handleCartRequest } from './cartPage';
 import { configuration } from './configuration';
 import { handleConsentServiceRequest } from './consentService';
@@ -30,7 +30,7 @@ const handlers: Readonly<Record<string, (request: ShopRequest) => ShopResponse |
   'POST /api/flags': decideFlags,
   'GET /api/faults': setFaults,
   'GET /api/shop/': shopPage,
-  'POST /api/place': fillAddressFromMap,
+  'POST /api/place': saveAndFillAddressFromMap,
   'GET /api/search': searchProducts,
   'GET /api/menu': openMenuEntry,
   'GET /api/sample/': samplePage,

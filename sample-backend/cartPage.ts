@@ -1,4 +1,4 @@
-import { streetValidationReactions } from './addressForm';
+import { reactionsWithStreetFaultAndRules } from './addressForm';
 import {
   type CartLine,
   clearCart,
@@ -8,7 +8,7 @@ import {
   minOrderCents,
   productsInCart,
   productsTotalCents,
-  setProductCount,
+  setProductCountWithinLimits,
 } from './cart';
 import { findProduct, formatMoney, type Product, unitPriceFor } from './catalogue';
 import {
@@ -35,10 +35,10 @@ import {
   verticalSpace,
 } from './nodes';
 import {
+  findOrPlaceOrderOrExplain,
   hasKnownStreetAndNumber,
-  loadDeliveryDetails,
+  loadDeliveryDetailsWithAvailableTime,
   pickDeliveryDetails,
-  placeOrderOrExplain,
   storeDeliveryDetails,
 } from './orders';
 import {
@@ -109,14 +109,14 @@ function addProducts(request: ShopRequest): ShopResponse {
   for (const { identifier = '' } of splitQueuedChanges(request)) {
     // If the page is outdated, the cart may already contain the product. In that case, "Add" keeps the number of
     // pieces.
-    setProductCount(request, identifier, Math.max(1, loadCart(request).get(identifier) ?? 0));
+    setProductCountWithinLimits(request, identifier, Math.max(1, loadCart(request).get(identifier) ?? 0));
   }
   return { action: { partialUpdates: updatedCartNodes(request), ...sharedCartUpdates(request) } };
 }
 
 function changeCounts(request: ShopRequest): ShopResponse {
   for (const { identifier = '', quantity } of splitQueuedChanges(request)) {
-    setProductCount(request, identifier, Number(quantity || Number.NaN));
+    setProductCountWithinLimits(request, identifier, Number(quantity || Number.NaN));
   }
   return { action: { partialUpdates: updatedCartNodes(request), ...sharedCartUpdates(request) } };
 }
@@ -146,17 +146,19 @@ function saveDeliveryDetails(request: ShopRequest): ShopResponse {
     storeDeliveryDetails(request, pickDeliveryDetails(fields, fields.about ?? ''));
   }
   if (streetOrHint(request) === previousStreet) return { action: {} };
-  return { action: sharedCartUpdates(request, streetValidationReactions(request)) };
+  return { action: sharedCartUpdates(request, reactionsWithStreetFaultAndRules(request)) };
 }
 
 /** Saves the street and closes the address page. If the street is invalid, the page stays open and shows an error. */
 function saveStreetAndClosePage(request: ShopRequest): ShopResponse {
   storeDeliveryDetails(request, pickDeliveryDetails(request.fields, 'street'));
-  if (hasKnownStreetAndNumber(loadDeliveryDetails(request).street)) {
+  if (hasKnownStreetAndNumber(loadDeliveryDetailsWithAvailableTime(request).street)) {
     return { action: { closePage: true, ...sharedCartUpdates(request) } };
   }
   const message = errorMessageAction('Please look at your address again.');
-  return { action: { ...message, reactions: [...streetValidationReactions(request), endLoading('deliver-here')] } };
+  return {
+    action: { ...message, reactions: [...reactionsWithStreetFaultAndRules(request), endLoading('deliver-here')] },
+  };
 }
 
 function saveDeliveryDay(request: ShopRequest): ShopResponse {
@@ -165,7 +167,7 @@ function saveDeliveryDay(request: ShopRequest): ShopResponse {
 }
 
 function placeOrder(request: ShopRequest): ShopResponse {
-  const orderOrError = placeOrderOrExplain(request);
+  const orderOrError = findOrPlaceOrderOrExplain(request);
   if (typeof orderOrError === 'string') return refuseOrder(orderOrError, request);
   schedulePushWhenCourierLeaves(orderOrError, request);
   // Doesn't update the nodes of the checkout: the cart is empty now, so the totals would briefly show $0 before the
@@ -185,7 +187,7 @@ function refuseOrder(error: string, request: ShopRequest): ShopResponse {
     action: {
       ...errorMessageAction(error),
       partialUpdates: [...updatedCartNodes(request), ...checkoutNodes.map(replaceSameNode)],
-      ...sharedCartUpdates(request, streetValidationReactions(request)),
+      ...sharedCartUpdates(request, reactionsWithStreetFaultAndRules(request)),
     },
   };
 }

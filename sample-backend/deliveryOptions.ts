@@ -11,7 +11,7 @@ import {
   selectableDayValues,
 } from './deliveryTimes';
 import { column, node, type PageNode, postAction, set, setEntryAndCloseSheet, verticalSpace } from './nodes';
-import { loadDeliveryDetails, paymentLabels } from './orders';
+import { loadDeliveryDetailsWithAvailableTime, paymentLabels } from './orders';
 import { listCard } from './parts';
 import type { ShopRequest } from './shopRequest';
 
@@ -20,7 +20,7 @@ import type { ShopRequest } from './shopRequest';
  * changes at once, even if the response is slow.
  */
 export function deliveryTimeForm(request: ShopRequest): PageNode {
-  const { date, time } = loadDeliveryDetails(request);
+  const { date, time } = loadDeliveryDetailsWithAvailableTime(request);
   const calendar = node(
     'tray',
     {
@@ -41,7 +41,7 @@ function timeOptions(request: ShopRequest, date: string): PageNode {
     reactions: [set('day', 'time', '[var:system:inputResult]')],
   };
   // The selected time comes from the page's state, so it stays selected when the day changes.
-  const groupValue = { value: loadDeliveryDetails(request).time, reactivePath: 'time' };
+  const groupValue = { value: loadDeliveryDetailsWithAvailableTime(request).time, reactivePath: 'time' };
   return radioGroup(request, 'time', times, { semanticLabel: 'When?', groupValue, context: { id: 'day' }, onChanged });
 }
 
@@ -137,7 +137,7 @@ function selectDayAction(request: ShopRequest, firstDay: string, lastDay: string
 }
 
 export function paymentOptions(request: ShopRequest): PageNode {
-  const { payment: groupValue } = loadDeliveryDetails(request);
+  const { payment: groupValue } = loadDeliveryDetailsWithAvailableTime(request);
   return radioGroup(request, 'payment', paymentLabels, { semanticLabel: 'How do you pay?', groupValue });
 }
 

@@ -73,7 +73,7 @@ export function hasKnownStreetAndNumber(street: string): boolean {
  * Loads the delivery details that the shopper has last entered on this phone. If they contain no street, the details
  * from another phone of the same account are used.
  */
-export function loadDeliveryDetails(owner: CheckoutOwner): DeliveryDetails {
+export function loadDeliveryDetailsWithAvailableTime(owner: CheckoutOwner): DeliveryDetails {
   const stored = loadStoredDetails(owner);
   // The stored day or time may be in the past. In that case, the earliest available one is used.
   const [firstDay = '', ...otherDays] = availableDeliveryDays();
@@ -103,7 +103,7 @@ const emptyDetails: DeliveryDetails = {
 
 /** Stores the delivery details, so that the shopper finds them again after leaving the checkout. */
 export function storeDeliveryDetails(owner: CheckoutOwner, changes: Partial<DeliveryDetails>): void {
-  const document = JSON.stringify({ ...loadDeliveryDetails(owner), ...changes });
+  const document = JSON.stringify({ ...loadDeliveryDetailsWithAvailableTime(owner), ...changes });
   database
     .prepare(
       'insert into checkout values (?, ?, ?) on conflict (phone, device) do update set document = excluded.document',
@@ -127,7 +127,7 @@ type OrderRequest = Pick<ShopRequest, 'ownerId' | 'phone' | 'fields'>;
 type NewOrder = Omit<Order, 'number'> & DeliveryDetails;
 
 /** Places an order for the cart. If something is wrong, it returns an error message for the shopper instead. */
-export function placeOrderOrExplain(request: OrderRequest): Order | string {
+export function findOrPlaceOrderOrExplain(request: OrderRequest): Order | string {
   const { key } = request.fields;
   const sameOrder = key && loadOrders(request).find((order) => order.key === key);
   if (sameOrder) return sameOrder;

@@ -19,7 +19,7 @@ import {
   verticalSpace,
   wrap,
 } from './nodes';
-import { loadDeliveryDetails } from './orders';
+import { loadDeliveryDetailsWithAvailableTime } from './orders';
 import { pictureUrl } from './pictures';
 import type { ShopRequest } from './shopRequest';
 
@@ -199,7 +199,7 @@ function productName({ name }: Product): PageNode {
 
 /** A card with the delivery address and the time of arrival. A tap opens the page for the address. */
 export function deliveryCard(request: ShopRequest): PageNode {
-  const { date, time } = loadDeliveryDetails(request);
+  const { date, time } = loadDeliveryDetailsWithAvailableTime(request);
   return node('card', {
     bottomPadding: 0,
     styleOverrides: { padding: 0 },
@@ -247,7 +247,7 @@ export function emptyListNoticeWithShopButton(headerText: string, text: string, 
 }
 
 export function streetOrHint(request: ShopRequest): string {
-  return loadDeliveryDetails(request).street.trim() || 'Add your address';
+  return loadDeliveryDetailsWithAvailableTime(request).street.trim() || 'Add your address';
 }
 
 function deliveryOrOpeningTime(): string {

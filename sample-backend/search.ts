@@ -7,7 +7,7 @@ import { splitIntoWordsWithoutAccents } from './words';
 
 const resultsId = 'search-results';
 
-export function searchPage(request: ShopRequest) {
+export function searchPageWithPopularProducts(request: ShopRequest) {
   const field = {
     type: 'search',
     scrollKey: 'search',

@@ -46,7 +46,7 @@ import {
 import { fileUrlWithoutLanguage, pictureUrl, removeLanguage } from './pictures';
 import { privacyPage } from './privacyPage';
 import { allProductsPage, categoryPage } from './productLists';
-import { searchPage } from './search';
+import { searchPageWithPopularProducts } from './search';
 import { sharedDataPage } from './sharedDataPage';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 import { termsPage } from './terms';
@@ -57,7 +57,7 @@ const pages: Readonly<Record<string, (request: ShopRequest) => unknown>> = {
   category: categoryPage,
   product: productPage,
   products: allProductsPage,
-  search: searchPage,
+  search: searchPageWithPopularProducts,
   gifts: giftsPage,
   cart: cartPage,
   checkout: checkoutPage,

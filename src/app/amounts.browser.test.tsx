@@ -336,7 +336,7 @@ test.each<
   [
     'requested by the page itself when the shopper returns to the app',
     async (screen) => {
-      screen.pages.runLifecycleActions('onAppPaused');
+      screen.pages.sendChangesAndRunLifecycleActions('onAppPaused');
       await advanceTimeAndRender(1500);
     },
     4,
@@ -377,7 +377,7 @@ test.each<
     await meanwhile(screen, tap);
     for (const isBack of [false, true, true]) {
       isOnline = isBack;
-      if (isBack) screen.pages.runLifecycleActions('onAppResumed');
+      if (isBack) screen.pages.sendChangesAndRunLifecycleActions('onAppResumed');
       else screen.pages.resendChangesAndReloadOutdatedPages();
       await advanceTimeAndRender(1500);
     }

@@ -19,7 +19,7 @@ import { Navigation } from '../services/navigation/navigation';
 import { Incidents } from '../services/outside/incidents';
 import { Session } from '../services/session/session';
 import { requestFirstPageEarly } from '../services/start/requestFirstPageEarly';
-import { readFirstAddressOfShopper } from '../services/start/storedFirstPage';
+import { readStartPageAddressOfShopper } from '../services/start/storedFirstPage';
 
 /** How long to wait before checking a response for mistakes, so that the check doesn't delay the page. */
 const adviceDelayMs = 3000;
@@ -129,7 +129,7 @@ async function warnDeveloperAboutMistakes(
  * unless the browser's URL names another page or the shopper comes back from signing in.
  */
 function predictFirstPage(store: KeyValueStore): string | undefined {
-  const address = readFirstAddressOfShopper(store);
+  const address = readStartPageAddressOfShopper(store);
   const { pathname, search } = location;
   const isPlain = search === '' && (pathname === '/' || pathname === address);
   return isPlain && store.read(journeyAnswerKey) === undefined ? address : undefined;

@@ -12,7 +12,7 @@ import { CauseChain } from '../engine/state/causeChain';
 import { ContextDataStore } from '../engine/state/contextDataStore';
 import { Listeners } from '../engine/state/listeners';
 import { StateEngine } from '../engine/state/stateEngine';
-import { ChunkLoadError, retryUntilLoaded } from '../platform/loadChunk';
+import { ChunkLoadError, retryUntilCodeLoaded } from '../platform/loadChunk';
 import { RetryTimer } from '../platform/retryTimer';
 import { sessionIdentity, storedLocale } from '../platform/settings';
 import { isLocalhost } from '../records/url';
@@ -169,7 +169,7 @@ function createPageController(
     showAlert(alert, scope) {
       // If this page has been closed, the alert appears on the top page.
       const alertScope = (navigation.findPage(id) ? undefined : findTopPage()?.scope) ?? scope;
-      retryUntilLoaded(() => import('../services/messages/alertSheet'))
+      retryUntilCodeLoaded(() => import('../services/messages/alertSheet'))
         .then(({ showAlertSheet }) => showAlertSheet(alert, alertScope))
         .catch(report);
     },

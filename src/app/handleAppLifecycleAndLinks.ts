@@ -1,7 +1,7 @@
 import type { CallQueue } from '../engine/actions/callQueue';
 import { findPageScroller } from '../engine/pages/findPageScroller';
-import { onIncomingLink } from '../platform/incomingLinks';
-import { retryUntilLoaded } from '../platform/loadChunk';
+import { onLinkWhileAppIsOpen } from '../platform/incomingLinks';
+import { retryUntilCodeLoaded } from '../platform/loadChunk';
 import { onPushMessage } from '../platform/pushMessages';
 import { journeyAnswerKey } from '../platform/settings';
 import type { AppServices } from '../services/appServices';
@@ -32,13 +32,13 @@ export function handleAppLifecycleAndLinks(app: AppServices, pages: OpenPages, q
     updateApp().catch(() => {});
     trackReturn(app);
     sendUnsentChoicesIfAny(app).catch(report);
-    if (!(await replaceFirstPageIfWrong(app))) pages.runLifecycleActions('onAppResumed');
+    if (!(await replaceFirstPageIfWrong(app))) pages.sendChangesAndRunLifecycleActions('onAppResumed');
   }
 
   function handleLeaving(): void {
     const body = document.querySelector('[data-state=shown] main');
     if (body && navigation.current) storeLastScrollPosition(navigation.current.id, findPageScroller(body).scrollTop);
-    pages.runLifecycleActions('onAppPaused');
+    pages.sendChangesAndRunLifecycleActions('onAppPaused');
     // From now on, changes don't wait for each other. So this comes after the typed texts were added to the queue, where
     // they replace older texts of the same fields. If both were sent at once, the older text could arrive last.
     queue.setAppInBackground(true);
@@ -62,7 +62,7 @@ export function handleAppLifecycleAndLinks(app: AppServices, pages: OpenPages, q
     runOnPage({ action: 'action:open_oauth_journey', type: '', parameters: { skeleton: 'spinner' } });
   });
   addEventListener('online', () => {
-    messages.hideOfflineNotices();
+    messages.hideOfflineNoticesUnlessUnread();
     pages.resendChangesAndReloadOutdatedPages();
     sendUnsentChoicesIfAny(app).catch(report);
   });
@@ -71,9 +71,9 @@ export function handleAppLifecycleAndLinks(app: AppServices, pages: OpenPages, q
   window.addEventListener('storage', ({ key }) => {
     if (isConsentKey(key)) app.consentChanges.notify();
   });
-  onIncomingLink((link) => void openLink(link, app).catch(report));
+  onLinkWhileAppIsOpen((link) => void openLink(link, app).catch(report));
   onPushMessage((event) => {
-    retryUntilLoaded(() => import('../services/messages/pushMessages'))
+    retryUntilCodeLoaded(() => import('../services/messages/pushMessages'))
       .then(({ handlePushMessage }) => handlePushMessage(event, app))
       .catch(report);
   });

@@ -55,7 +55,7 @@ export class OpenPages {
   }
 
   /** Runs the actions that the open pages define for the moment when the app goes to the background or comes back. */
-  runLifecycleActions(event: 'onAppPaused' | 'onAppResumed'): void {
+  sendChangesAndRunLifecycleActions(event: 'onAppPaused' | 'onAppResumed'): void {
     for (const controller of this.controllers.values()) controller.sendChangesAndRunActionsFor(event);
   }
 

@@ -45,7 +45,8 @@ export async function renderAppWhenReady(app: App, onError: (error: unknown) => 
   // Keeps the logo over the cached copy until `cachedPageDelayMs` has passed, because the new page often arrives before
   // that.
   const remainingMs = cachedPageDelayMs - performance.now();
-  if (content?.showsRememberedPage && remainingMs > 0) await withTimeout(content.waitForPage(), remainingMs);
+  if (content?.showsRememberedPage && remainingMs > 0)
+    await withTimeout(content.waitUntilRememberedPageReplaced(), remainingMs);
 }
 
 /** Waits until the first page, its cached copy or a placeholder can be drawn. Returns the content of the page. */
@@ -60,7 +61,7 @@ async function waitForFirstPage(app: App): Promise<PageContent | undefined> {
     // The response may already have arrived and be waiting for the main thread. In that case, the cached copy needn't
     // be drawn.
     const idle = new Promise((resolve) => requestIdleCallback(resolve, { timeout: idleTimeoutMs }));
-    await Promise.race([content.waitForPage(), idle]);
+    await Promise.race([content.waitUntilRememberedPageReplaced(), idle]);
   }
   stopPreloading();
   return content;

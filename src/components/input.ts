@@ -206,11 +206,11 @@ export class Input<T> implements PageInput {
 
   /** Called when the backend has refused an edit. A refused text stays on the screen, so that it can be corrected. */
   rollBack(): void {
-    if (!this.options.isText) this.restoreEarlierValue();
+    if (!this.options.isText) this.restoreValueBeforeRefusedEdit();
     this.listeners.notify();
   }
 
-  private restoreEarlierValue(): void {
+  private restoreValueBeforeRefusedEdit(): void {
     const earlier = rollBackIfFailed(this.optimisticValue);
     this.wasSearch = this.isSearch;
     this.edit = earlier.source instanceof Edit ? earlier.source : undefined;

@@ -34,7 +34,7 @@ import {
 } from './adviceOnNumbers';
 import { findOperationMistakes } from './adviceOnOperations';
 import { findThemeMistakes } from './adviceOnThemes';
-import { explainUnreadableResponse, findInvalidUtf8, quoteShortened } from './adviceOnUnreadableResponses';
+import { describeInvalidUtf8, explainUnreadableResponse, quoteShortened } from './adviceOnUnreadableResponses';
 
 /** Parameters that every component accepts. */
 const paddingKeys = ['padding', 'paddingTop', 'paddingBottom', 'paddingLeft', 'paddingRight'];
@@ -97,7 +97,7 @@ export class ResponseChecker {
     );
     const configurationMistakes = isMap(save) ? this.checkConfiguration(save) : [];
     const updates = mapsInList(otherActions.partialUpdates);
-    const partialUpdates = this.withoutUpdatesOfOtherPages(updates);
+    const partialUpdates = this.withoutNodeUpdatesOfOtherPages(updates);
     const reactions = this.withoutChangesOfOtherPages(mapsInList(otherActions.reactions), Boolean(render));
     const nodeMistakes = await this.checkRecursively([{ ...otherActions, reactions, partialUpdates }, save, render]);
     this.forgetRemovedNodeIds(updates);
@@ -143,7 +143,7 @@ export class ResponseChecker {
    * Leaves out updates that are meant for other pages. A response can contain updates for several pages: if some of the
    * nodes to replace are known, the unknown ones are on another page.
    */
-  private withoutUpdatesOfOtherPages(updates: readonly JsonMap[]): readonly JsonMap[] {
+  private withoutNodeUpdatesOfOtherPages(updates: readonly JsonMap[]): readonly JsonMap[] {
     const hasNode = (update: JsonMap) => this.nodeIds.has(targetNodeIdOf(update));
     if (!updates.some(hasNode)) return updates;
     return updates.filter((update) => hasNode(update) || !targetNodeIdOf(update));
@@ -248,7 +248,7 @@ export class ResponseChecker {
       ...(isHeightLimited ? [] : findBoxWithoutHeight(value)),
       ...(await findActionMistakes(value)),
       ...this.findMissingRoutes(value),
-      ...this.checkStateUseOrUpdate(value),
+      ...this.checkStateUseOrNodeUpdate(value),
       ...findMissingIcon(value),
       ...findTooFrequentPolling(value),
       ...findOperationMistakes(value),
@@ -276,7 +276,7 @@ export class ResponseChecker {
     return [
       ...misplaced.map((key) => `${name}: "${key}" is ignored here. Move it into "parameters".`),
       ...mistakes.map((mistake) => `${name}: ${mistake}`),
-      ...(await this.checkParametersAsDrawn(component, parameters, name)),
+      ...(await this.checkParametersOfComponentActuallyDrawn(component, parameters, name)),
       ...(type === 'openContainer' ? this.checkPageOfOpenContainer(parameters.openChild, `${name}, the page`) : []),
     ];
   }
@@ -285,7 +285,7 @@ export class ResponseChecker {
    * Checks the parameters of a component that is drawn as another one. For example, an "inputText" with several lines
    * is drawn as an "inputTextArea", which has other properties.
    */
-  private async checkParametersAsDrawn(
+  private async checkParametersOfComponentActuallyDrawn(
     component: ComponentType,
     parameters: JsonMap,
     name: string,
@@ -362,11 +362,11 @@ export class ResponseChecker {
         return haveAllNoEffect || haveNoEffect([key]) ? [`${place}: There is no property "${key}".`] : [];
       const mistake = findPropertyMistake(record, key, value, values[key], state);
       if (mistake !== undefined) return [`${place}: ${mistake}`];
-      return this.checkNestedRecordOrList(values[key], value, `${place}, ${key}`);
+      return this.checkPropertiesOfNestedRecords(values[key], value, `${place}, ${key}`);
     });
   }
 
-  private checkNestedRecordOrList(parsed: unknown, value: unknown, place: string): readonly string[] {
+  private checkPropertiesOfNestedRecords(parsed: unknown, value: unknown, place: string): readonly string[] {
     // If the lists differ in length, some items couldn't be read, and the others have moved up.
     if (Array.isArray(parsed) && Array.isArray(value) && parsed.length === value.length)
       return parsed.flatMap((item, index) => this.checkNestedRecord(item, value[index], `${place} ${index}`));
@@ -419,7 +419,7 @@ export class ResponseChecker {
     return isLost ? [`There is no route "${path}". Add it to the "routes" of the configuration.`] : [];
   }
 
-  private checkStateUseOrUpdate(value: JsonMap): readonly string[] {
+  private checkStateUseOrNodeUpdate(value: JsonMap): readonly string[] {
     const { fromContext, widget } = value;
     if (typeof fromContext === 'string')
       return fromContext.split(',').flatMap((id) => this.checkUseOfState({ targetId: id.trim() }));
@@ -605,7 +605,7 @@ export async function warnAboutMistakes(
   const all = fault
     ? [fault]
     : [
-        ...findInvalidUtf8(exchange.text),
+        ...describeInvalidUtf8(exchange.text),
         ...(await checker.checkNextResponse(
           map.read(parseJsonOrThrow(exchange.text || '{}')),
           knownRoutes,

@@ -26,7 +26,7 @@ export function explainUnreadableResponse({ request, response, text }: Exchange)
 }
 
 /** Finds a word with letters that were lost because the response isn't encoded in UTF-8. */
-export function findInvalidUtf8(text: string): readonly string[] {
+export function describeInvalidUtf8(text: string): readonly string[] {
   const [word] = /[^"\s]*\ufffd[^"\s]*/.exec(text) ?? [];
   return word === undefined ? [] : [`The response is not encoded in UTF-8: ${quoteShortened(word)}.`];
 }

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { loadChunk, retryUntilLoaded, watchChunkLoading } from './loadChunk';
+import { loadChunk, retryUntilCodeLoaded, watchChunkLoading } from './loadChunk';
 
 type Answer = () => Response | Promise<Response>;
 
@@ -80,11 +80,11 @@ test('chunks that share a file request it together, and a tap after a failure re
 
 test('retryUntilLoaded retries until a chunk has loaded, unless a new release has removed its file', async () => {
   responses[`/${file('words')}`] = [refused, refused, busy, refused];
-  const words = retryUntilLoaded(() => loadChunk(run, [file('words')]));
+  const words = retryUntilCodeLoaded(() => loadChunk(run, [file('words')]));
   await vi.advanceTimersByTimeAsync(60_000);
   expect(await words).toBe('part');
   responses[`/${file('old')}`] = [missing, missing];
-  const old = retryUntilLoaded(() => loadChunk(run, [file('old')])).catch((error) => error.again);
+  const old = retryUntilCodeLoaded(() => loadChunk(run, [file('old')])).catch((error) => error.again);
   await vi.advanceTimersByTimeAsync(1000);
   expect(await old).toBeUndefined();
   expect(run).toHaveBeenCalledOnce();

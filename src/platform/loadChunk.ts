@@ -62,7 +62,7 @@ export async function loadChunk<T>(importChunk: () => Promise<T>, neededFiles: r
  * Loads code in the background, and retries until it succeeds. Use this for code that isn't loaded by a tap: after a
  * failed tap, the shopper can simply tap again.
  */
-export async function retryUntilLoaded<T>(load: () => Promise<T>): Promise<T> {
+export async function retryUntilCodeLoaded<T>(load: () => Promise<T>): Promise<T> {
   for (let pause = 3000; ; pause = Math.min(2 * pause, 60_000)) {
     try {
       return await load();

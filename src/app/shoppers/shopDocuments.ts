@@ -156,7 +156,7 @@ export class ShopDocuments {
       this.buildCartStateNode(storedValues, stock),
       ...controlNames.map((name) => this.buildControlInBoxIfUnnamed(name, values)),
       ...(this.kind.hasTrays ? [this.buildTray(controlNames, storedValues)] : []),
-      this.buildOrderButton(controlNames, storedValues),
+      this.buildOrderButtonShowingValues(controlNames, storedValues),
       this.buildAddButton(pressNumber),
       ...controlNames
         .filter((name) => searchControls.includes(name))
@@ -225,7 +225,7 @@ export class ShopDocuments {
     const namesInTray = controlNames.filter((name) => this.isAlsoInTray(name));
     const content = [
       ...namesInTray.map((name) => this.buildControlInBoxIfUnnamed(name, storedValues, trayPrefix)),
-      this.buildOrderButton(controlNames, storedValues, trayPrefix),
+      this.buildOrderButtonShowingValues(controlNames, storedValues, trayPrefix),
     ];
     return this.buildNode('tray', 'tray', { content });
   }
@@ -300,7 +300,11 @@ export class ShopDocuments {
     });
   }
 
-  private buildOrderButton(controlNames: readonly string[], storedValues: Values, namePrefix = ''): JsonMap {
+  private buildOrderButtonShowingValues(
+    controlNames: readonly string[],
+    storedValues: Values,
+    namePrefix = '',
+  ): JsonMap {
     const orderedNames = [...controlNames.map((name) => prefixWithHouse(name, this.house)), 'price'];
     const value = `Order ${orderedNames.map((name) => storedValues[name] ?? '').join(' ')}`;
     const sendContextData = String(this.kind.calculates !== undefined);

@@ -85,7 +85,7 @@ class SimulatedShopper {
     const { random, shop } = this;
     shop.isReliable = false;
     for (let step = random.integerUpTo(14); step >= 0; step--) {
-      if (this.app.getFormAtSignOut()) await this.signInAgain();
+      if (this.app.getFormAtSignOut()) await this.signInAndRestartApp();
       else if (!this.isAway) this.doRandomActionUnlessJustStarted();
       else if (random.chance(0.7)) await this.returnToAppOrRestartIt();
       await this.waitAndCheckChoices(random.of([0, 0, 50, 400, 1500, 6000]));
@@ -102,7 +102,7 @@ class SimulatedShopper {
     if (!shop.isSignedIn) {
       // The app must send a request first to notice that the session has ended.
       await advanceTime(20_000);
-      await this.signInAgain();
+      await this.signInAndRestartApp();
     }
     // One attempt isn't always enough: after it, a change may still wait, or a page may show the results of an earlier
     // search.
@@ -478,7 +478,7 @@ class SimulatedShopper {
     this.app = startApp(this.phone, this.shop, this.log, openPages);
   }
 
-  private async signInAgain(): Promise<void> {
+  private async signInAndRestartApp(): Promise<void> {
     const { shop, log, app } = this;
     const [firstPage] = app.navigation.pages;
     const valuesAtSignOut = shop.storedValues;

@@ -6,7 +6,7 @@ import type { ExplainObstacle } from '../../engine/actions/queueEntry';
 import type { ActionItem, ActionResult } from '../../engine/actions/response';
 import type { SerializedUserInput } from '../../engine/nodes/userInput';
 import type { Overlay } from '../../engine/overlays/layer';
-import { captureUserInput } from '../../engine/pages/captureUserInput';
+import { captureRestorableUserInput } from '../../engine/pages/captureUserInput';
 import { PageController } from '../../engine/pages/PageController';
 import { ContextDataStore } from '../../engine/state/contextDataStore';
 import { Listeners } from '../../engine/state/listeners';
@@ -61,7 +61,7 @@ export function startApp(
   filledInForm?: SerializedUserInput,
 ): SimulatedApp {
   const app = new SimulatedApp(phone, shop, log, filledInForm);
-  app.resendChangesAndShowFirstPage(openPages);
+  app.resendChangesAndRestorePages(openPages);
   return app;
 }
 
@@ -103,7 +103,7 @@ export class SimulatedApp {
     return this.formAtSignOut;
   }
 
-  resendChangesAndShowFirstPage(openPages: readonly OpenPage[]): void {
+  resendChangesAndRestorePages(openPages: readonly OpenPage[]): void {
     const { navigation, pages, queue, services } = this;
     setDocumentVisible(true);
     resendStoredChangesAndShowMessages(services, queue, () => pages.topPage?.reloadNowOrLater('quietly'));
@@ -124,7 +124,7 @@ export class SimulatedApp {
   }
 
   moveToBackground(): void {
-    this.pages.runLifecycleActions('onAppPaused');
+    this.pages.sendChangesAndRunLifecycleActions('onAppPaused');
     this.queue.setAppInBackground(true);
     setDocumentVisible(false);
     this.forgetUnconfirmed = storeUnconfirmedWhileAway(this.services, this.queue);
@@ -134,7 +134,7 @@ export class SimulatedApp {
     this.queue.setAppInBackground(false);
     setDocumentVisible(true);
     this.forgetUnconfirmed();
-    this.pages.runLifecycleActions('onAppResumed');
+    this.pages.sendChangesAndRunLifecycleActions('onAppResumed');
   }
 
   stop(): void {
@@ -181,7 +181,7 @@ export class SimulatedApp {
 
   private captureForm(): SerializedUserInput | undefined {
     const { topPage } = this.pages;
-    return topPage && JSON.parse(JSON.stringify(captureUserInput(topPage.scope)));
+    return topPage && JSON.parse(JSON.stringify(captureRestorableUserInput(topPage.scope)));
   }
 
   private createPage({ id, path, parameters }: OpenPage): PageController {

@@ -53,7 +53,7 @@ class RenderedNode {
     );
     this.node = node;
     this.record = record;
-    this.renderParentIfStateful(node);
+    this.renderStatefulWrapperIfNeeded(node);
     const requestRender = () => {
       this.needsRender = true;
       this.scheduleRender();
@@ -63,7 +63,7 @@ class RenderedNode {
   }
 
   /** A node that declares a state or observers is wrapped in `Stateful`, which provides them. */
-  private renderParentIfStateful(node: NodeDefinition): void {
+  private renderStatefulWrapperIfNeeded(node: NodeDefinition): void {
     const { context, stateObservers: observers } = this.record;
     if (!context) return;
     this.statefulParent ??= new RenderedComponent(Stateful, this.contexts, () => {});

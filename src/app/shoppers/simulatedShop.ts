@@ -157,15 +157,15 @@ export class SimulatedShop {
 
   /** Loses a request before it reaches the shop. The app may or may not notice that it didn't get there. */
   private loseRequest(request: ShopRequest, delayMs: number): Promise<ActionResult> {
-    return this.reportAsLost(request, delayMs, [...uncertainOutcomes, 'unreached']);
+    return this.reportLossWithRandomOutcome(request, delayMs, [...uncertainOutcomes, 'unreached']);
   }
 
   /** Loses the response to a request that the shop has accepted. */
   private loseResponse(request: ShopRequest): Promise<ActionResult> {
-    return this.reportAsLost(request, 10_000, uncertainOutcomes);
+    return this.reportLossWithRandomOutcome(request, 10_000, uncertainOutcomes);
   }
 
-  private reportAsLost(
+  private reportLossWithRandomOutcome(
     request: ShopRequest,
     delayMs: number,
     outcomesOfChange: readonly ActionResult['outcome'][],

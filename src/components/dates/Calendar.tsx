@@ -18,7 +18,7 @@ import { clampDay, type Day } from './day';
 import { CalendarDefinition } from './definitions';
 import { findDayForKey } from './findDayForKey';
 import { formatDay } from './formatDay';
-import { type CalendarVariant, periodAt, periodIndexOf, weeksShown } from './periods';
+import { type CalendarVariant, periodCountedFromFirstDay, periodIndexOf, weeksShown } from './periods';
 import { type CalendarState, useCalendarState } from './useCalendarState';
 import { useDayClasses } from './useDayClasses';
 import { useScrolledPeriod } from './useScrolledPeriod';
@@ -50,7 +50,7 @@ export function Calendar({ legend, styleOverrides, label, ...props }: CalendarPr
       <div className={`${css.days} ${cssClass({ maxWidth: style.width, marginBottom: style.marginBottom })}`}>
         {/* The periods are numbered from the first day of the calendar. If that day changes, all positions are different. */}
         <CalendarPeriods
-          key={`${variant} ${periodAt(0, variant, calendarState.first).begin}`}
+          key={`${variant} ${periodCountedFromFirstDay(0, variant, calendarState.first).begin}`}
           {...props}
           style={style}
         />
@@ -100,7 +100,7 @@ function CalendarPeriods({
    * weeks.
    */
   const findEntryDay = (index: number) => {
-    const { begin, end } = periodAt(index, variant, first);
+    const { begin, end } = periodCountedFromFirstDay(index, variant, first);
     return begin <= focused && focused <= end ? focused : clampDay(first, last, begin);
   };
 
@@ -114,7 +114,7 @@ function CalendarPeriods({
 
   const select = (days: ChosenDays, tappedDay: Day) => {
     // A month also shows some days of its neighbours. Selecting one of them doesn't scroll to the other month.
-    const { begin, end } = periodAt(shownIndex, variant, first);
+    const { begin, end } = periodCountedFromFirstDay(shownIndex, variant, first);
     calendarState.choose(days, clampDay(begin, end, tappedDay));
   };
   const handleTap = (day: Day) => {
@@ -137,7 +137,11 @@ function CalendarPeriods({
     const index = shownIndex + offset;
     const exists = index >= 0 && index <= lastIndex;
     return {
-      label: formatDay(periodAt(index, variant, first).begin, variant === 'month' ? 'month' : 'medium', language),
+      label: formatDay(
+        periodCountedFromFirstDay(index, variant, first).begin,
+        variant === 'month' ? 'month' : 'medium',
+        language,
+      ),
       onTap: exists ? () => scrolledPeriod.scrollBy(offset) : undefined,
     };
   };
@@ -173,7 +177,7 @@ function CalendarPeriods({
               key={index}
               index={index}
               isShown={index === shownIndex}
-              {...periodAt(index, variant, first)}
+              {...periodCountedFromFirstDay(index, variant, first)}
               weeks={weeksShown[variant]}
               entry={findEntryDay(index)}
               {...{ today, first, last, chosen, events, language, classes }}

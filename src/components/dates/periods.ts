@@ -28,7 +28,7 @@ export function periodIndexOf(day: Day, variant: CalendarVariant, firstDay: Day)
     : Math.floor((day - sundayOfWeek(firstDay)) / 14);
 }
 
-export function periodAt(index: number, variant: CalendarVariant, firstDay: Day): Period {
+export function periodCountedFromFirstDay(index: number, variant: CalendarVariant, firstDay: Day): Period {
   if (variant === 'twoWeek') {
     const begin = sundayOfWeek(firstDay) + 14 * index;
     return { begin, end: begin + 13, firstSunday: begin };

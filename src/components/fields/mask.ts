@@ -52,7 +52,7 @@ function readEditOfMaskedText(mask: Mask, now: TextWithCaret, before: TextWithCa
   const { from, to, added } = findTextChange(now, before);
   const edit = {
     ahead: mask.removeFixedCharacters(before.text, 0, from),
-    added: mask.keepCharactersAllowedFrom(added, from),
+    added: mask.removeFixedAndDisallowedCharacters(added, from),
     behind: mask.removeFixedCharacters(before.text, to),
     hasCountryCode: countryCodePattern.test(added),
   };
@@ -73,8 +73,8 @@ function readUnformattedText(mask: Mask, { text, caret }: TextWithCaret): Masked
   const beforeCaret = text.slice(0, caret);
   return {
     ahead: '',
-    added: mask.keepCharactersAllowedFrom(beforeCaret, 0),
-    behind: mask.keepCharactersAllowedFrom(text.slice(caret), caret),
+    added: mask.removeFixedAndDisallowedCharacters(beforeCaret, 0),
+    behind: mask.removeFixedAndDisallowedCharacters(text.slice(caret), caret),
     hasCountryCode: countryCodePattern.test(beforeCaret),
   };
 }
@@ -123,7 +123,7 @@ export class Mask {
    * Returns the characters of an added text that the mask allows from `formatPosition` on. Fixed characters of the
    * format, such as a hyphen, are left out if they were typed in the right place.
    */
-  keepCharactersAllowedFrom(text: string, formatPosition: number): string {
+  removeFixedAndDisallowedCharacters(text: string, formatPosition: number): string {
     let allowed = '';
     let textIndex = 0;
     let formatIndex = formatPosition;
@@ -149,7 +149,7 @@ export class Mask {
   formatWithCaret(beforeCaret: string, afterCaret: string): TextWithCaret {
     const typed = beforeCaret + afterCaret;
     if (typed === '') return { text: '', caret: 0 };
-    const placed = this.placeTypedCharacters(typed);
+    const placed = this.findPlacesOfTypedCharacters(typed);
     const nextPlaceholder = this.placeholders[placed.length];
     const characters = [...this.format].slice(0, nextPlaceholder);
     for (const { place, char } of placed) characters[place] = char;
@@ -163,7 +163,7 @@ export class Mask {
   /**
    * Puts each typed character at the next placeholder of the format. Characters that aren't allowed there are skipped.
    */
-  private placeTypedCharacters(typed: string) {
+  private findPlacesOfTypedCharacters(typed: string) {
     const placed: { readonly place: number; readonly char: string; readonly typedIndex: number }[] = [];
     for (const [typedIndex, char] of [...typed].entries()) {
       const place = this.placeholders[placed.length];

@@ -108,7 +108,7 @@ export class TextFieldModel implements FormField {
     if (!this.element) return;
     this.element.value = '';
     this.element.focus();
-    this.storeAndValidateTypedText('');
+    this.storeValidateAndReportTypedText('');
   }
 
   isValid(): boolean {
@@ -145,10 +145,10 @@ export class TextFieldModel implements FormField {
     this.hasChangedSinceFocus = true;
     // After switching to another app and back, shoppers can continue typing without a new "focus" event.
     this.hasFocus ||= this.element === document.activeElement;
-    this.storeAndValidateTypedText(text);
+    this.storeValidateAndReportTypedText(text);
   }
 
-  private storeAndValidateTypedText(typed: string): void {
+  private storeValidateAndReportTypedText(typed: string): void {
     const text = this.rules.validator?.convertExpectedDigits(typed) ?? typed;
     if (text === this.text) return;
     this.text = text;
@@ -213,6 +213,6 @@ export class TextFieldModel implements FormField {
     const text = this.rules.format?.afterTyping(this.text) ?? this.text;
     if (!this.element || text === this.element.value) return;
     this.element.value = text;
-    this.storeAndValidateTypedText(text);
+    this.storeValidateAndReportTypedText(text);
   }
 }

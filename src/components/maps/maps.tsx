@@ -7,7 +7,7 @@ import { readCssTokenValue, ThemeModeOverride, useStyle, useThemeMode } from '..
 import { component, type Self } from '../../engine/nodes/component';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { retryFailedRequests } from '../../platform/connectivity';
-import { retryUntilLoaded } from '../../platform/loadChunk';
+import { retryUntilCodeLoaded } from '../../platform/loadChunk';
 import { appText } from '../../platform/texts/appText';
 import { real } from '../../records/codecs';
 import type { RecordOf } from '../../records/record';
@@ -284,7 +284,7 @@ function useTileMap(
       });
       setMap(createdMap);
     };
-    retryUntilLoaded(() => import('./tileMap')).then(createMap, setLoadError);
+    retryUntilCodeLoaded(() => import('./tileMap')).then(createMap, setLoadError);
     return () => {
       isMounted = false;
       createdMap?.destroy();

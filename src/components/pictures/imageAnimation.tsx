@@ -5,11 +5,11 @@ import { Animation, ImageAnimationDefinition } from './Animation';
 export const imageAnimation = component(
   ImageAnimationDefinition,
   ({ onWarning, key, ...animation }, { root }) => (
-    <Animation {...animation} onWarning={createMessageHandlerForAction(onWarning)} testId={root['data-testid']} />
+    <Animation {...animation} onWarning={createErrorHandlerForAction(onWarning)} testId={root['data-testid']} />
   ),
   { padding: 'no' },
 );
 
-export function createMessageHandlerForAction(action: Trigger | undefined) {
+export function createErrorHandlerForAction(action: Trigger | undefined) {
   return (message: string) => action?.({ error: message }, message);
 }

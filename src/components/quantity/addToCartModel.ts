@@ -40,7 +40,7 @@ export class AddToCartModel {
     this.pendingChange = new DebouncedChange(page.outbox);
     this.pendingAddition = new DebouncedChange(page.outbox);
     this.picker = new AmountPicker(createPickerOptions(properties), surroundings, page);
-    this.picker.onChange = (change) => this.scheduleActionForNewAmount(change);
+    this.picker.onChange = (change) => this.scheduleBlurOrChangedAction(change);
     this.picker.sent = () => this.createRequestValues();
   }
 
@@ -106,7 +106,7 @@ export class AddToCartModel {
     this.pendingAddition.scheduleOrSend({ run, ...callbacks });
   }
 
-  private scheduleActionForNewAmount({ previousAmount, method }: AmountChange): void {
+  private scheduleBlurOrChangedAction({ previousAmount, method }: AmountChange): void {
     const { enableBlur, onBlur, onChanged } = this.properties;
     this.scheduleChangeAction(
       enableBlur ? onBlur : onChanged,

@@ -157,7 +157,7 @@ export class Amount {
   /**
    * Applies the quantity that was last sent on another page, unless the quantity or the document of this page is newer.
    */
-  adoptFromOtherPageIfNewer(other: Amount, document: JsonMap): void {
+  adoptNewerOrRollBackRefused(other: Amount, document: JsonMap): void {
     const edit = this.currentEdit;
     // The edit was refused while this product was off the screen. The other pages have already rolled it back.
     const wasRefusedElsewhere = edit !== undefined && edit === this.sharedSource && edit !== other.source;

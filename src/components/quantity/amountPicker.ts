@@ -131,7 +131,7 @@ export class AmountPicker implements PageInput {
       product?.connectPicker(this.currentAmount, () => this.options),
       this.currentAmount.subscribe(() => this.updateView()),
     ]);
-    product?.applyDocumentAmountIfMoved(previousProduct);
+    product?.applyDocumentAmountIfPickerMoved(previousProduct);
     this.isShown = true;
     const edit = this.currentAmount.currentEdit;
     if (edit) this.page.states.restoreEntriesSetWith(edit);
@@ -220,7 +220,7 @@ export class AmountPicker implements PageInput {
   /** Selects this amount, or the nearest one that the limits allow. */
   setToNearestPossible(amount: number, options?: ChangeOptions): void {
     this.typedText = undefined;
-    this.changeAmount(this.findNearestPossible(amount), 'edit', options);
+    this.changeAmount(this.findNearestAffordableOrPrevious(amount), 'edit', options);
   }
 
   /**
@@ -232,7 +232,7 @@ export class AmountPicker implements PageInput {
     this.typedText = text;
     const wanted = parseTypedAmount(text) ?? 0;
     if (wanted >= getMinAmount(this.options)) {
-      const amount = this.findNearestPossible(wanted);
+      const amount = this.findNearestAffordableOrPrevious(wanted);
       if (amount !== wanted) this.typedText = String(amount);
       this.changeAmount(amount, 'edit');
     }
@@ -251,7 +251,7 @@ export class AmountPicker implements PageInput {
     // An amount of 0 stays 0 if the shopper only taps into the field and leaves it. After they have left the page,
     // nothing is increased, because they wouldn't notice it.
     if (wanted !== shownQuantity && !this.page.outbox.isLeft) {
-      this.changeAmount(this.findNearestPossible(Math.max(wanted, this.options.start)), 'edit');
+      this.changeAmount(this.findNearestAffordableOrPrevious(Math.max(wanted, this.options.start)), 'edit');
     }
     this.updateView();
   };
@@ -288,7 +288,7 @@ export class AmountPicker implements PageInput {
   }
 
   /** Returns the amount nearest to `wanted` that the limits of the picker and of the list allow. */
-  private findNearestPossible(wanted: number): number {
+  private findNearestAffordableOrPrevious(wanted: number): number {
     const allowed = nearestAllowedAmountOrZero(wanted, this.options);
     // If the group has no room for the amount, the previous one stays.
     if (this.listedProduct?.exceedsGroupLimit(allowed))

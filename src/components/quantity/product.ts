@@ -73,7 +73,7 @@ export class Product {
   /**
    * Called when a picker has moved here from another product, together with the amount that the shopper has selected.
    */
-  applyDocumentAmountIfMoved(previousProduct: Product | undefined): void {
+  applyDocumentAmountIfPickerMoved(previousProduct: Product | undefined): void {
     if (previousProduct !== this) this.updateAmountFromDocument(previousProduct?.documentValues);
   }
 

@@ -75,7 +75,7 @@ export class ProductList {
   private addProduct(identifier: string, amount: Amount): ListedProduct {
     const groups = this.combinations.filter(({ identifiers }) => identifiers.has(identifier)).map(({ limit }) => limit);
     const product = new ListedProduct(
-      { pointBudget: this.pointBudget, groups, onChange: (changed) => this.updateProductSetsAndPoints(changed) },
+      { pointBudget: this.pointBudget, groups, onChange: (changed) => this.updateSelectedAndChangedProducts(changed) },
       amount,
     );
     this.products.set(identifier, product);
@@ -147,7 +147,7 @@ export class ProductList {
     };
   }
 
-  private updateProductSetsAndPoints(product: ListedProduct): void {
+  private updateSelectedAndChangedProducts(product: ListedProduct): void {
     addOrRemove(this.selectedProducts, product, product.amount.shownQuantity > 0);
     addOrRemove(this.changedProducts, product, product.hasUnsentChange);
     if (this.pointBudget && this.pointBudget.used !== this.values.points) {

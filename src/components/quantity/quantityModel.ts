@@ -22,13 +22,13 @@ export class QuantityModel {
   ) {
     this.pendingChange = new DebouncedChange(page.outbox);
     this.picker = new AmountPicker(createPickerOptions(properties), surroundings, page);
-    this.picker.onChange = () => this.reportAmount();
+    this.picker.onChange = () => this.runWarningAndChangeActions();
     this.picker.sent = () => this.createRequestValues();
   }
 
   mount(surroundings: PickerSurroundings): () => void {
     const end = this.picker.mount(surroundings);
-    this.reportInitialAmountIfNew();
+    this.runActionForInitialAmountOnce();
     return () => {
       end();
       this.pendingChange.send();
@@ -38,7 +38,7 @@ export class QuantityModel {
   update(properties: QuantityProperties): void {
     this.properties = properties;
     this.picker.update(createPickerOptions(properties));
-    this.reportInitialAmountIfNew();
+    this.runActionForInitialAmountOnce();
   }
 
   get pickers(): readonly AmountPicker[] {
@@ -53,7 +53,7 @@ export class QuantityModel {
    * With `initialValidation`, the action also runs for an amount that the shopper hasn't changed. It runs once for each
    * combination of amount and limits.
    */
-  private reportInitialAmountIfNew(): void {
+  private runActionForInitialAmountOnce(): void {
     const { amount, confirmed } = this.picker.view();
     // An amount that is only suggested doesn't count before the shopper selects it.
     const isConfirmedAndAllowed =
@@ -61,7 +61,7 @@ export class QuantityModel {
     const isReported = this.lastReported === this.amountWithLimits;
     if (!this.properties.initialValidation || !isConfirmedAndAllowed || isReported) return;
     this.page.inputValues.readFrom(this.picker);
-    this.reportAmount();
+    this.runWarningAndChangeActions();
   }
 
   private get amountWithLimits(): string {
@@ -74,7 +74,7 @@ export class QuantityModel {
     return { identifier, type, quantity: String(this.picker.view().amount) };
   }
 
-  private reportAmount(): void {
+  private runWarningAndChangeActions(): void {
     this.lastReported = this.amountWithLimits;
     if (this.properties.eventOnWarning) this.runWarningAction();
     if (this.action) this.scheduleChangeAction();

@@ -18,7 +18,7 @@ export class SharedAmount {
    */
   addPickerWithLatestAmount(picker: { readonly amount: Amount }, document: JsonMap): () => void {
     picker.amount.findAmountsElsewhere = this.listAmounts;
-    picker.amount.adoptFromOtherPageIfNewer(this.latest, document);
+    picker.amount.adoptNewerOrRollBackRefused(this.latest, document);
     this.mountedPickers.add(picker);
     return () => void this.mountedPickers.delete(picker);
   }

@@ -329,12 +329,12 @@ class FontSizeSearch {
   }
 
   applyNextSize(): void {
-    this.setFontSize(this.nextSizeInSteps * this.text.limits.step);
+    this.setFontSize(this.nextSizeAsStepCount * this.text.limits.step);
   }
 
   narrowSearchByFit(): void {
-    if (isTooLong(this.text)) this.maxSteps = this.nextSizeInSteps - 1;
-    else this.minSteps = this.nextSizeInSteps + 1;
+    if (isTooLong(this.text)) this.maxSteps = this.nextSizeAsStepCount - 1;
+    else this.minSteps = this.nextSizeAsStepCount + 1;
   }
 
   applyLargestFittingSize(): void {
@@ -353,7 +353,7 @@ class FontSizeSearch {
     if (limitingAncestor) watchSpace(limitingAncestor, this.text);
   }
 
-  private get nextSizeInSteps(): number {
+  private get nextSizeAsStepCount(): number {
     return this.text.limits.lines === 1 ? this.maxSteps : Math.ceil((this.minSteps + this.maxSteps) / 2);
   }
 

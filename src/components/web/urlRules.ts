@@ -17,7 +17,7 @@ export function parseWebUrl(text: string | undefined): URL | undefined {
 }
 
 /** Returns the hosts whose pages a web view may show. */
-export function listAllowedHosts({
+export function listHostsAllowedInWebView({
   url,
   errorUrl,
   successUrl,

@@ -18,14 +18,14 @@ import { Text } from '../text/Text';
 import { useReportDocumentError } from '../useReportDocumentError';
 import { WebViewDefinition } from './definitions';
 import { runScriptAndResultActions } from './runScriptAndResultActions';
-import { isAllowedOrigin, listAllowedHosts, parseWebUrl, startsWithDeepLink } from './urlRules';
+import { isAllowedOrigin, listHostsAllowedInWebView, parseWebUrl, startsWithDeepLink } from './urlRules';
 import css from './webView.module.css';
 
 /** Shows a web page inside a page of the app. */
 export const webView = component(WebViewDefinition, (view, self) => {
   const { url, onNotAllowedWidget } = view;
   const pageUrl = parseWebUrl(url);
-  const allowedHosts = listAllowedHosts(view);
+  const allowedHosts = listHostsAllowedInWebView(view);
   useReportDocumentError(
     self,
     pageUrl ? findUnsupportedSettings(view, pageUrl) : 'The "url" is not the URL of a web page.',

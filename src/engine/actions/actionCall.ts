@@ -177,7 +177,7 @@ function collectValues(
   const filledIn = isAppAction ? pageValues : {};
   const parameters = combineParameters(action, { ...ownParameters, ...entries }, isAppAction ? {} : pageValues);
   const secretKeys = requestValues.findSecretKeys({ ...filledIn, ...parameters });
-  const allStates = sendContextData ? states.listStatesOfAllPages() : [];
+  const allStates = sendContextData ? states.listMountedAndGlobalStates() : [];
   const contextData: Readonly<Record<string, string>> = sendContextData
     ? { contextData: JSON.stringify(allStates.map(serializeState)) }
     : {};

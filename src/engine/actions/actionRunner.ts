@@ -14,7 +14,7 @@ import { determineRole, isAppActionUrl, type Origin, roles } from './roles';
 
 /** The parts of a page that `ActionRunner` needs. */
 export interface ActionPage {
-  readonly form: Pick<PageForm, 'showErrorsUnlessValuesAdded' | 'retryAndShowMissingFields'>;
+  readonly form: Pick<PageForm, 'showErrorsUnlessValuesAdded' | 'reloadAndShowUnloadedFields'>;
   readonly content: Pick<PageContent, 'replaceNodes' | 'scrollTo'>;
   /** Returns the latest call to the same URL that is still being processed. */
   findLatestCallToSameUrl(call: ActionCall): ActionCall | undefined;
@@ -58,14 +58,14 @@ export class ActionRunner {
     if (event.sendsOnlyOwnValues) return this.sendWithoutPageValues(action, event);
     const order = findOrder(action, event);
     // Nothing is ordered while a field of the form hasn't loaded. The tap then only loads that field.
-    if (order && this.page.form.retryAndShowMissingFields(event.layer)) {
+    if (order && this.page.form.reloadAndShowUnloadedFields(event.layer)) {
       this.page.explain?.(order.url ?? '', { rule: 'missingField' });
       return;
     }
     const edit = event.edit ?? new Edit(0, event.cause);
     const run: ActionRun = { event, edit, changedPage: false, repeated: [], appActions: [] };
     await this.runWithVariables(new Map(), action, run);
-    this.sendRepeatedCallsIfPageChanged(run);
+    this.sendOrExplainRepeatedCalls(run);
     await Promise.all(run.appActions);
   }
 
@@ -74,7 +74,7 @@ export class ActionRunner {
    * tap on "Order" changes nothing, so no second order is sent while the first is being processed. A second tap on "+"
    * changes the amount, so its call is sent.
    */
-  private sendRepeatedCallsIfPageChanged({ repeated, changedPage }: ActionRun): void {
+  private sendOrExplainRepeatedCalls({ repeated, changedPage }: ActionRun): void {
     for (const [call, latest] of repeated) {
       if (changedPage) void this.page.send(call);
       else if (call.role === 'order') this.page.explain?.(call.url, { rule: 'repeatedTap', other: latest });
@@ -91,7 +91,7 @@ export class ActionRunner {
         const variables: Variables = new Map();
         const change: ActionRun = { event: {}, edit, changedPage: true, repeated: [], appActions: [] };
         await this.runChosenActions(
-          this.evaluateAndChooseActions({ logicReactions }, variables, change),
+          this.changeStatesAndChooseActions({ logicReactions }, variables, change),
           variables,
           change,
         );
@@ -113,7 +113,7 @@ export class ActionRunner {
     let chosenActions: readonly ActionDefinition[] = [];
     this.page.log?.('----------------- START OF ACTION -----------------', 'galvor:action');
     try {
-      chosenActions = this.evaluateAndChooseActions(action, variables, run);
+      chosenActions = this.changeStatesAndChooseActions(action, variables, run);
     } catch (error) {
       this.page.report(error);
     }
@@ -149,7 +149,7 @@ export class ActionRunner {
    * Runs the calculations, conditions and state changes of an action. Returns the actions that the calculations and
    * conditions have chosen.
    */
-  private evaluateAndChooseActions(action: Reactions, variables: Variables, run: ActionRun): ActionDefinition[] {
+  private changeStatesAndChooseActions(action: Reactions, variables: Variables, run: ActionRun): ActionDefinition[] {
     const chosen: (ActionDefinition | undefined)[] = [];
     for (const calculation of action.mathematicalReactions ?? []) {
       this.engine.calculateIntoVariables(calculation, variables);

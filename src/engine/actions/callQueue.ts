@@ -90,7 +90,9 @@ export class CallQueue {
 
   /** The shopper's changes that the backend has neither accepted nor refused yet. */
   get unconfirmedChanges(): readonly QueueEntry[] {
-    return this.entries.filter((entry) => entry.isUserChange && !entry.hasFinalAnswer && entry.isSameSession());
+    return this.entries.filter(
+      (entry) => entry.isUserChange && !entry.isSettledIncludingSuccessors && entry.isSameSession(),
+    );
   }
 
   /** Returns the calls of a page that have no response yet. */
@@ -123,12 +125,12 @@ export class CallQueue {
       ({ needsRetry, call }) => needsRetry && (call.control === undefined || call.control !== nextControl),
     );
     const unsentChanges = [...this.unsentChanges];
-    if (lostEntries.length + unsentChanges.length > 0) this.noteChangesSent();
-    for (const entry of lostEntries) this.retryOrCancel(entry);
+    if (lostEntries.length + unsentChanges.length > 0) this.markChangesAsJustSent();
+    for (const entry of lostEntries) this.retryLostUnlessOutdated(entry);
     for (const change of unsentChanges) change.send();
   }
 
-  private noteChangesSent(): void {
+  private markChangesAsJustSent(): void {
     this.hasJustSentChanges = true;
     queueMicrotask(() => {
       this.hasJustSentChanges = false;
@@ -152,7 +154,7 @@ export class CallQueue {
   /** Adds a call at the end of the queue. It stays there until its response is drawn. */
   add(call: ActionCall, caller: Caller = this.callerWithoutPage): QueueEntry {
     const entry = new QueueEntry(call, this.createSessionCheck(), caller);
-    this.updateEarlierEntries(entry);
+    this.cancelOrRepeatEarlierEntries(entry);
     this.entries = [...this.entries, entry];
     if (entry.isUserChange) this.userChangeCount++;
     this.holdBackAfterUnnoticedFailure(entry);
@@ -174,14 +176,14 @@ export class CallQueue {
   }
 
   /** Cancels, marks or repeats calls in the queue because of a new call, which isn't in the queue yet. */
-  private updateEarlierEntries(entry: QueueEntry): void {
+  private cancelOrRepeatEarlierEntries(entry: QueueEntry): void {
     const { role } = entry.call;
     if (roles[role].isSearch) for (const other of this.entries) markNewerSearch(other, entry);
-    if (role === 'sessionChange') this.allowChangesOfSameTap(entry.call);
+    if (role === 'sessionChange') this.allowDespiteSessionChange(entry.call);
     this.cancelOlderValues(entry);
     // While the order waited for its page to load, the request for an amount may have been lost. The amount is sent
     // again before the order.
-    if (role === 'order') for (const other of this.entries) if (other.needsRetry) this.retryOrCancel(other);
+    if (role === 'order') for (const other of this.entries) if (other.needsRetry) this.retryLostUnlessOutdated(other);
   }
 
   /** Holds back an order if a change has failed so recently that the shopper can't have noticed. */
@@ -254,7 +256,7 @@ export class CallQueue {
    * A tap that switches to another shop may also send a change. Changes are normally dropped after a switch, but this
    * one is still sent, because it belongs to the same tap.
    */
-  private allowChangesOfSameTap({ edit }: ActionCall): void {
+  private allowDespiteSessionChange({ edit }: ActionCall): void {
     if (!edit) return;
     for (const other of this.entries) if (other.call.edit === edit) other.isSameSession = () => true;
   }
@@ -378,8 +380,8 @@ export class CallQueue {
     // All calls are marked as answered before any response is applied. Edits and requests that a response triggers then
     // count as newer than all these responses.
     for (const [index, entry] of entries.entries()) {
-      this.runOrReport(() => entry.receive(results[index] ?? failedResult));
-      if (entry.needsRetry) this.retryOrHoldBackOrders(entry);
+      this.runOrReport(() => entry.receiveAnswerAndNotifyControl(results[index] ?? failedResult));
+      if (entry.needsRetry) this.retryIfLaterCallsDepend(entry);
       else if (entry.blocksOrdersWhenFailed && entry.answer?.outcome !== 'done') this.holdBackOrdersAfterFailure(entry);
     }
     // Failed changes are rolled back in reverse order, the latest first.
@@ -394,8 +396,8 @@ export class CallQueue {
    */
   private refetchAfterMissedChanges(): void {
     const readyEntries = this.entriesMissingChanges.filter((entry) => {
-      const willBeSentAgain = entry.isUserChange && !entry.hasFinalAnswer;
-      return !willBeSentAgain && entry.unansweredBefore.every((other) => other.hasFinalAnswer);
+      const willBeSentAgain = entry.isUserChange && !entry.isSettledIncludingSuccessors;
+      return !willBeSentAgain && entry.unansweredBefore.every((other) => other.isSettledIncludingSuccessors);
     });
     this.entriesMissingChanges = this.entriesMissingChanges.filter((entry) => !readyEntries.includes(entry));
     for (const entry of readyEntries) entry.caller.reloadOrRefetchIfStale?.(entry);
@@ -428,7 +430,7 @@ export class CallQueue {
    * Sends a lost change again immediately if a later call in the queue needs the change. If no call needs it, it is
    * sent again with the shopper's next action. If it got lost a second time, orders that depend on it are held back.
    */
-  private retryOrHoldBackOrders(lost: QueueEntry): void {
+  private retryIfLaterCallsDepend(lost: QueueEntry): void {
     const dependentEntries = this.findEntriesDependingOn(lost);
     // Another control, such as one in a tray, may set the same value. The lost value must not arrive after the value of
     // the other control.
@@ -481,7 +483,7 @@ export class CallQueue {
    * Sends a lost change again, unless its control has a newer value, or the shopper has switched to another account or
    * shop.
    */
-  private retryOrCancel(lost: QueueEntry): void {
+  private retryLostUnlessOutdated(lost: QueueEntry): void {
     const { callbacks, edit } = lost.call;
     if (!lost.isSameSession()) {
       callbacks?.onRefused?.();
@@ -505,7 +507,7 @@ function markNewerSearch(earlier: QueueEntry, newer: QueueEntry): void {
     return;
   }
   earlier.isReplaced = true;
-  earlier.stopWaitingForAnswer();
+  earlier.stopWaitTimers();
 }
 
 /** Whether `newer` is a later search by the shopper that replaces the earlier search. */

@@ -130,7 +130,7 @@ export class QueueEntry {
   }
 
   /** Whether the backend has responded to this value, or to the newer one that was sent instead. */
-  get hasFinalAnswer(): boolean {
+  get isSettledIncludingSuccessors(): boolean {
     return this.latestSuccessorOrSelf.isAnswered && !this.latestSuccessorOrSelf.needsRetry;
   }
 
@@ -159,14 +159,14 @@ export class QueueEntry {
   }
 
   /** Called when the response has arrived, when a newer call replaces this one, or when the page is closed. */
-  stopWaitingForAnswer(): void {
+  stopWaitTimers(): void {
     const { onWaitEnd } = this;
     this.onWaitEnd = () => {};
     onWaitEnd();
   }
 
   /** Stores the response, and tells the component that made the call whether its change was accepted. */
-  receive(answer: ActionResult): void {
+  receiveAnswerAndNotifyControl(answer: ActionResult): void {
     const result = toRoundTripResult(answer);
     const mustSendAgain = result === 'accepted' ? this.mayHaveOvertakenEarlierCall : isLostChange(this.call, answer);
     this.answer = answer;
@@ -181,7 +181,7 @@ export class QueueEntry {
   private end(result: NonNullable<RoundTrip['result']>): void {
     this.roundTrip.noteResult(result);
     this.state = 'answered';
-    this.stopWaitingForAnswer();
+    this.stopWaitTimers();
   }
 
   /** Whether the call sets a value, such as an amount, so that sending it twice does no harm. */

@@ -143,7 +143,7 @@ export class RequestValues {
    * Called when the page has reloaded without a change. Removes the parameters of actions, except those that the
    * shopper has set.
    */
-  removeAllButUserInput(): void {
+  clearAutomaticActionValues(): void {
     for (const parameter of this.parameters.values())
       if (parameter.userValue === undefined) parameter.actionValue = undefined;
   }

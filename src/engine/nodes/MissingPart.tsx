@@ -33,7 +33,7 @@ export function MissingPart({ node, error, loaded, onLoaded }: Props): ReactNode
   }, [loaded, onLoaded]);
   // A form can't be sent without this component. If the shopper tries to send it, the hidden button appears and is focused.
   useLayoutEffect(
-    () => (hasInput && button.current ? scope.form.addMissingField(button.current) : undefined),
+    () => (hasInput && button.current ? scope.form.addPlaceOfUnloadedField(button.current) : undefined),
     [hasInput, scope],
   );
   if (!error && !hasInput) return null;

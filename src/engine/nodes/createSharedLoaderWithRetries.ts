@@ -1,4 +1,4 @@
-import { retryUntilLoaded } from '../../platform/loadChunk';
+import { retryUntilCodeLoaded } from '../../platform/loadChunk';
 import { timeLimits, withTimeout } from '../../platform/timeLimits';
 
 /** The progress of loading one chunk of the app's code. */
@@ -44,7 +44,7 @@ export function createSharedLoaderWithRetries(load: () => Promise<void>): () => 
 /** Waits for an attempt that is already running. If it fails, loads the code again until that succeeds. */
 function retryAfterFirstAttempt(firstAttempt: Promise<void>, load: () => Promise<void>): Promise<void> {
   const runningAttempts = [firstAttempt];
-  return retryUntilLoaded(() => runningAttempts.pop() ?? load());
+  return retryUntilCodeLoaded(() => runningAttempts.pop() ?? load());
 }
 
 /**

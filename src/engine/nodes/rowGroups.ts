@@ -31,7 +31,7 @@ export class RowGroups {
       if (group) group.push(row);
       else rowsById.set(id, [row]);
     }
-    this.groups = this.reuseUnchangedGroups(rowsById);
+    this.groups = this.buildGroupsReusingUnchanged(rowsById);
     return this.groups;
   }
 
@@ -72,7 +72,7 @@ export class RowGroups {
     return hasRoom ? currentId : this.createdCount++;
   }
 
-  private reuseUnchangedGroups(rowsById: ReadonlyMap<number, readonly ReactElement[]>): readonly RowGroup[] {
+  private buildGroupsReusingUnchanged(rowsById: ReadonlyMap<number, readonly ReactElement[]>): readonly RowGroup[] {
     const previousGroups = new Map(this.groups.map((group) => [group.id, group]));
     return [...rowsById].map(([id, rows]) => {
       const previous = previousGroups.get(id);

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type MouseEvent, type ReactNode, type UIEvent, useEffect } from 'react';
 import { keepOverlayAboveKeyboard } from '../../platform/browserWindow';
-import { moveFocusToReplacements } from './focus';
+import { keepFocusOnReplacedElements } from './focus';
 import css from './OverlayPanel.module.css';
 
 interface OverlayPanelProps {
@@ -88,7 +88,7 @@ function takeFocus(panel: HTMLElement | null): (() => void) | undefined {
   if (!panel) return undefined;
   // A field inside may have the focus already.
   if (!panel.contains(document.activeElement)) panel.focus({ preventScroll: true });
-  return moveFocusToReplacements(panel);
+  return keepFocusOnReplacedElements(panel);
 }
 
 /** Whether the panel has been pushed out of the screen. Scroll positions are rounded, so 3 px may be missing. */

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
-import { captureFocus, restoreFocus } from './focus';
+import { captureFocusedElement, restoreFocus } from './focus';
 import type { OpenOverlay } from './layer';
 
 interface Props {
@@ -54,7 +54,7 @@ interface OverlayContainerProps {
 
 function OverlayContainer({ inert, onClosed, children }: OverlayContainerProps): ReactNode {
   const container = useRef<HTMLDivElement>(null);
-  const [focusBefore] = useState(() => captureFocus());
+  const [focusBefore] = useState(() => captureFocusedElement());
   const handleClosed = useEffectEvent(() => onClosed?.());
   const isClosing = onClosed !== undefined;
   useLayoutEffect(() => {

@@ -13,7 +13,7 @@ export function isTyping(): boolean {
   return document.activeElement?.matches(textFieldSelector) ?? false;
 }
 
-export function captureFocus(): FocusPosition {
+export function captureFocusedElement(): FocusPosition {
   const element = document.activeElement;
   const name = element?.closest<HTMLElement>('[data-testid]')?.dataset.testid;
   return { element, name, index: element && name ? findFocusableIn(name).indexOf(element) : -1 };
@@ -63,7 +63,7 @@ function findFocusableIn(name: string): Element[] {
  * Keeps the focus in place when a response replaces the focused element, such as an "Add" button that becomes "−", "+".
  * The replacement gets the focus, so that screen readers read it out. Returns a cleanup function.
  */
-export function moveFocusToReplacements(page: HTMLElement): () => void {
+export function keepFocusOnReplacedElements(page: HTMLElement): () => void {
   let focused: Element | undefined;
   let ancestors: readonly Ancestor[] = [];
   const rememberFocus = ({ target }: FocusEvent) => {
@@ -79,7 +79,7 @@ export function moveFocusToReplacements(page: HTMLElement): () => void {
     const field = findFieldWithSameName(removed as HTMLInputElement, page);
     if (field && focusElement(field)) return;
     const ancestor = ancestors.find(({ element }) => element.isConnected);
-    if (ancestor) focusWithoutKeyboard(findReplacement(ancestor));
+    if (ancestor) focusParentIfTextField(findReplacement(ancestor));
   });
   page.addEventListener('focusin', rememberFocus);
   observer.observe(page, { childList: true, subtree: true });
@@ -129,7 +129,7 @@ function findLastButton(part: Element | undefined): HTMLElement | undefined {
 }
 
 /** Focuses the element, or its parent if it is a text field, which would open the keyboard. */
-export function focusWithoutKeyboard(element: Element | null | undefined): boolean {
+export function focusParentIfTextField(element: Element | null | undefined): boolean {
   return focusElement(element?.matches('input, textarea') ? element.parentElement : element);
 }
 

@@ -109,7 +109,7 @@ export class PageContent {
   }
 
   /** Resolves when the stored page of the last visit has been replaced. */
-  waitForPage(): Promise<void> {
+  waitUntilRememberedPageReplaced(): Promise<void> {
     return new Promise((resolve) => {
       const unsubscribe = this.subscribe(() => {
         if (this.drawnContent.remembered) return;

@@ -905,7 +905,7 @@ test('leaves no timers or states behind after 200 pages', async () => {
     page.close();
   }
   expect(vi.getTimerCount()).toBe(0);
-  expect(states.listStatesOfAllPages()).toEqual([]);
+  expect(states.listMountedAndGlobalStates()).toEqual([]);
 });
 
 test.each(['an answer', 'a tap', 'a control'])(

@@ -93,7 +93,7 @@ export class PageController implements Caller {
     const states = options.states.createViewForPage(timeline, restoredInput.entries);
     const form = new PageForm();
     this.content = new PageContent({ ...options, timeline }, (isSame, wasRemembered) =>
-      this.forgetValuesOfPreviousDocument(isSame, wasRemembered),
+      this.forgetValuesSetByActions(isSame, wasRemembered),
     );
     this.engine = new StateEngine(states, reportError);
     this.runner = new ActionRunner(this.engine, {
@@ -110,7 +110,7 @@ export class PageController implements Caller {
     this.loads = new PageLoads(queue);
     this.refetcher = new Refetcher(this.content, inputValues, (call) => this.isClosed || void this.sendCall(call));
     this.placeholder = new Placeholder(this.content, () => this.pendingCalls, options);
-    this.postponedActions = new PostponedActions((action) => this.runTimedActionUntilAnswered(action));
+    this.postponedActions = new PostponedActions((action) => this.runTimedActionRetryingReads(action));
     this.answers = new PageAnswers(this, options);
     this.scope = {
       components,
@@ -150,7 +150,7 @@ export class PageController implements Caller {
   startLoading(): void {
     const { path, parameters, remembered } = this.options;
     if (remembered) this.content.showUntilPageArrives(remembered);
-    void this.sendCall({ ...this.createCall('action:load_page'), parameters: { ...parameters, path } });
+    void this.sendCall({ ...this.createNavigationCall('action:load_page'), parameters: { ...parameters, path } });
   }
 
   /** Call this when another page opens above this one. */
@@ -192,7 +192,7 @@ export class PageController implements Caller {
     this.sendChangesAndKeepPendingInput();
     this.sendChangesAndRunActionsFor('onPageClosed');
     this.isClosed = true;
-    for (const entry of this.pendingCalls) entry.stopWaitingForAnswer();
+    for (const entry of this.pendingCalls) entry.stopWaitTimers();
     this.postponedActions.cancelTimedActions();
     this.placeholder.cancelRemoval();
   }
@@ -238,9 +238,9 @@ export class PageController implements Caller {
    * Call this just before a document is drawn. Removes the values that actions of the previous document have added to
    * requests.
    */
-  private forgetValuesOfPreviousDocument(isSameDocument: boolean, wasRemembered: boolean): void {
+  private forgetValuesSetByActions(isSameDocument: boolean, wasRemembered: boolean): void {
     const { inputValues, states } = this.scope;
-    if (isSameDocument) inputValues.removeAllButUserInput();
+    if (isSameDocument) inputValues.clearAutomaticActionValues();
     else inputValues.clearActionValues();
     if (wasRemembered) states.acceptNextStartValuesInAllStates();
   }
@@ -285,7 +285,7 @@ export class PageController implements Caller {
    * exempt, because a reload would throw the shopper back to the top.
    */
   get missesUserChanges(): boolean {
-    return this.loads.missesUserChanges && !this.content.hasGrown;
+    return this.loads.missesChangesOnOtherPages && !this.content.hasGrown;
   }
 
   /** Marks the page as outdated. It is reloaded when the shopper returns to it, or when the network is back. */
@@ -299,7 +299,7 @@ export class PageController implements Caller {
     // A reload that is still in the queue will bring the latest state anyway.
     if (this.content.isCoveredByOtherPage || this.isClosed || this.loads.latestLoad?.isUnsent) return;
     this.outbox.sendLostAndPostponedChanges();
-    void this.sendCall(this.createCall('action:reload_page', mode === 'visibly' ? 'press' : 'page'));
+    void this.sendCall(this.createNavigationCall('action:reload_page', mode === 'visibly' ? 'press' : 'page'));
   }
 
   readonly reloadQuietly = (): void => this.reloadNowOrLater('quietly');
@@ -324,7 +324,7 @@ export class PageController implements Caller {
     const call = createActionCall(action, { loadMore: 'true' }, this.scope.states, 'page');
     const entry = this.enqueue({ ...call, retry });
     await this.options.queue.sendWhenReady(entry);
-    return this.refetcher.hasBroughtNothingToShow(entry);
+    return this.refetcher.hasFailedWithoutContent(entry);
   };
 
   /** Repeats requests that failed, because the network may be back. */
@@ -353,7 +353,7 @@ export class PageController implements Caller {
     // The page is being closed, so nobody would see the result of a search.
     if (call.role === 'search' && this.outbox.isLeft && !content.isCoveredByOtherPage) return;
     // The stored page of the last visit may ask for outdated things, so its requests wait for the new page.
-    if (content.showsRememberedPage) await content.waitForPage();
+    if (content.showsRememberedPage) await content.waitUntilRememberedPageReplaced();
     const delayMs = call.edit?.chain.requestDelayMs;
     if (delayMs) await delay(delayMs);
     await this.sendCall(call);
@@ -380,9 +380,9 @@ export class PageController implements Caller {
    * Runs an action that a response has scheduled. The response to this action schedules the next one. If a request got
    * lost without being repeated, the status of an order would never change again on the screen.
    */
-  private runTimedActionUntilAnswered(action: ActionItem): void {
+  private runTimedActionRetryingReads(action: ActionItem): void {
     const call = createActionCallFromItem(action, this.scope.states, 'page');
-    const retry = roles[call.role].changeBy ? undefined : () => this.runTimedActionUntilAnswered(action);
+    const retry = roles[call.role].changeBy ? undefined : () => this.runTimedActionRetryingReads(action);
     void this.sendCall({ ...call, retry });
   }
 
@@ -416,7 +416,7 @@ export class PageController implements Caller {
     if (call.url !== '') await this.options.queue.sendWhenReady(this.enqueue(call));
   }
 
-  private createCall(url: string, origin?: Origin): ActionCall {
+  private createNavigationCall(url: string, origin?: Origin): ActionCall {
     return createActionCall({ type: 'navigation', url }, {}, this.scope.states, origin);
   }
 
@@ -480,7 +480,7 @@ export class PageController implements Caller {
       // The request itself can't be sent again, because it would change something a second time.
       this.reloadQuietly();
     } else {
-      void this.refetcher.refetchIfStillWanted([entry]);
+      void this.refetcher.refetchSearchesStillWanted([entry]);
     }
   }
 
@@ -501,7 +501,7 @@ export class PageController implements Caller {
   }
 
   private reloadBefore(order: QueueEntry): QueueEntry {
-    const load = this.nearestPageWithUrl.enqueue(this.createCall('action:reload_page', 'page'), order);
+    const load = this.nearestPageWithUrl.enqueue(this.createNavigationCall('action:reload_page', 'page'), order);
     void this.options.queue.sendWhenReady(load);
     return load;
   }

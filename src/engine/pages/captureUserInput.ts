@@ -33,7 +33,7 @@ type Page = Pick<NodeScope, 'memory' | 'states' | 'inputValues'>;
  * whose own request is pending or has failed, because nothing would send them again. Such values are kept only if every
  * later request contains them anyway.
  */
-export function captureUserInput(page: Page): SerializedUserInput {
+export function captureRestorableUserInput(page: Page): SerializedUserInput {
   const { memory, states } = page;
   // If this page never loaded, its input is what it took over from the previous page.
   if (memory.restoredInput && memory.isEmpty && states.unsharedStates.length === 0)

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { setWindowTitle } from '../../platform/browserWindow';
-import { focusElement, focusWithoutKeyboard, moveFocusToReplacements } from '../overlays/focus';
+import { focusElement, focusParentIfTextField, keepFocusOnReplacedElements } from '../overlays/focus';
 import type { Content } from './pageScaffold';
 
 type ScreenRef = RefObject<HTMLElement | null>;
@@ -21,7 +21,7 @@ export function usePageFocus(screen: ScreenRef, { page, placeholder, paused }: C
     };
   }, [isVisible]);
 
-  useEffect(() => (screen.current ? moveFocusToReplacements(screen.current) : undefined), [screen]);
+  useEffect(() => (screen.current ? keepFocusOnReplacedElements(screen.current) : undefined), [screen]);
   useHeadingAsWindowTitle(screen, isVisible, page);
 
   useEffect(() => {
@@ -30,7 +30,7 @@ export function usePageFocus(screen: ScreenRef, { page, placeholder, paused }: C
     // If only a placeholder has covered the page, the shopper may have been typing, so the text field gets the focus
     // again. When the shopper returns from another page, the text field isn't focused, because that would open the
     // keyboard.
-    const focusAgain = wasPaused.current ? focusWithoutKeyboard : focusElement;
+    const focusAgain = wasPaused.current ? focusParentIfTextField : focusElement;
     wasPaused.current = false;
     if (screen.current?.contains(document.activeElement) || isFocusInOverlay()) return;
     if (!focusAgain(focusWhenLeft.current)) focusElement(screen.current?.querySelector('main'));

@@ -48,7 +48,7 @@ export class PageForm {
    * Adds the element in place of a field whose code couldn't be loaded. The element is hidden until the shopper tries
    * to send the form. Returns a function to call when the field has been loaded.
    */
-  addMissingField(place: HTMLElement): () => void {
+  addPlaceOfUnloadedField(place: HTMLElement): () => void {
     this.missingFields.add(place);
     return () => void this.missingFields.delete(place);
   }
@@ -57,7 +57,7 @@ export class PageForm {
    * Tries again to load missing fields, and scrolls to the first one. If this field is on the page below a tray, the
    * tray closes. Returns false if no field is missing.
    */
-  retryAndShowMissingFields(tray: Pick<Layer, 'close'> | undefined): boolean {
+  reloadAndShowUnloadedFields(tray: Pick<Layer, 'close'> | undefined): boolean {
     if (this.missingFields.size === 0) return false;
     for (const place of this.missingFields) place.hidden = false;
     if (focusFirst([...this.missingFields])?.closest('[inert]')) tray?.close();

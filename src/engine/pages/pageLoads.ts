@@ -45,7 +45,7 @@ export class PageLoads {
   }
 
   /** Whether the shopper has changed something on another page since this page was requested. */
-  get missesUserChanges(): boolean {
+  get missesChangesOnOtherPages(): boolean {
     return this.reflectedChangeCount < this.queue.userChangeCount;
   }
 

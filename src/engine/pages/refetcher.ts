@@ -28,13 +28,13 @@ export class Refetcher {
     // large" may exist only with "colour: red". A repeated search doesn't repeat others, or two refused searches would
     // repeat each other forever.
     if (isSearch(entry) && !call.isRefetch)
-      void this.refetchIfStillWanted(this.entries.filter((other) => this.hasBroughtNothingToShow(other)));
+      void this.refetchSearchesStillWanted(this.entries.filter((other) => this.hasFailedWithoutContent(other)));
     if (isSearch(entry) || call.retry) this.entries = [...this.entries, entry];
   }
 
   /** Call this when a response has arrived, before the page is drawn with it. */
   forgetAnsweredOrRefetchAfterRefusal(entry: QueueEntry): void {
-    const isMissing = this.hasBroughtNothingToShow(entry);
+    const isMissing = this.hasFailedWithoutContent(entry);
     if (isSearch(entry)) this.handleSearchAnswer(entry, isMissing);
     else if (!isMissing) this.forget([entry]);
   }
@@ -48,11 +48,12 @@ export class Refetcher {
     // The search was refused, so its control has gone back to the previous value. Searches of other controls that
     // contained the refused value are repeated.
     const wasRolledBack = isMissing && !this.isStillSelected(call);
-    if (wasRolledBack) void this.refetchIfStillWanted(this.entries.filter((other) => this.isStillSelected(other.call)));
+    if (wasRolledBack)
+      void this.refetchSearchesStillWanted(this.entries.filter((other) => this.isStillSelected(other.call)));
   }
 
   /** Whether the response contained nothing to show. If so, the request is sent again when the network may be back. */
-  hasBroughtNothingToShow(entry: QueueEntry): boolean {
+  hasFailedWithoutContent(entry: QueueEntry): boolean {
     const { answer, isReplaced } = entry;
     if (isReplaced) return true;
     if (!answer || answer.outcome === 'done') return false;
@@ -72,7 +73,7 @@ export class Refetcher {
       if (next === 'repeat') wanted.push(entry);
       if (next === 'forget') this.forget([entry]);
     }
-    void this.refetchIfStillWanted(wanted);
+    void this.refetchSearchesStillWanted(wanted);
   }
 
   /** Decides what to do with a search after the response to `latest` has changed the page. */
@@ -93,8 +94,8 @@ export class Refetcher {
 
   /** Call this when the network may be back. */
   refetchMissing(): void {
-    const missing = this.entries.filter((entry) => this.hasBroughtNothingToShow(entry));
-    void this.refetchIfStillWanted(missing);
+    const missing = this.entries.filter((entry) => this.hasFailedWithoutContent(entry));
+    void this.refetchSearchesStillWanted(missing);
     const parts = missing.filter((entry) => !isSearch(entry));
     this.forget(parts);
     // If another page has arrived since, it has requested its parts itself.
@@ -103,11 +104,11 @@ export class Refetcher {
   }
 
   /** Repeats searches. A search without a result is repeated only if its control still has the same value. */
-  async refetchIfStillWanted(entries: readonly QueueEntry[]): Promise<void> {
+  async refetchSearchesStillWanted(entries: readonly QueueEntry[]): Promise<void> {
     const wanted = this.entries
       .filter((entry) => entries.includes(entry) && isSearch(entry))
       .map((entry) => ({ entry, wasSelected: this.isStillSelected(entry.call) }))
-      .filter(({ entry, wasSelected }) => wasSelected || !this.hasBroughtNothingToShow(entry));
+      .filter(({ entry, wasSelected }) => wasSelected || !this.hasFailedWithoutContent(entry));
     this.forget(wanted.map(({ entry }) => entry));
     // Repeated searches contain the values of all controls. These may be unmounted and mounted again right now, so the
     // requests wait one microtask. If a control hasn't come back by then, another page has taken its place.
@@ -128,13 +129,13 @@ export class Refetcher {
    */
   private sourcesShownInsteadOf(entry: QueueEntry): readonly (Source | undefined)[] {
     const { answer } = entry;
-    const mayBeWholePage = !answer || answer.render || this.hasBroughtNothingToShow(entry);
+    const mayBeWholePage = !answer || answer.render || this.hasFailedWithoutContent(entry);
     return this.content.sourcesOfPageOrNodes(mayBeWholePage ? undefined : answer.partialUpdates);
   }
 
   /** Whether the result of the search was overwritten by a response that doesn't reflect the search. */
   private isOverwritten(entry: QueueEntry): boolean {
-    if (this.hasBroughtNothingToShow(entry) || entry.isUnsent) return false;
+    if (this.hasFailedWithoutContent(entry) || entry.isUnsent) return false;
     const { roundTrip } = entry;
     const { searchedAt = 0 } = roundTrip;
     return this.sourcesShownInsteadOf(entry).some(

@@ -57,7 +57,7 @@ describe('a state in the store', () => {
     parent.unmount();
     expect(page.findOwnOrLatestState('cart')).toBe(child.state);
     child.unmount();
-    expect(page.listStatesOfAllPages()).toEqual([]);
+    expect(page.listMountedAndGlobalStates()).toEqual([]);
   });
 
   test('takes only new values from an updated node, but all values from a node that replaces the last one', () => {
@@ -98,7 +98,7 @@ describe('a state in the store', () => {
   test('is removed when its node is never mounted', () => {
     const page = new ContextDataStore();
     page.getOrCreate(context('user', {}, true));
-    expect(page.listStatesOfAllPages()).toEqual([]);
+    expect(page.listMountedAndGlobalStates()).toEqual([]);
     vi.runAllTimers();
     expect(() => page.getOrCreate(context('user'))).not.toThrow();
   });
@@ -141,7 +141,7 @@ describe('a page above another one', () => {
     expect(first.findOwnOrLatestState('list')).toBeUndefined();
     above.unmount();
     title.unmount();
-    expect(first.listStatesOfAllPages()).toEqual([]);
+    expect(first.listMountedAndGlobalStates()).toEqual([]);
     expect(below.state.get('page')).toBe(2);
   });
 

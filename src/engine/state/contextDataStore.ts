@@ -63,7 +63,7 @@ export class ContextDataStore {
   }
 
   /** Returns the states of all mounted nodes, and the global ones. */
-  listStatesOfAllPages(): ContextState[] {
+  listMountedAndGlobalStates(): ContextState[] {
     this.createMissingStates();
     return [...this.usages.keys()].flatMap((id) => this.findWithoutCreating(id) ?? []);
   }

@@ -281,7 +281,7 @@ export class ContextState implements ValueHolder {
     const previousValues = new Map<string, unknown>();
     for (const [path, entry] of values) {
       const previous = this.shared.entries.get(path);
-      this.storeEntry(path, entry);
+      this.storeEntryWithoutNotifying(path, entry);
       if (previous && Object.is(previous.value, entry.value)) continue;
       previousValues.set(path, previous?.value);
       this.shared.sourceOfLatestChange = entry.source;
@@ -289,7 +289,7 @@ export class ContextState implements ValueHolder {
     if (previousValues.size > 0) this.notifyAllPages(previousValues);
   }
 
-  private storeEntry(path: string, entry: OptimisticValue): void {
+  private storeEntryWithoutNotifying(path: string, entry: OptimisticValue): void {
     this.shared.entries.set(path, entry);
     // The entry now shows the value of a response, so there is no newer response whose value is hidden behind an edit.
     if (!(entry.source instanceof Edit)) this.entriesWithNewRollBackValue.delete(path);

@@ -1,5 +1,5 @@
 import type { Device } from '../device';
-import { retryUntilLoaded } from '../loadChunk';
+import { retryUntilCodeLoaded } from '../loadChunk';
 import { storedLocale } from '../settings';
 import { timeLimits, withTimeout } from '../timeLimits';
 import { english, type OwnTexts, type Translations } from './english';
@@ -32,7 +32,7 @@ export async function applyLocale({ store, setDocumentLanguage, fetchTranslation
     store.write(storedKey, JSON.stringify([file, translations] satisfies StoredTranslations));
     setTexts(translations);
   };
-  await withTimeout(retryUntilLoaded(loadTranslations), timeLimits.translations);
+  await withTimeout(retryUntilCodeLoaded(loadTranslations), timeLimits.translations);
 }
 
 /** Returns one of the app's own texts in the shopper's language. */

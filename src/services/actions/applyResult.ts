@@ -50,7 +50,7 @@ async function rememberBottomBar({ result, page }: CallResult, { navigation }: A
   const bar = result.render?.bottomBar;
   const routes = isMap(bar) ? tabRoutes(bar) : [];
   if (isMap(bar) && routes.length > 0) navigation.bottomBar = bar;
-  if (navigation.bottomBarRoutes.length === 0) navigation.setTabsDefinedByPage(routes, page);
+  if (navigation.bottomBarRoutes.length === 0) navigation.setTabsAndClosePagesBelow(routes, page);
 }
 
 function tabRoutes(bar: JsonMap): readonly string[] {
@@ -97,7 +97,7 @@ async function showMessages(
   { messages, device, navigation }: AppServices,
 ): Promise<void> {
   const { message, overlayMessage, offline, outcome } = result;
-  if (offline) messages.hideOfflineNotices();
+  if (offline) messages.hideOfflineNoticesUnlessUnread();
   else if (outcome === 'done') messages.removeErrorsCorrectedBy(call);
   if (message) messages.show({ message, style: outcome === 'done' ? 'info' : 'error' }, { call });
   if (overlayMessage) messages.show(overlayMessage, { call });

@@ -42,7 +42,7 @@ export async function renewOrPausePush(app: AppServices): Promise<void> {
 }
 
 /** Stops push messages when the shopper signs out. Otherwise the next person who uses the phone could read them. */
-export async function pausePushOnSignOut(app: AppServices): Promise<void> {
+export async function pausePushAndCloseNotifications(app: AppServices): Promise<void> {
   if (app.sections.readNow('notification').wipeToken === false) return;
   await pausePush(app);
   await (await app.device.loadPhone()).push.closeNotifications();

@@ -7,8 +7,8 @@ import type { AppServices } from '../appServices';
 import { waitForNextPage } from '../consent/askOnStartPageAfterOthers';
 import {
   allowOrForbidAllContact,
-  showConsentBanner,
   showConsentBannerIfDue,
+  showConsentBannerIfRequired,
   showContactPreferences,
 } from '../consent/consent';
 import { readTrackingAnswer, storeTrackingAnswer } from '../consent/permissions';
@@ -50,7 +50,9 @@ export const actions = {
    * Opens the privacy settings, where shoppers choose what the shop may use their data for. The action fails if the
    * settings can't be loaded.
    */
-  'action:change_privacy_permission': appAction({}, (_, app) => showOrReportFailure(showConsentBanner(app), app)),
+  'action:change_privacy_permission': appAction({}, (_, app) =>
+    showOrReportFailure(showConsentBannerIfRequired(app), app),
+  ),
 
   /**
    * Opens the contact settings, where shoppers choose how the shop may contact them. Only shoppers who are signed in

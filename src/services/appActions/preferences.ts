@@ -97,7 +97,9 @@ export const actions = {
     },
     async ({ contextIdPrefix, path, value, type, args }, { engine }) => {
       if (!contextIdPrefix || !path || !value || !type) return;
-      const ids = engine.states.listStatesOfAllPages().flatMap(({ id }) => (id?.startsWith(contextIdPrefix) ? id : []));
+      const ids = engine.states
+        .listMountedAndGlobalStates()
+        .flatMap(({ id }) => (id?.startsWith(contextIdPrefix) ? id : []));
       const expression = { operation: 'set', value, args: parseList(args) } as const;
       engine.applyEachBindingOrReport(ids.map((targetId) => ({ targetId, path, expression })));
     },

@@ -8,7 +8,7 @@ import { isBannerDue, isPurposeAllowed, storeCategoryAnswers, storeTrackingAnswe
 import { createPurposesWithChoices, listAllChoices } from './purposes';
 import { createReceipt } from './receipt';
 import {
-  expandChoicesForAll,
+  expandUnsentChoicesForAllPurposes,
   queueChoiceForAll,
   queueChoices,
   sendUnsentReceipts,
@@ -191,14 +191,14 @@ test('replaces a choice for everything by single choices, and keeps those that w
   await queueChoices(device, 'ana', [choice('P', 'C', 's', 1)]);
   await queueChoiceForAll(device, 'ana', 0);
   const broken = async () => Promise.reject(new Error('503'));
-  await expect(expandChoicesForAll(device, broken)).rejects.toThrow('503');
+  await expect(expandUnsentChoicesForAllPurposes(device, broken)).rejects.toThrow('503');
   expect(device.store.read(unsentConsentKey)).toBeDefined();
   await queueChoices(device, 'ana', [choice('Q', 'C', 'e', 1)]);
-  await expandChoicesForAll(device, async () => listAllChoices(culture));
+  await expandUnsentChoicesForAllPurposes(device, async () => listAllChoices(culture));
   const enabled = (await readUnsentChoices(device.secrets)).ana?.map((each) => Object.values(each).join(' '));
   expect(enabled).toEqual(['P C s 0', 'P C e 0', 'Q C s 0', 'Q C e 1']);
   // The list of choices isn't loaded again.
-  await expandChoicesForAll(device, broken);
+  await expandUnsentChoicesForAllPurposes(device, broken);
 });
 
 test('keeps a choice for everything when the response doesn’t come from the consent service', async () => {
@@ -206,7 +206,7 @@ test('keeps a choice for everything when the response doesn’t come from the co
   const { device, config } = await startService(() => Response.json({ responseCode: 404 }));
   await queueChoiceForAll(device, 'ana', 0);
   await expect(
-    expandChoicesForAll(device, async () => listAllChoices(await fetchTextsAndPurposes('en', config))),
+    expandUnsentChoicesForAllPurposes(device, async () => listAllChoices(await fetchTextsAndPurposes('en', config))),
   ).rejects.toThrow();
   expect((await readUnsentChoices(device.secrets)).ana).toMatchObject([{ enabled: 0 }]);
 });

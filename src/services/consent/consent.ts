@@ -21,10 +21,10 @@ import {
 } from './permissions';
 import { createPurposesWithChoices, listAllChoices, readPreferenceTexts } from './purposes';
 import {
-  expandChoicesForAll,
+  expandUnsentChoicesForAllPurposes,
+  mergeAllSentAndUnsentChoices,
   queueChoiceForAll,
   queueChoices,
-  readSentAndUnsentChoices,
   sendUnsentReceipts,
   syncChoicesWithService,
 } from './sendReceipts';
@@ -82,7 +82,7 @@ async function loadBannerDataIfDue(app: AppServices): Promise<BannerData | undef
 }
 
 /** Shows the consent banner to a shopper who wants to change their answers. */
-export async function showConsentBanner(app: AppServices): Promise<void> {
+export async function showConsentBannerIfRequired(app: AppServices): Promise<void> {
   await showSheet(app, { id: 'consent', isCausedByShopper: true }, createBannerView(app, loadBannerData(app)));
 }
 
@@ -151,7 +151,7 @@ export async function allowOrForbidAllContact(enabled: boolean, app: AppServices
 export async function sendAllUnsentChoices(app: AppServices): Promise<void> {
   const { device, sections, report } = app;
   if (!device.isOnline()) return;
-  await expandChoicesForAll(device, async () => listAllChoices(await loadTextsAndPurposes(app)));
+  await expandUnsentChoicesForAllPurposes(device, async () => listAllChoices(await loadTextsAndPurposes(app)));
   const config = readConsentConfig(await sections.readFresh('privacy_config'), device.store);
   const { retryAfterMs } = await sendUnsentReceipts(device, () => shopperIdentifier(app), config);
   if (retryAfterMs > 0) setTimeout(() => sendAllUnsentChoices(app).catch(report), retryAfterMs);
@@ -161,11 +161,11 @@ async function loadChoices(identifier: string, culture: JsonMap, app: AppService
   const { device, sections, report } = app;
   const all = listAllChoices(culture);
   // The phone may have stored a single choice for everything, but the sheet shows a choice for each option.
-  await expandChoicesForAll(device, async () => all);
+  await expandUnsentChoicesForAllPurposes(device, async () => all);
   const config = readConsentConfig(await sections.readFresh('privacy_config'), device.store);
   return syncChoicesWithService(device, identifier, all, config).catch(async (error) => {
     report(error);
-    return (await readSentAndUnsentChoices(device.secrets, identifier, all)).choices;
+    return (await mergeAllSentAndUnsentChoices(device.secrets, identifier, all)).choices;
   });
 }
 

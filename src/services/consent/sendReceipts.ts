@@ -42,7 +42,7 @@ export function queueChoiceForAll(device: Stores, identifier: string, enabled: n
  * Replaces a stored "allow everything" or "forbid everything" with one choice for each option. The list of options is
  * only loaded if it is needed.
  */
-export async function expandChoicesForAll(
+export async function expandUnsentChoicesForAllPurposes(
   device: Stores,
   loadAllChoices: () => Promise<readonly Choice[]>,
 ): Promise<void> {
@@ -125,7 +125,7 @@ export async function syncChoicesWithService(
 ): Promise<readonly Choice[]> {
   const { secrets } = device;
   // This is read before the request, because the response won't contain choices that are sent in the meantime.
-  const onPhone = await readSentAndUnsentChoices(secrets, identifier, allChoices);
+  const onPhone = await mergeAllSentAndUnsentChoices(secrets, identifier, allChoices);
   // The service needs some time until its responses contain what was sent.
   if (Date.now() - onPhone.at < receiptIntervalMs) return onPhone.choices;
 
@@ -140,7 +140,7 @@ export async function syncChoicesWithService(
 }
 
 /** Returns the choices that the phone knows, without asking the consent service. */
-export async function readSentAndUnsentChoices(
+export async function mergeAllSentAndUnsentChoices(
   secrets: SecretStore,
   identifier: string,
   allChoices: readonly Choice[],

@@ -76,7 +76,7 @@ test('shows the messages of one response one after the other, and replaces them 
 test.each<[happens: string, change: (app: ReturnType<typeof createMessages>) => void]>([
   ['there is another error', ({ messages }) => messages.show({ type: 'banner', style: 'error', message: 'Sold out' })],
   ['another page opens', ({ navigation }) => open(navigation.pages.length ? '/pay' : '/cart', navigation)],
-  ['the network is back', ({ messages }) => messages.hideOfflineNotices()],
+  ['the network is back', ({ messages }) => messages.hideOfflineNoticesUnlessUnread()],
 ])('an error stays until the shopper could read it, even if %s', async (_, change) => {
   const app = createMessages();
   const { messages } = app;

@@ -100,7 +100,7 @@ export class Messages {
       const showBanner = () => this.show({ ...content, type: 'banner' }, options);
       this.showDialogAfterOthers(content, options.run ?? this.dependencies.run).catch(showBanner);
     } else {
-      this.addNoticeAndRemoveOld(this.createNotice(content, options));
+      this.addNoticeKeepingUnreadImportantOnes(this.createNotice(content, options));
     }
   }
 
@@ -126,7 +126,7 @@ export class Messages {
   }
 
   /** Adds a notice. Older notices disappear, except for unread errors and those that come from the same response. */
-  private addNoticeAndRemoveOld(notice: Notice): void {
+  private addNoticeKeepingUnreadImportantOnes(notice: Notice): void {
     const remaining = this.isSameResponse ? this.notices : this.unreadImportant;
     const others = remaining.filter(({ message }) => message !== notice.message);
     // A success message is shown before older errors. A shopper who doesn't see that the order has arrived may place it
@@ -189,7 +189,7 @@ export class Messages {
    * Removes the messages about a missing network, because the network is back, or because the page itself shows such a
    * message.
    */
-  hideOfflineNotices(): void {
+  hideOfflineNoticesUnlessUnread(): void {
     const offlineTexts = [appText('offlineMessageTitle'), appText('offlineMessageDescription')];
     const { unreadImportant } = this;
     this.setNotices(

@@ -73,7 +73,7 @@ test('keeps the pages of other tabs in the background, and none below the curren
 test('removes the pages below a tab when the tabs are defined later', () => {
   const { navigation, paths } = opened('/home', '/cart', '/product');
   const [home, cart] = navigation.pages;
-  navigation.setTabsDefinedByPage(['/home', '/cart'], cart?.id ?? '');
+  navigation.setTabsAndClosePagesBelow(['/home', '/cart'], cart?.id ?? '');
   expect([paths(), navigation.backgroundTabs]).toEqual([['/cart', '/product'], [home]]);
 });
 

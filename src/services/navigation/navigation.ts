@@ -167,7 +167,7 @@ export class Navigation {
    * Sets the paths of the tabs in the bottom bar, which the page with this id has defined. If this page is a tab
    * itself, all pages below it are removed.
    */
-  setTabsDefinedByPage(paths: readonly string[], pageId: string): void {
+  setTabsAndClosePagesBelow(paths: readonly string[], pageId: string): void {
     this.bottomBarRoutes = paths;
     const pageIndex = this.stack.findIndex((entry) => entry.id === pageId);
     const page = this.findPage(pageId);
@@ -281,7 +281,7 @@ export class Navigation {
    * Resets all pages except for the one on top, because another shopper has signed in. They are loaded again when they
    * are next shown.
    */
-  resetCoveredPages(): void {
+  resetCoveredPagesAndCloseOverlays(): void {
     const top = this.current;
     this.tabsInBackground = [];
     this.setEntries(this.pages.map((page) => (page === top ? page : { ...page, id: randomId(), valid: true })));

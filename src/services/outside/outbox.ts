@@ -45,14 +45,14 @@ export class Outbox<Message> {
   private async addIfAllowed(message: Message, maySend: () => Promise<boolean>): Promise<void> {
     if (!(await maySend())) return;
     this.waiting = [...this.waiting, { message, maySend }].slice(-maxWaiting);
-    this.sendOrSchedule();
+    this.sendFullBatchOrSchedule();
   }
 
   /**
    * Sends the messages if there are enough of them, or else schedules sending them later. Messages that are added while
    * a request is running are sent together after it.
    */
-  private sendOrSchedule(): void {
+  private sendFullBatchOrSchedule(): void {
     const { batchSize = defaultBatchSize } = this.dependencies;
     if (this.waiting.length >= batchSize && !this.hasFailed && this.pendingRequests === 0) void this.flush();
     else if (this.waiting.length > 0) this.timer ??= setTimeout(() => this.flush(), maxDelayMs);
@@ -77,7 +77,7 @@ export class Outbox<Message> {
     this.pendingRequests++;
     await this.sendAllowedOrRequeue(waiting);
     this.pendingRequests--;
-    this.sendOrSchedule();
+    this.sendFullBatchOrSchedule();
   }
 
   private async sendAllowedOrRequeue(waiting: readonly Waiting<Message>[]): Promise<void> {

@@ -1,5 +1,5 @@
 import { type ActionItem, type ActionResult, ButtonItem, emptyResult } from '../../engine/actions/response';
-import { captureUserInput } from '../../engine/pages/captureUserInput';
+import { captureRestorableUserInput } from '../../engine/pages/captureUserInput';
 import type { Texts } from '../../network/dependencies';
 import type { Device } from '../../platform/device';
 import { endedSessionKey, sessionKey } from '../../platform/settings';
@@ -28,7 +28,7 @@ const lastPageKey = 'last_place';
  * after the session has ended. The journeys in the settings are skipped, because they aren't for signing in, but for
  * example for signing up.
  */
-export async function rememberSignInParameters(parameters: Texts, app: AppServices): Promise<void> {
+export async function rememberParametersForNextSignIn(parameters: Texts, app: AppServices): Promise<void> {
   const { journey = '' } = parameters;
   const { journeys } = await readSignInSettings(app);
   if (Object.values(journeys).includes(journey) || (await app.session.isSignedIn())) return;
@@ -72,7 +72,7 @@ async function keepPageAndFormDuring<T>(
   const { tabStore } = app.device;
   const { address = '' } = app.navigation.current ?? {};
   const page = app.currentPageScope();
-  const filledIn = page && captureUserInput(page);
+  const filledIn = page && captureRestorableUserInput(page);
   const result = await endSession();
   tabStore.write(lastPageKey, address);
   if (filledIn && shopper)

@@ -4,7 +4,7 @@ import { storedLocale } from '../../platform/settings';
 import type { ActionRequest } from '../actions/actionHandler';
 import { fetchUrlOrReloadPage, reloadCurrentPage } from '../actions/loadPage';
 import type { AppServices } from '../appServices';
-import { rememberSignInParameters } from './endedSession';
+import { rememberParametersForNextSignIn } from './endedSession';
 import { endJourney } from './journeyEnd';
 import { createJourneyUrl, randomState } from './journeyRequest';
 import { continueAfterJourney, finishReturnedJourney } from './journeyReturn';
@@ -66,7 +66,7 @@ async function visitJourney(
   const journey = Journey.read({ ...navigation.current, name: fullName, parameters, state: randomState() });
   const url = await createJourneyUrl(journey, app).catch(app.report);
   if (!url) return unansweredResult;
-  await rememberSignInParameters(parameters, app);
+  await rememberParametersForNextSignIn(parameters, app);
   // The dialog that has opened the journey may have just closed, and must be removed from the browser's history first.
   await navigation.historyUpdate;
   // The shopper has gone back in the meantime, and no longer wants to sign in.

@@ -5,7 +5,7 @@ import { appText } from '../../platform/texts/appText';
 import type { AppServices } from '../appServices';
 import { readSignInSettings } from './authorizationServer';
 import { readClaims } from './claims';
-import { startSessionAndChoosePage } from './startSession';
+import { startSessionAndReturnNextPage } from './startSession';
 import { type Journey, parametersForAllJourneys } from './storedJourney';
 import type { TokenRecord } from './tokens';
 
@@ -79,7 +79,7 @@ async function signInWith(
   const { journeys } = await readSignInSettings(app);
   const wasSignedIn = await session.isSignedIn();
   try {
-    const result = await startSessionAndChoosePage(tokens, parameters.redirectPath, app);
+    const result = await startSessionAndReturnNextPage(tokens, parameters.redirectPath, app);
     // After the onboarding, only new tokens contain the shopper's details.
     const needsNewTokens = parameters.journey === journeys.onboarding && wasSignedIn;
     const hasNewTokens = needsNewTokens ? Boolean(await session.renewTokens().catch(app.report)) : tokens !== undefined;

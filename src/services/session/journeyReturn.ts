@@ -5,7 +5,7 @@ import type { AppServices } from '../appServices';
 import { requestTokens } from './authorizationServer';
 import { endJourney, type JourneyOutcome } from './journeyEnd';
 import { createAdditionalParameters, createReturnUrl } from './journeyRequest';
-import { type Journey, missingParameter, takeJourneyWithResponse } from './storedJourney';
+import { type Journey, missingParameter, takeStoredJourneyAndMatchingResponse } from './storedJourney';
 
 interface ReturnedJourney {
   readonly journey: Journey;
@@ -16,7 +16,7 @@ interface ReturnedJourney {
  * Ends the journey of this tab if the authorization server has responded. Returns undefined if no response is stored.
  */
 export function finishReturnedJourney(app: AppServices): ReturnedJourney | undefined {
-  const answered = takeJourneyWithResponse(app.device);
+  const answered = takeStoredJourneyAndMatchingResponse(app.device);
   if (!answered) return undefined;
   const { journey, response } = answered;
   return { journey, result: exchangeAndEndJourney(journey, response, app) };
@@ -35,7 +35,7 @@ export async function continueAfterJourney(
   const { goTo, ...others } = await result;
   if (others.outcome !== 'done') return { ...others, goTo };
   const { navigation, runOnPage } = app;
-  const resetCoveredPages = () => arePagesNew || navigation.resetCoveredPages();
+  const resetCoveredPages = () => arePagesNew || navigation.resetCoveredPagesAndCloseOverlays();
   resetCoveredPages();
   const { path = '', address, parameters } = navigation.current ?? {};
   // If the shopper has opened another page in the meantime, that page stays.
@@ -78,11 +78,15 @@ async function exchangeForTokens(
   if (error) throw new Error(`The authorization server refused the sign-in: ${error}.`);
   const code = response.get('code');
   if (!code) throw new Error(missingParameter('code'));
-  const tokens = await requestTokens(await app.session.loadServerForJourney(journey.name), 'authorization_code', {
-    ...(await createAdditionalParameters(journey, app)),
-    code,
-    redirect_uri: createReturnUrl(app),
-  });
+  const tokens = await requestTokens(
+    await app.session.loadAuthorizationServerForJourney(journey.name),
+    'authorization_code',
+    {
+      ...(await createAdditionalParameters(journey, app)),
+      code,
+      redirect_uri: createReturnUrl(app),
+    },
+  );
   if (!tokens) throw new Error('The authorization server refused the authorization code.');
   return { tokens };
 }

@@ -48,7 +48,7 @@ export class Session {
     const { renewTokensOnce } = await import('./renewal');
     const renewal = renewTokensOnce(this.dependencies, refusedToken).then(async (tokens) => {
       // This also happens if the tokens arrive after the timeout below.
-      await this.rememberUsableTokens(tokens);
+      await this.rememberTokensToCheckAtUse(tokens);
       // The object distinguishes a refusal, which returns no tokens, from a timeout.
       return { tokens };
     });
@@ -85,7 +85,7 @@ export class Session {
   }
 
   /** Returns the URLs of the authorization server for a journey. */
-  async loadServerForJourney(journey: string): Promise<JourneyServer> {
+  async loadAuthorizationServerForJourney(journey: string): Promise<JourneyServer> {
     const { readServerForJourney } = await import('./authorizationServer');
     return readServerForJourney(journey, this.dependencies);
   }
@@ -112,7 +112,7 @@ export class Session {
     const { device, report } = this.dependencies;
     const { readTokens, isExpired } = await import('./tokens');
     const tokens = await readTokens(device);
-    await this.rememberUsableTokens(tokens);
+    await this.rememberTokensToCheckAtUse(tokens);
     const needsRenewal = tokens && isExpired(tokens, device) && !this.wasRenewalTriedRecently(tokens);
     if (!needsRenewal) return tokens;
     await this.renewTokens(tokens.token).catch(report);
@@ -122,7 +122,7 @@ export class Session {
     return latestTokens;
   }
 
-  private async rememberUsableTokens(tokens: TokenRecord | undefined): Promise<void> {
+  private async rememberTokensToCheckAtUse(tokens: TokenRecord | undefined): Promise<void> {
     const { device } = this.dependencies;
     const { belongToShopper, isExpired } = await import('./tokens');
     this.usableTokens = () => {

@@ -63,7 +63,7 @@ async function clearStoragesAndPausePush(app: AppServices, keepConfiguration: bo
     clearPictureCaches(),
     ...[...shopperDocuments, ...configurationDocuments].map((documentStore) => documentStore.replace(new Map())),
     app.device.loadPhone().then(({ files }) => files.abortDownloadsAndDeleteAll()),
-    import('../actions/push').then(({ pausePushOnSignOut }) => pausePushOnSignOut(app)),
+    import('../actions/push').then(({ pausePushAndCloseNotifications }) => pausePushAndCloseNotifications(app)),
     import('../consent/choices').then(({ deleteSentChoicesFromPhone }) =>
       deleteSentChoicesFromPhone(app.device.secrets),
     ),

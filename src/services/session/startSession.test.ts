@@ -5,7 +5,7 @@ import { DebouncedChange, PageOutbox } from '../../engine/actions/pageOutbox';
 import { sessionIdentity } from '../../platform/settings';
 import { testApp } from '../testing';
 import { clearSession } from './signOut';
-import { startSessionAndChoosePage } from './startSession';
+import { startSessionAndReturnNextPage } from './startSession';
 import { TokenRecord } from './tokens';
 
 beforeEach(() => void vi.stubGlobal('fetch', async () => new Response()));
@@ -16,7 +16,7 @@ async function createPhone() {
   const signIn = (sub: string, refreshToken = 'refresh') => {
     const token = new UnsecuredJWT({ sub }).encode();
     const tokens = { token, tokenType: 'jwt', refreshToken, tokenJourney: 'sign_in', tokenId: 'id' };
-    return startSessionAndChoosePage(TokenRecord.read(tokens), undefined, app);
+    return startSessionAndReturnNextPage(TokenRecord.read(tokens), undefined, app);
   };
   return { app, signIn };
 }

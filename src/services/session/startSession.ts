@@ -2,13 +2,13 @@ import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import { readSpecialRoutes } from '../../network/specialRoutes';
 import { isTrue, sessionKey } from '../../platform/settings';
 import type { AppServices } from '../appServices';
-import { hasAddress, hasAddressOrMaySkipIt, requestShopperAddress } from '../start/onboarding';
+import { hasAddress, hasAddressOrMaySkipIt, requestShopperAddressFromBackend } from '../start/onboarding';
 import { readClaims } from './claims';
 import { clearAllButPersistentSettings } from './signOut';
 import { saveTokens, type TokenRecord } from './tokens';
 
 /** Stores the tokens of a sign-in, and returns where the app goes next. */
-export async function startSessionAndChoosePage(
+export async function startSessionAndReturnNextPage(
   tokens: TokenRecord | undefined,
   redirectPath: string | undefined,
   app: AppServices,
@@ -17,7 +17,7 @@ export async function startSessionAndChoosePage(
   const wasOnboarded = await hasAddressOrMaySkipIt(app);
   if (!tokens) return { ...emptyResult, reload: true };
   await replaceSession(tokens, app);
-  const isReady = hasAddress(app) || ((await requestShopperAddress(app)) && hasAddress(app));
+  const isReady = hasAddress(app) || ((await requestShopperAddressFromBackend(app)) && hasAddress(app));
   if (redirectPath !== undefined) return { ...emptyResult, goTo: redirectPath };
   if (isReady && wasOnboarded) return { ...emptyResult, reload: true };
   navigation.bottomBarRoutes = [];
@@ -47,5 +47,5 @@ export async function renewSessionIfDue(
   const isDue = isForced || isTrue(device.store.read(sessionKey));
   if (!isDue || !(await session.isSignedIn())) return emptyResult;
   const isRenewed = await session.renewTokens().catch(report);
-  return startSessionAndChoosePage(isRenewed ? await session.readTokens() : undefined, redirectPath, app);
+  return startSessionAndReturnNextPage(isRenewed ? await session.readTokens() : undefined, redirectPath, app);
 }

@@ -1,8 +1,8 @@
-import { retryUntilLoaded } from '../../platform/loadChunk';
+import { retryUntilCodeLoaded } from '../../platform/loadChunk';
 import { isTrue, pushKey, sessionKey } from '../../platform/settings';
 import type { AppServices } from '../appServices';
 import { sendUnsentChoicesIfAny } from '../consent/sendUnsentChoicesIfAny';
-import { trackInstallationAndStart } from './lifecycleEvents';
+import { trackInstallationUpdateAndStart } from './lifecycleEvents';
 
 /**
  * Functions that run after the first page has appeared, such as starting the outside services. They are called in this
@@ -17,7 +17,7 @@ const services: readonly ((app: AppServices) => Promise<unknown>)[] = [
 
 export function markFirstPageShownAndStartServices(app: AppServices): void {
   app.lifecycle.markFirstPageShown();
-  for (const begin of services) retryUntilLoaded(() => begin(app)).catch(app.report);
+  for (const begin of services) retryUntilCodeLoaded(() => begin(app)).catch(app.report);
 }
 
 /** Stores the settings for the next start. This comes first, because the shopper may leave soon. */
@@ -43,7 +43,7 @@ export async function startOutsideServicesAndPush(app: AppServices): Promise<voi
   const outsideServices = await app.outsideServices();
   await outsideServices?.startAllowedServicesAndIdentify();
   if (await app.session.isSignedIn()) app.device.store.write('is_identified', 'true');
-  if (outsideServices) await trackInstallationAndStart(app);
+  if (outsideServices) await trackInstallationUpdateAndStart(app);
   // Most shoppers were never asked about push messages, so the code for them isn't loaded.
   if (app.device.store.read(pushKey)) await (await import('../actions/push')).renewOrPausePush(app);
 }

@@ -12,7 +12,7 @@ const versionKey = 'persistent:app_version';
  * Reports once that the app was installed or updated, and that it was opened. If no service may receive this yet, it is
  * reported later, even in another visit.
  */
-export async function trackInstallationAndStart(app: AppServices): Promise<void> {
+export async function trackInstallationUpdateAndStart(app: AppServices): Promise<void> {
   const { lifecycle } = app;
   if (!(await mayAnyServiceTrack(app))) return;
   await trackInstallationOrUpdate(app);

@@ -4,8 +4,8 @@ import type { BackendCall } from '../../network/network';
 import { clearAllButPersistentSettings } from '../session/signOut';
 import { testApp } from '../testing';
 import { AppLifecycle } from './appLifecycle';
-import { trackInstallationAndStart, trackLeaving, trackReturn } from './lifecycleEvents';
-import { requestShopperAddress, stopWaitingForShopperAddress } from './onboarding';
+import { trackInstallationUpdateAndStart, trackLeaving, trackReturn } from './lifecycleEvents';
+import { requestShopperAddressFromBackend, stopWaitingForAddressFromBackend } from './onboarding';
 import { prepareFirstPage } from './prepareFirstPage';
 import { findStartRoute, replaceFirstPageIfWrong } from './startRoute';
 
@@ -65,8 +65,8 @@ test('waits five seconds for the shopper’s address, and only once', async () =
   expect(app.backendRequests()).toHaveLength(1);
 
   // After a slow sign-in, the shopper doesn't wait for the address, too.
-  void requestShopperAddress(app);
-  stopWaitingForShopperAddress(app);
+  void requestShopperAddressFromBackend(app);
+  stopWaitingForAddressFromBackend(app);
   expect(await findStartRoute(app)).toBe('/address');
   expect(app.backendRequests()).toHaveLength(2);
 });
@@ -104,9 +104,9 @@ test('reports each lifecycle event once, and none for a permission dialog', asyn
   const { lifecycle, device, track } = app;
   const later = () => vi.advanceTimersByTimeAsync(1001);
   // No service may receive events yet.
-  await trackInstallationAndStart({ ...app, lifecycle: new AppLifecycle() });
+  await trackInstallationUpdateAndStart({ ...app, lifecycle: new AppLifecycle() });
   app.sections.readFresh.mockResolvedValue({ shouldTrackAllEvents: true });
-  for (let times = 0; times < 2; times++) await trackInstallationAndStart(app);
+  for (let times = 0; times < 2; times++) await trackInstallationUpdateAndStart(app);
   trackLeaving(app);
   await later();
   trackLeaving(app);
@@ -125,7 +125,7 @@ test('reports each lifecycle event once, and none for a permission dialog', asyn
     'App Opened',
   ]);
   device.store.write('persistent:app_version', '1.0.0');
-  await trackInstallationAndStart(app);
+  await trackInstallationUpdateAndStart(app);
   expect(track.mock.lastCall?.[0]).toBe('App Updated');
   expect(track.mock.calls[1]?.[1]).toEqual({
     os: 'android',
