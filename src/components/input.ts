@@ -184,7 +184,13 @@ export class Input<T> implements PageInput {
     // If another control already has the new value, such as the same control in a tray, the shopper has set it there
     // and expects the change.
     const isExpected = inputValues.isHeldByOtherInput(this, this.options.toSentValues(newValue));
-    if (!isExpected) timeline.noteUnexpectedChange(this.shownAt, noticedAt);
+    if (isExpected) return;
+    // Orders don't contain the value of a control without a name, so the shopper needn't read it before the next tap.
+    const isPartOfOrders = this.hasOwnParameterName;
+    timeline.noteUnexpectedChange(
+      this.shownAt,
+      noticedAt ?? (isPartOfOrders ? undefined : timeline.currentLogicalTime + 1),
+    );
   }
 
   /**

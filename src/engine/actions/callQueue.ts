@@ -14,6 +14,7 @@ import {
   type ActionResult,
   emptyResult,
   failedResult,
+  isRefused,
   isUnansweredOrUnreadable,
   isUnreached,
   type Outcome,
@@ -455,7 +456,9 @@ export class CallQueue {
    */
   private holdBackOrdersAfterFailure(failed: QueueEntry): void {
     for (const other of this.findEntriesDependingOn(failed)) holdBackIfBlocked(other, failed);
-    if (!this.findNewerSetting(failed)) this.noteUnnoticedFailure(failed);
+    // If the response can't be read, the change may have worked. The page then reloads, and orders wait for that.
+    const isRefusal = failed.answer !== undefined && isRefused(failed.answer);
+    if (isRefusal && !this.findNewerSetting(failed)) this.noteUnnoticedFailure(failed);
   }
 
   /** Returns the unsent calls after a change, up to the next change of the same control. */
