@@ -1,8 +1,12 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { cdp } from 'vitest/browser';
 import { Random } from '../../tests/random';
 import { type Control, controls } from '../../tests/rowControls';
 import { type Opened, openOnScreen } from './testing';
+
+// The orders of these tests follow at once after a page has changed a control. For real shoppers, the app holds such an
+// order back, because they can't have read the new value yet.
+vi.mock('../platform/timeLimits', async (importOriginal) => ({ ...(await importOriginal()), reactionTimeMs: 0 }));
 
 /** A type of input: how to create its nodes, change its value as a shopper, and read what it shows. */
 interface Kind {
