@@ -129,17 +129,6 @@ test.each([
   },
 );
 
-test('a choice gives way to another day that first came in a document from before the choice', () => {
-  const { createControl, request } = openPage();
-  const { input, update } = createControl('Monday');
-  const requestBeforeChoice = request();
-  input.set('Tuesday');
-  update('Friday', requestBeforeChoice);
-  expect(input.current()).toBe('Tuesday');
-  update('Friday');
-  expect(input.current()).toBe('Friday');
-});
-
 test('a value stays when the next document contains the earlier value that an order has sent', () => {
   const { createControl, timeline } = openPage();
   const { input, update } = createControl('Monday');

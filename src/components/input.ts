@@ -127,7 +127,7 @@ export class Input<T> implements PageInput {
     // the comment "Ring", and the shopper then changes the comment to "Ring twice". The next page still says "Ring".
     const isNewValue = !deepEqual(value, this.valueToCompare) && !hasOrHadValue(this.optimisticValue.rollBackTo, value);
     const isOlderThanEdit = edit !== undefined && !this.page.timeline.documentReflects(document, edit);
-    if (!isOlderThanEdit) this.valueToCompare = value;
+    this.valueToCompare = value;
     const isReplaced = !isOlderThanEdit && this.mayDocumentReplace(document, isNewValue);
     if (isReplaced) this.replaceValue(value);
     // The shopper's value stays on the screen. But an order that was pressed before the shopper's edit is held back:

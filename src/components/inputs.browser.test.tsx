@@ -2,11 +2,8 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { cdp } from 'vitest/browser';
 import { Random } from '../../tests/random';
 import { type Control, controls } from '../../tests/rowControls';
+import { reactionTimeMs } from '../platform/timeLimits';
 import { type Opened, openOnScreen } from './testing';
-
-// The orders of these tests follow at once after a page has changed a control. For real shoppers, the app holds such an
-// order back, because they can't have read the new value yet.
-vi.mock('../platform/timeLimits', async (importOriginal) => ({ ...(await importOriginal()), reactionTimeMs: 0 }));
 
 /** A type of input: how to create its nodes, change its value as a shopper, and read what it shows. */
 interface Kind {
@@ -142,7 +139,10 @@ interface Entry {
 }
 
 let page: Opened | undefined;
-afterEach(() => page?.close());
+afterEach(() => {
+  page?.close();
+  vi.restoreAllMocks();
+});
 
 /**
  * Returns a function that sends an order with all inputs. Each order has another URL, as a repeated one would be
@@ -175,6 +175,13 @@ test.each([1, 2, 3, 4])(
         }),
       ),
     );
+    // The orders follow at once after a page has changed a control. Usually, the app holds such an order back for half a
+    // second, because the shopper can't have read the new value yet. So each look at this clock moves it on by that time.
+    let time = performance.now();
+    vi.spyOn(performance, 'now').mockImplementation(() => {
+      time += reactionTimeMs;
+      return time;
+    });
     page = openOnScreen();
     const { host, element, run } = page;
     const order = orders(page);

@@ -106,7 +106,7 @@ export class ContextState implements ValueHolder {
       else if (source) this.setRollBackValue(path, value, source);
     }
     // The declared values are only stored now, because the check above needs the previous ones.
-    for (const [path, value] of startValues) if (this.isDecisive(context, path)) this.declaredValues.set(path, value);
+    for (const [path, value] of startValues) this.declaredValues.set(path, value);
     if (newValues.length > 0) this.detachFromOtherPage();
     this.setAll(newValues, source);
   }
@@ -119,15 +119,6 @@ export class ContextState implements ValueHolder {
     // shopper has gone on to Tuesday.
     const isNewValue = !this.declaredValues.has(path) || !hasOrHadValue(this.declaredEntry(path), value);
     return this.timeline.mayDocumentOverwrite(context, currentSource, isNewValue);
-  }
-
-  /**
-   * Whether to remember the value that this document declares, so that later documents are compared with it. False if
-   * the document was ignored because it is older than the shopper's edit.
-   */
-  private isDecisive(context: NodeContext, path: string): boolean {
-    const currentSource = this.sourceOfEntry(path);
-    return !this.declaredValues.has(path) || !currentSource || this.timeline.documentReflects(context, currentSource);
   }
 
   /** The entries that the shopper has set. */

@@ -10,17 +10,14 @@ export interface OptimisticValue<T = unknown> {
   /** The edit or response that has set the value. Undefined for a default. */
   readonly source?: Source | undefined;
   readonly rollBackTo?: OptimisticValue<T> | undefined;
-  /** Whether the value was never shown, because it comes from a response that is older than the shopper's edit. */
-  readonly isHidden?: boolean | undefined;
 }
 
 /**
- * Whether `value` equals the current value or one that was shown before it. If so, a document with this value brings
- * nothing new.
+ * Whether `value` equals the current value or one that it may be rolled back to. If so, a document with this value
+ * brings nothing new.
  */
 export function hasOrHadValue(current: OptimisticValue | undefined, value: unknown): boolean {
-  if (!current) return false;
-  return (!current.isHidden && deepEqual(current.value, value)) || hasOrHadValue(current.rollBackTo, value);
+  return current !== undefined && (deepEqual(current.value, value) || hasOrHadValue(current.rollBackTo, value));
 }
 
 /** Sets a new value. If it comes from an edit, the current value becomes the one to roll back to. */
@@ -55,13 +52,13 @@ export function withNewRollBackValue<T>(current: OptimisticValue<T>, value: T, s
   // is stored below the earlier edit in the `rollBackTo` chain.
   if (earlier?.source && !source.reflects(earlier.source))
     return { ...current, rollBackTo: withNewRollBackValue(earlier, value, source) };
-  return { ...current, rollBackTo: { value, source, isHidden: !hasOrHadValue(current, value) } };
+  return { ...current, rollBackTo: { value, source } };
 }
 
 /** Returns the current value or, if the backend has refused it, the latest earlier value that wasn't refused. */
 export function rollBackIfFailed<T>(current: OptimisticValue<T>): OptimisticValue<T> {
   const hasFailed = current.source instanceof Edit && current.source.hasFailed;
-  return hasFailed ? { ...findLastSentValue(current), isHidden: false } : current;
+  return hasFailed ? findLastSentValue(current) : current;
 }
 
 /**

@@ -55,11 +55,6 @@ test.each<
   },
 );
 
-test('a new count replaces the shopper’s, even if it first came in a document from before their edit', () => {
-  const { declareCount } = changeCount('not at all');
-  expect([declareCount('before', 5), declareCount('after', 5)]).toEqual([3, 5]);
-});
-
 /** Creates an edit of a control, which an order has sent along. */
 function createSentEdit(isReplaced: boolean): Edit {
   const edit = Object.assign(new Edit(), { isInputValue: true, isReplaced });
