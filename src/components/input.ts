@@ -62,11 +62,6 @@ export class Input<T> implements PageInput {
   private followsResponses = false;
   /** The value that the document or the page's state had at the last check. */
   private lastGivenValue: T;
-  /**
-   * The value to which the next document is compared, to see whether it brings a new one. A document that is older than
-   * the shopper's edit is ignored, and doesn't change this value either.
-   */
-  private valueToCompare: T;
   private lastDocument: JsonMap | undefined;
   /** Whether the input was used for a search before its edit was rolled back. */
   private wasSearch = false;
@@ -84,7 +79,6 @@ export class Input<T> implements PageInput {
     private optimisticValue: OptimisticValue<T> = { value: options.readGivenValue() },
   ) {
     this.lastGivenValue = optimisticValue.value;
-    this.valueToCompare = optimisticValue.value;
     this.lastDocument = options.document;
     this.wasEverInDocument = options.hasValueInDocument?.() ?? true;
   }
@@ -110,7 +104,6 @@ export class Input<T> implements PageInput {
   }
 
   private handleStateChange(value: T): void {
-    this.valueToCompare = value;
     // The shopper expects a change that their own tap has caused, so it doesn't hold back any orders. Example: "Send"
     // clears the text field of a chat.
     this.replaceValue(value, this.options.isStateChangedByUser?.());
@@ -125,9 +118,8 @@ export class Input<T> implements PageInput {
     if (edit?.isSearch && isChanged) this.followsResponses = true;
     // A document can contain an earlier value of the shopper, which doesn't count as new. Example: an order has sent
     // the comment "Ring", and the shopper then changes the comment to "Ring twice". The next page still says "Ring".
-    const isNewValue = !deepEqual(value, this.valueToCompare) && !hasOrHadValue(this.optimisticValue.rollBackTo, value);
+    const isNewValue = isChanged && !hasOrHadValue(this.optimisticValue.rollBackTo, value);
     const isOlderThanEdit = edit !== undefined && !this.page.timeline.documentReflects(document, edit);
-    this.valueToCompare = value;
     const isReplaced = !isOlderThanEdit && this.mayDocumentReplace(document, isNewValue);
     if (isReplaced) this.replaceValue(value);
     // The shopper's value stays on the screen. But an order that was pressed before the shopper's edit is held back:
@@ -235,7 +227,7 @@ export class Input<T> implements PageInput {
     const value = this.current();
     const { edit, optimisticValue, options } = this;
     if (!edit || edit.isSearch || options.isSecret) return undefined;
-    const seen = { value: this.valueToCompare, rollBackTo: optimisticValue.rollBackTo };
+    const seen = { value: this.lastGivenValue, rollBackTo: optimisticValue.rollBackTo };
     return { value, seen, sent: this.sent(), edit };
   }
 
