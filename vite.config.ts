@@ -5,7 +5,7 @@ import { defineConfig, type TestProjectInlineConfiguration } from 'vitest/config
 import type { Reporter } from 'vitest/node';
 import app from './package.json' with { type: 'json' };
 import { sendMapTile } from './sample-backend/map/tiles.ts';
-import { sendPictureOrWebPage } from './sample-backend/pictures.ts';
+import { sendStaticFile } from './sample-backend/pictures.ts';
 import { iconsPlugin } from './scripts/assets/icons.ts';
 import { serviceWorkerFileHashesPlugin } from './scripts/builtFiles.ts';
 import { pageSecurityAndLoadingPlugin } from './scripts/builtPage.ts';
@@ -19,7 +19,7 @@ const sampleFiles: Plugin = {
   name: 'sample-files',
   configureServer({ middlewares }) {
     middlewares.use('/api/map', ({ url = '' }, response) => sendMapTile(url, response));
-    middlewares.use('/api', ({ url = '' }, response) => sendPictureOrWebPage(url, response));
+    middlewares.use('/api', ({ url = '' }, response) => sendStaticFile(url, response));
   },
 };
 

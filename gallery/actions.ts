@@ -1,6 +1,6 @@
 import type { ActionExamples, Examples } from '../sample-backend/nodes';
 import { developerActions } from '../src/developer/actions';
-import { createDeveloperTools } from '../src/developer/developerTools';
+import { createDeveloperLogs } from '../src/developer/developerTools';
 import {
   OpeningParameters,
   RequestParameters,
@@ -55,7 +55,7 @@ const actionTypes: Readonly<Record<string, Omit<ActionDescription, 'examples'>>>
   'type:productProvider': { about: 'Sends a GET request, like "get".', parameterRecord: RequestParameters },
 };
 
-const developerToolActions = developerActions(createDeveloperTools());
+const developerToolActions = developerActions(createDeveloperLogs());
 
 /**
  * The names of all actions in the manual. An action with the prefix "type:" is selected by the property "type" of a

@@ -16,20 +16,20 @@ import { createInvoicePdf } from './invoicePdf';
 import { translate, translateHtml } from './languages/translate';
 import { sendMapTile } from './map/tiles';
 import { openMenuEntry } from './menu';
-import { saveComplaint, saveComplaintPhoto } from './orderHelp';
-import { storeServiceReportsAndRespond } from './outsideServices';
-import { sendPictureOrWebPage } from './pictures';
+import { saveComplaintIfOrderExists, saveComplaintPhotoIfOrderExists } from './orderHelp';
+import { receiveReportsForOutsideService } from './outsideServices';
+import { sendStaticFile } from './pictures';
 import { lastAccountByPhone } from './push';
 import { samplePage } from './samplePages';
 import { searchProducts } from './search';
-import { shopPage } from './shop';
+import { answerPageRequest } from './shop';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 
 const handlers: Readonly<Record<string, (request: ShopRequest) => ShopResponse | string | undefined>> = {
   'GET /api/daz-uvuzudiz/config/core': configuration,
   'POST /api/flags': decideFlags,
   'GET /api/faults': setFaults,
-  'GET /api/shop/': shopPage,
+  'GET /api/shop/': answerPageRequest,
   'POST /api/place': saveAndFillAddressFromMap,
   'GET /api/search': searchProducts,
   'GET /api/menu': openMenuEntry,
@@ -37,8 +37,8 @@ const handlers: Readonly<Record<string, (request: ShopRequest) => ShopResponse |
   'GET /api/address': saveAccountAddressId,
   'POST /api/cart/': handleCartRequest,
   'POST /api/gifts': setGiftCountsOrRefuse,
-  'POST /api/photos': saveComplaintPhoto,
-  'POST /api/complaints': saveComplaint,
+  'POST /api/photos': saveComplaintPhotoIfOrderExists,
+  'POST /api/complaints': saveComplaintIfOrderExists,
   'GET /api/example': echoFields,
   'POST /api/example': echoFields,
 };
@@ -104,7 +104,7 @@ async function identifyShopperAndMoveData({
 /** Sends a picture, web page, font or map tile. Returns false for all other paths. */
 async function sendFileOrMapTile(path: string, language: string, response: ServerResponse): Promise<boolean> {
   if (/^\/api\/(pictures|web)\//.test(path)) {
-    await sendPictureOrWebPage(path.slice(4), response, (html) => translateHtml(html, language));
+    await sendStaticFile(path.slice(4), response, (html) => translateHtml(html, language));
     return true;
   }
   if (path.startsWith('/api/fonts/')) {
@@ -132,7 +132,7 @@ async function handleServiceRequest(
     return true;
   }
   if (path.startsWith('/api/others/')) {
-    await storeServiceReportsAndRespond(path.replace('/api/others/', ''), request, response);
+    await receiveReportsForOutsideService(path.replace('/api/others/', ''), request, response);
     return true;
   }
   if (path.startsWith('/api/identity/')) {

@@ -13,11 +13,11 @@ import {
 import { findProduct, formatMoney, type Product, unitPriceFor } from './catalogue';
 import {
   cartCostRows,
+  cartTotals,
   emptyCartNotice,
   errorMessageAction,
   openOrderAction,
   orderButton,
-  orderTotals,
 } from './checkout';
 import { deliveryTimeForm } from './deliveryOptions';
 import { parseTodayOrTimestamp } from './deliveryTimes';
@@ -182,7 +182,7 @@ function refuseOrder(error: string, request: ShopRequest): ShopResponse {
   storeDeliveryDetails(request, pickDeliveryDetails(request.fields));
   // Only this response updates the totals and the order button. If other responses did, the price on the button could
   // change just when the shopper taps it.
-  const checkoutNodes = [orderTotals(request), orderButton(request)];
+  const checkoutNodes = [cartTotals(request), orderButton(request)];
   return {
     action: {
       ...errorMessageAction(error),

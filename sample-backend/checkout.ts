@@ -55,7 +55,7 @@ export function checkoutPage(request: ShopRequest) {
           verticalSpace(28),
           section('How do you pay?', paymentOptions(request)),
           verticalSpace(28),
-          orderTotals(request),
+          cartTotals(request),
           verticalSpace(16),
           node('center', {
             child: node('textLink', {
@@ -84,7 +84,7 @@ function placedOrderCard({ street, number }: Order): PageNode {
   });
 }
 
-export function orderTotals(request: ShopRequest): PageNode {
+export function cartTotals(request: ShopRequest): PageNode {
   return column(cartCostRows(loadCart(request)), { nodeId: 'order-sums' });
 }
 

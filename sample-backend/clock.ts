@@ -6,6 +6,6 @@ const { SHOP_CLOCK } = process.env;
 const offsetMs = SHOP_CLOCK ? Date.parse(SHOP_CLOCK) - Date.now() : 0;
 
 /** The current time of the shop's clock. */
-export function currentShopTime(): Date {
+export function currentTimeWithTestOffset(): Date {
   return new Date(Date.now() + offsetMs);
 }

@@ -5,10 +5,10 @@ import {
   availableDeliveryTimes,
   dateToIsoTimestamp,
   formatDayOrToday,
-  formatTodayOrTimestamp,
   numberingSystem,
   parseTodayOrTimestamp,
   selectableDayValues,
+  toTodayOrTimestamp,
 } from './deliveryTimes';
 import { column, node, type PageNode, postAction, set, setEntryAndCloseSheet, verticalSpace } from './nodes';
 import { loadDeliveryDetailsWithAvailableTime, paymentLabels } from './orders';
@@ -66,7 +66,7 @@ function chosenDayRow({ language }: ShopRequest, date: string, time: string): Pa
     context: {
       id: 'day',
       contextData: [
-        { path: 'date', value: formatTodayOrTimestamp(date) },
+        { path: 'date', value: toTodayOrTimestamp(date) },
         { path: 'label', value: label },
         { path: 'time', value: time },
       ],

@@ -1,4 +1,4 @@
-import { currentShopTime } from './clock';
+import { currentTimeWithTestOffset } from './clock';
 
 /** The delivery time for orders that are delivered immediately. It is only available today, while the shop is open. */
 export const asSoonAsPossible = 'As soon as possible';
@@ -19,7 +19,7 @@ export function msUntilOpeningOrClosing(): number {
   const isAfterClosing = currentTimeOfDay() >= closingTime;
   const day = dateInDays(isAfterClosing ? 1 : 0);
   const time = isShopOpen() ? closingTime : openingTime;
-  return Date.parse(`${day}T${time}`) - currentShopTime().getTime();
+  return Date.parse(`${day}T${time}`) - currentTimeWithTestOffset().getTime();
 }
 
 /** The available delivery times of a day. For today, times in the past are left out. */
@@ -45,7 +45,7 @@ export function availableDeliveryDays(): readonly string[] {
  * The value of a delivery day in the page's state. The current day is "today" instead of a date: if the page stays open
  * overnight, the order is still delivered on the day on which it is placed.
  */
-export function formatTodayOrTimestamp(date: string): string {
+export function toTodayOrTimestamp(date: string): string {
   return date === dateInDays(0) ? 'today' : dateToIsoTimestamp(date);
 }
 
@@ -81,11 +81,11 @@ export function formatDayOrToday(date: string, language: string): string {
 }
 
 function dateInDays(days: number): string {
-  const today = currentShopTime();
+  const today = currentTimeWithTestOffset();
   return new Date(Date.UTC(today.getFullYear(), today.getMonth(), today.getDate() + days)).toISOString().slice(0, 10);
 }
 
 /** The current time in the format "18:04". */
 function currentTimeOfDay(): string {
-  return currentShopTime().toTimeString().slice(0, 5);
+  return currentTimeWithTestOffset().toTimeString().slice(0, 5);
 }

@@ -1,6 +1,6 @@
 import { giftsInCart, loadCart, storeCount } from './cart';
 import { findGift, type Gift, gifts, pointsPerMonth, pointsSpentOn } from './catalogue';
-import { currentShopTime } from './clock';
+import { currentTimeWithTestOffset } from './clock';
 import { column, expanded, horizontalSpace, node, note, type PageNode, row, text, verticalSpace } from './nodes';
 import { pointsLeftAfterOrders } from './orders';
 import { listCard, picture, section, topBar } from './parts';
@@ -70,7 +70,7 @@ function giftRow(request: ShopRequest, { id, name, points }: Gift): PageNode {
 /** A bar chart of the points that the shopper has collected in the last months. */
 function pointsChart({ language }: ShopRequest): PageNode {
   const { format } = new Intl.DateTimeFormat(language, { month: 'short', timeZone: 'UTC' });
-  const today = currentShopTime();
+  const today = currentTimeWithTestOffset();
   const groups = pointsPerMonth.map((points, index) => {
     const month = today.getMonth() - (pointsPerMonth.length - 1 - index);
     const xAxisLabel = format(Date.UTC(today.getFullYear(), month));

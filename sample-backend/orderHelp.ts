@@ -105,7 +105,7 @@ function photoUploader({ origin }: ShopRequest, { number, photo }: Order): PageN
 }
 
 /** POST /api/photos: stores a photo for a complaint. */
-export function saveComplaintPhoto(request: ShopRequest): ShopResponse | undefined {
+export function saveComplaintPhotoIfOrderExists(request: ShopRequest): ShopResponse | undefined {
   const order = findOrder(request);
   const { file: photo } = request.fields;
   if (!order || !photo) return undefined;
@@ -114,7 +114,7 @@ export function saveComplaintPhoto(request: ShopRequest): ShopResponse | undefin
 }
 
 /** POST /api/complaints: stores a complaint. The text may be empty if there is a photo. */
-export function saveComplaint(request: ShopRequest): ShopResponse | undefined {
+export function saveComplaintIfOrderExists(request: ShopRequest): ShopResponse | undefined {
   const order = findOrder(request);
   if (!order) return undefined;
   const complaint = (request.fields.complaint ?? order.complaint ?? '').trim();

@@ -8,7 +8,7 @@ import {
   productsTotalCents,
 } from './cart';
 import { formatMoney, pointsPerMonth, pointsSpentOn, unitPriceFor } from './catalogue';
-import { currentShopTime } from './clock';
+import { currentTimeWithTestOffset } from './clock';
 import { database } from './database';
 import { availableDeliveryDays, availableDeliveryTimes, parseTodayOrTimestamp } from './deliveryTimes';
 import { findStreet } from './map/town';
@@ -151,7 +151,7 @@ function createOrder(request: OrderRequest): NewOrder {
     total: productsTotalCents(cart) + deliveryFeeCents,
     ...emptyDetails,
     ...pickDeliveryDetails(request.fields),
-    placed: currentShopTime().getTime(),
+    placed: currentTimeWithTestOffset().getTime(),
   };
 }
 
@@ -203,7 +203,7 @@ export function loadOrders({ ownerId }: Owner): readonly Order[] {
  */
 export function findOrderOfLastHour(owner: Owner): Order | undefined {
   const [latest] = loadOrders(owner);
-  return latest?.placed && currentShopTime().getTime() - latest.placed < 60 * 60_000 ? latest : undefined;
+  return latest?.placed && currentTimeWithTestOffset().getTime() - latest.placed < 60 * 60_000 ? latest : undefined;
 }
 
 export function findOrder(request: Pick<ShopRequest, 'ownerId' | 'fields'>): Order | undefined {

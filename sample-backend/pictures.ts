@@ -9,7 +9,7 @@ const servedFilePattern = /^\/(pictures|web)\/[\w.-]+$/;
  * Sends a picture or video of the shop, or a web page for a frame. The video was made from 25 pictures per second, with
  * "ffmpeg -framerate 25 -i %04d.png -c:v libvpx-vp9 -pix_fmt yuv420p -b:v 0 -crf 36".
  */
-export async function sendPictureOrWebPage(
+export async function sendStaticFile(
   address: string,
   response: ServerResponse,
   translateHtml?: (html: string) => string,

@@ -8,7 +8,7 @@ import { setGiftCountsOrRefuse } from './gifts';
 import { moveDataToAccount } from './identity/visitor';
 import { translate } from './languages/translate';
 import { searchProducts } from './search';
-import { shopPage, shopPages } from './shop';
+import { answerPageRequest, shopPages } from './shop';
 import type { ShopRequest } from './shopRequest';
 
 /** Sets the shop's clock. */
@@ -52,7 +52,7 @@ test('every link in the shop leads to an existing page, and every picture exists
   const pictures = new Set<string>();
   for (const address of addresses) {
     const { pathname, searchParams } = new URL(address, 'http://shop');
-    const page = shopPage(createRequest(pathname.slice(1), Object.fromEntries(searchParams)));
+    const page = answerPageRequest(createRequest(pathname.slice(1), Object.fromEntries(searchParams)));
     expect(page, address).toBeDefined();
     for (const url of valuesOf('url', page)) if (isShops(url)) addresses.add(url);
     for (const path of valuesOf('path', page)) if (path.startsWith('/api/pictures/')) pictures.add(path);
@@ -66,7 +66,7 @@ test.each(['en-US', 'es-CO', 'ar-EG'])(
   'in %s, the accessible names of buttons contain their visible text',
   (language) => {
     handleCartRequest(createRequest('change', { identifier: 'cola', quantity: '3' }));
-    const pages = shopPages.map((name) => translate(shopPage(createRequest(name, { id: 'beer' })), language));
+    const pages = shopPages.map((name) => translate(answerPageRequest(createRequest(name, { id: 'beer' })), language));
     // A text that is bound to the page's state is an object with the initial value.
     const words = (text: unknown) =>
       (typeof text === 'object' ? valuesOf('value', text)[0] : text) as string | undefined;
@@ -81,7 +81,7 @@ test.each(['en-US', 'es-CO', 'ar-EG'])(
 test('changing the cart updates every node that shows a part of it', () => {
   handleCartRequest(createRequest('change', { identifier: 'cola', quantity: '2' }));
   const shown = ['home', 'product', 'cart', 'checkout'].flatMap((name) =>
-    valuesOf('nodeId', shopPage(createRequest(name, { id: 'cola' }))),
+    valuesOf('nodeId', answerPageRequest(createRequest(name, { id: 'cola' }))),
   );
   const changedBy = (name: string, fields = {}) => {
     const updates = handleCartRequest(createRequest(name, fields))?.action?.partialUpdates as {
@@ -102,7 +102,7 @@ test('"Add" doesn’t reduce the amount when the page is older than the cart', (
   const amountAfter = (name: string) => {
     handleCartRequest(createRequest(name, { identifier: 'cola', quantity: '5' }));
     handleCartRequest(createRequest('add', { identifier: 'cola' }));
-    return JSON.stringify(shopPage(createRequest('cart'))).match(/(?<="initialValue":)\d+/)?.[0];
+    return JSON.stringify(answerPageRequest(createRequest('cart'))).match(/(?<="initialValue":)\d+/)?.[0];
   };
   expect([amountAfter('empty'), amountAfter('change')]).toEqual(['1', '5']);
 });
@@ -148,7 +148,7 @@ const chooseGift = (identifier: string, quantity: string) =>
   setGiftCountsOrRefuse(createRequest('', { agregated: JSON.stringify([{ identifier, quantity }]) })).responseCode ??
   200;
 
-const pageJson = (name: string, fields = {}) => JSON.stringify(shopPage(createRequest(name, fields)));
+const pageJson = (name: string, fields = {}) => JSON.stringify(answerPageRequest(createRequest(name, fields)));
 
 const deliveryDetails = {
   name: 'Ana',
@@ -216,7 +216,7 @@ test.each([
   setCountInCart('cola', '3');
   saveFieldsOneByOne({ street: '' });
   const answer = handleCartRequest(createRequest('delivery', { street, about: 'street' }));
-  const pages = ['street', 'checkout'].map((name) => shopPage(createRequest(name)));
+  const pages = ['street', 'checkout'].map((name) => answerPageRequest(createRequest(name)));
   expect([answer, ...pages, handleCartRequest(createRequest('street', { street }))].map(faultIn)).toEqual(
     Array(4).fill(fault),
   );
@@ -239,9 +239,9 @@ test('an order contains what the checkout showed, and empties the cart', () => {
   expect(pageJson('checkout')).toContain('It goes to 1 Mill Lane.');
   expect(pageJson('product', { id: 'cola' })).toContain('Add to cart');
   const [number = ''] = thanks.match(/(?<="Order )\d+/) ?? [];
-  expect(JSON.stringify(shopPage({ ...createRequest('thanks', { number }), ownerId: 'another' }))).not.toContain(
-    '1 Mill Lane',
-  );
+  expect(
+    JSON.stringify(answerPageRequest({ ...createRequest('thanks', { number }), ownerId: 'another' })),
+  ).not.toContain('1 Mill Lane');
 });
 
 test('an order that arrives twice is placed once, but the same products can be ordered again to another address', () => {
@@ -267,7 +267,7 @@ test('an order that arrives twice is placed once, but the same products can be o
 
 test('offers no delivery times in the past, and refuses an order whose time has passed since the page was loaded', () => {
   const times = () => {
-    const groups = parametersOf('radioGroup', shopPage(createRequest('checkout')));
+    const groups = parametersOf('radioGroup', answerPageRequest(createRequest('checkout')));
     return valuesOf(
       'label',
       groups.findLast(({ formId }) => formId === 'time'),
@@ -378,7 +378,7 @@ test('the page of an order shows the remaining time until the order has arrived'
 test('without orders, the page invites to sign in, or says that there are none if somebody is signed in', () => {
   const alex = { id: 'new', givenName: 'Alex', email: 'alex@zuvo.example' };
   const page = (visitor?: typeof alex) =>
-    JSON.stringify(shopPage({ ...createRequest('orders'), ownerId: 'new', visitor }));
+    JSON.stringify(answerPageRequest({ ...createRequest('orders'), ownerId: 'new', visitor }));
   expect([page(), page(alex)].map((text) => [text.includes('Sign in'), text.includes('No orders yet')])).toEqual([
     [true, false],
     [false, true],
@@ -415,7 +415,7 @@ test('the checkout remembers the delivery details of a phone, and moves them to 
   const fields = { name: 'Zoë', street: '7 Mill Lane', note: 'Ring twice 😀', time: '18:00 – 18:30' };
   const visit = (ownerId: string) => {
     handleCartRequest({ ...createRequest('change', { identifier: 'cola', quantity: '3' }), ownerId });
-    const page = JSON.stringify(shopPage({ ...createRequest('checkout'), ownerId }));
+    const page = JSON.stringify(answerPageRequest({ ...createRequest('checkout'), ownerId }));
     const isKnown = ({ name, street, note, time }: typeof fields) =>
       [name, street, note, `"path":"time","value":"${time}"`].map((text) => page.includes(text));
     return isKnown(fields);
@@ -428,7 +428,8 @@ test('the checkout remembers the delivery details of a phone, and moves them to 
 
   moveDataToAccount('phone', 'alex');
   expect(['alex', 'carla', 'phone'].map(visit)).toEqual([all, none, none]);
-  const home = (ownerId: string) => JSON.stringify(shopPage({ ...createRequest('home'), ownerId, phone: 'tablet' }));
+  const home = (ownerId: string) =>
+    JSON.stringify(answerPageRequest({ ...createRequest('home'), ownerId, phone: 'tablet' }));
   expect(['alex', 'tablet'].map((device) => home(device).includes('7 Mill Lane'))).toEqual([true, false]);
   // Signing in doesn't replace the address that an account already has.
   saveFieldsOneByOne({ street: '9 Mill Lane' });

@@ -45,7 +45,7 @@ import {
 } from './parts';
 import { fileUrlWithoutLanguage, pictureUrl, removeLanguage } from './pictures';
 import { privacyPage } from './privacyPage';
-import { allProductsPage, categoryPage } from './productLists';
+import { categoryPage, nextPartOfAllProductsPage } from './productLists';
 import { searchPageWithPopularProducts } from './search';
 import { sharedDataPage } from './sharedDataPage';
 import type { ShopRequest, ShopResponse } from './shopRequest';
@@ -56,7 +56,7 @@ const pages: Readonly<Record<string, (request: ShopRequest) => unknown>> = {
   categories: categoriesPage,
   category: categoryPage,
   product: productPage,
-  products: allProductsPage,
+  products: nextPartOfAllProductsPage,
   search: searchPageWithPopularProducts,
   gifts: giftsPage,
   cart: cartPage,
@@ -90,7 +90,7 @@ const uncachedPages: ReadonlySet<string> = new Set([
 /** The names of all pages. Each has the route "/NAME", such as "/product?id=cola". */
 export const shopPages = Object.keys(pages);
 
-export function shopPage(request: ShopRequest): ShopResponse | undefined {
+export function answerPageRequest(request: ShopRequest): ShopResponse | undefined {
   const page = Object.hasOwn(pages, request.name) ? pages[request.name]?.(request) : undefined;
   if (!page) return undefined;
   const isOrderPage = request.name === 'thanks';

@@ -85,7 +85,9 @@ class Translator {
     for (const [pattern, translation] of this.patterns) {
       const values = pattern.exec(english)?.slice(1);
       if (values)
-        return translation.replace(/\{\}/g, () => this.isolateLatinText(this.translateText(values.shift() ?? '')));
+        return translation.replace(/\{\}/g, () =>
+          this.isolateIfContainsLatin(this.translateText(values.shift() ?? '')),
+        );
     }
     return undefined;
   }
@@ -102,7 +104,7 @@ class Translator {
    * Isolates a text in Latin letters, such as "7 Mill Lane", within an Arabic sentence. Without the isolation, the
    * browser would move the house number to the other end.
    */
-  private isolateLatinText(part: string): string {
+  private isolateIfContainsLatin(part: string): string {
     return this.isRightToLeft && /\p{Script=Latin}/u.test(part) ? `\u2068${part}\u2069` : part;
   }
 }

@@ -1,4 +1,4 @@
-import { splitIntoWordsWithoutAccents } from '../words.ts';
+import { splitIntoLowerCaseWordsWithoutAccents } from '../words.ts';
 
 /**
  * Port Linden, the town in which the sample shop delivers. It lies on an invented island. All coordinates are pixels of
@@ -225,7 +225,7 @@ export const shopPosition = toPosition([0, 0]);
 
 /** Returns the street of an address such as "12 Harbour Street", or undefined if the town has no such street. */
 export function findStreet(address: string): string | undefined {
-  const plain = (text: string) => ` ${splitIntoWordsWithoutAccents(text).join(' ')} `;
+  const plain = (text: string) => ` ${splitIntoLowerCaseWordsWithoutAccents(text).join(' ')} `;
   return streets.find(({ name }) => plain(address).includes(plain(name)))?.name;
 }
 
@@ -241,7 +241,7 @@ export function findMostSimilarStreet(address: string): string {
 
 /** Returns all pairs of neighbouring letters, without the house number. */
 function letterPairsIn(text: string): readonly string[] {
-  const letters = splitIntoWordsWithoutAccents(text.replace(/\d/g, '')).join(' ');
+  const letters = splitIntoLowerCaseWordsWithoutAccents(text.replace(/\d/g, '')).join(' ');
   return Array.from(letters.slice(1), (letter, index) => `${letters[index]}${letter}`);
 }
 

@@ -1,4 +1,4 @@
-import { createDeveloperTools, type DeveloperTools } from '../developer/developerTools';
+import { createDeveloperLogs, type DeveloperTools } from '../developer/developerTools';
 import { addOrReplaceTemplates, type StoredTemplate } from '../engine/nodes/templates';
 import type { Exchange, NetworkDependencies } from '../network/dependencies';
 import { createNetwork } from '../network/network';
@@ -63,7 +63,7 @@ export function createConnectionServices(
   const sections = new Sections({ settings: build, device, report });
   const session = new Session({ device, sections, settings: build, report });
   // The build replaces this condition with true or false. Builds for shoppers therefore don't contain the tools.
-  const tools = import.meta.env.VITE_DEVELOPER_TOOLS === 'true' ? createDeveloperTools() : undefined;
+  const tools = import.meta.env.VITE_DEVELOPER_TOOLS === 'true' ? createDeveloperLogs() : undefined;
   const settings = () => createNetworkSettings(build, sections, tools?.choice);
   const serviceHeaders = createDeviceAndAnalyticsHeaders({ sections, device, developerChoice: tools?.choice, report });
   const firstPath = predictFirstPage(device.store);

@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react';
 import { maxLengthPx } from './fontScale';
-import { type Token, tokenToCssVariable } from './tokens';
+import { type Token, tokenToCssVarReference } from './tokens';
 
 export type CssDeclarations = CSSProperties & { readonly [property: `--${string}`]: string | number | undefined };
 
@@ -71,7 +71,7 @@ function cssValue(property: string, value: string | number): string {
 }
 
 function replaceTokens(value: string): string {
-  return value.replace(/(?<!\S)qx-\S+/g, (token) => tokenToCssVariable(token as Token));
+  return value.replace(/(?<!\S)qx-\S+/g, (token) => tokenToCssVarReference(token as Token));
 }
 
 function limitLengths(value: string): string {

@@ -36,7 +36,7 @@ export function camelCaseToKebabCase(name: string): string | undefined {
 }
 
 /** Returns the CSS variable with the token's value in the current theme. */
-export function tokenToCssVariable(token: Token): string {
+export function tokenToCssVarReference(token: Token): string {
   return `var(--${token})`;
 }
 

@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
 import { testApp } from '../services/testing';
 import { developerActions } from './actions';
-import { createDeveloperTools } from './developerTools';
+import { createDeveloperLogs } from './developerTools';
 
 const newUrl = ' https://mine.example/core ';
 
 test('developers can restart the app with another backend', async () => {
   const app = await testApp();
-  const tools = createDeveloperTools();
+  const tools = createDeveloperLogs();
   const { choice } = tools;
   const begin = developerActions(tools)['action:update_base_url'];
   await begin?.run({ parameters: { newUrl: '/core' } }, app);

@@ -18,7 +18,7 @@ import { ReadError } from '../records/errors';
 import { type Fields, type RecordType, recordTypeOf } from '../records/record';
 import { deepEqual, parseJsonOrThrow } from '../records/values';
 import { findActionMistakes } from './adviceOnActions';
-import { type StateEntries, warnAboutInvalidBoolean } from './adviceOnBooleans';
+import { describeTextCountedAsFalse, type StateEntries } from './adviceOnBooleans';
 import {
   describeNode,
   describeNodesWithSameValue,
@@ -229,7 +229,7 @@ export class ResponseChecker {
 
   private async checkRecursively(value: unknown, isHeightLimited = false): Promise<readonly string[]> {
     if (typeof value !== 'object' || value === null) return [];
-    const mistakes = isMap(value) ? await this.checkObjectWithoutParts(value, isHeightLimited) : [];
+    const mistakes = isMap(value) ? await this.checkObjectItself(value, isHeightLimited) : [];
     // The parameters of the app's own actions were already checked together with the action.
     const content = isMap(value) && isAppActionUrl(String(value.url)) ? { ...value, parameters: undefined } : value;
     // Skips texts and numbers, because a response may contain millions of them.
@@ -242,12 +242,12 @@ export class ResponseChecker {
   }
 
   /** Checks an object that may be a node, an action, a reaction or an update, but not the objects in it. */
-  private async checkObjectWithoutParts(value: JsonMap, isHeightLimited: boolean): Promise<readonly string[]> {
+  private async checkObjectItself(value: JsonMap, isHeightLimited: boolean): Promise<readonly string[]> {
     return [
       ...(await this.checkPropertiesOfNode(value)),
       ...(isHeightLimited ? [] : findBoxWithoutHeight(value)),
       ...(await findActionMistakes(value)),
-      ...this.findMissingRoutes(value),
+      ...this.describeMissingRoutes(value),
       ...this.checkStateUseOrNodeUpdate(value),
       ...findMissingIcon(value),
       ...findTooFrequentPolling(value),
@@ -276,7 +276,7 @@ export class ResponseChecker {
     return [
       ...misplaced.map((key) => `${name}: "${key}" is ignored here. Move it into "parameters".`),
       ...mistakes.map((mistake) => `${name}: ${mistake}`),
-      ...(await this.checkParametersOfComponentActuallyDrawn(component, parameters, name)),
+      ...(await this.checkParametersOfChosenComponent(component, parameters, name)),
       ...(type === 'openContainer' ? this.checkPageOfOpenContainer(parameters.openChild, `${name}, the page`) : []),
     ];
   }
@@ -285,7 +285,7 @@ export class ResponseChecker {
    * Checks the parameters of a component that is drawn as another one. For example, an "inputText" with several lines
    * is drawn as an "inputTextArea", which has other properties.
    */
-  private async checkParametersOfComponentActuallyDrawn(
+  private async checkParametersOfChosenComponent(
     component: ComponentType,
     parameters: JsonMap,
     name: string,
@@ -402,7 +402,7 @@ export class ResponseChecker {
     });
   }
 
-  private findMissingRoutes(value: JsonMap): readonly string[] {
+  private describeMissingRoutes(value: JsonMap): readonly string[] {
     const { type = 'navigation', url } = value;
     // In the parameters of a node, such as a "webView", the "url" is not a route.
     const opensUrl = type === 'navigation' && !this.nodeParameters.has(value);
@@ -423,11 +423,11 @@ export class ResponseChecker {
     const { fromContext, widget } = value;
     if (typeof fromContext === 'string')
       return fromContext.split(',').flatMap((id) => this.checkUseOfState({ targetId: id.trim() }));
-    const updateMistakes = isMap(widget) ? this.checkTargetOfUpdate(widget, targetNodeIdOf(value)) : [];
+    const updateMistakes = isMap(widget) ? this.checkUpdateTargetExistsOnce(widget, targetNodeIdOf(value)) : [];
     return updateMistakes.length > 0 ? updateMistakes : this.checkUseOfState(value);
   }
 
-  private checkTargetOfUpdate(newNode: JsonMap, nodeId: unknown): readonly string[] {
+  private checkUpdateTargetExistsOnce(newNode: JsonMap, nodeId: unknown): readonly string[] {
     if (nodeId === undefined)
       return [`${describeNode(newNode)}: The update has no "targetNodeId". Add the "nodeId" of the node to replace.`];
     // The app itself reports an id that is not a text.
@@ -476,7 +476,7 @@ function findPropertyMistake(
     return `"${key}" can't have a "reactivePath". Only its "value" counts.`;
   if (Array.isArray(value) && value.length > 1 && recordTypeOf(parsed))
     return `"${key}" takes a single node, but has ${value.length}. Only the first is drawn. Put all of them into a "column".`;
-  return warnAboutInvalidBoolean(record, key, value, state);
+  return describeTextCountedAsFalse(record, key, value, state);
 }
 
 /** Returns the id of the node that an update replaces. Responses call it "targetNodeId" or "nodeId". */

@@ -18,7 +18,7 @@ export function initialValueOf(property: unknown, state?: StateEntries): unknown
  * Warns about a text such as "1" or "True", which some databases and languages write instead of "true". The app reads
  * it as false, so that a sold-out product would stay on sale.
  */
-export function warnAboutInvalidBoolean(
+export function describeTextCountedAsFalse(
   record: RecordType<Fields>,
   key: string,
   property: unknown,

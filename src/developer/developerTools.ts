@@ -9,6 +9,6 @@ export interface DeveloperTools {
   readonly choice: DeveloperChoice;
 }
 
-export function createDeveloperTools(): DeveloperTools {
+export function createDeveloperLogs(): DeveloperTools {
   return { requests: new RequestLog(), events: new EventLog(), choice: {} };
 }

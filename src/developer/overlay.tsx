@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useState, useSyncExternalStore } from 'react';
 import { createRoot } from 'react-dom/client';
 import { Button } from '../components/buttons/Button';
-import { Pressable } from '../components/buttons/Pressable';
+import { PressButton } from '../components/buttons/PressButton';
 import { cssClass } from '../design/cssClass';
 import { ThemeScope } from '../design/ThemeScope';
 import { findBuiltInThemeOrDefault } from '../design/theme';
@@ -67,10 +67,10 @@ function Overlay({ parts }: { parts: OverlayDependencies }): ReactNode {
     <ThemeScope theme={findBuiltInThemeOrDefault(undefined, 'light')}>
       <aside className={`${css.overlay} ${surface}`} aria-label="Developer tools" hidden={!isPageOnTop}>
         {event && (
-          <Pressable className={css.event} onPress={() => void show(() => createEventPage(event)).catch(report)}>
+          <PressButton className={css.event} onPress={() => void show(() => createEventPage(event)).catch(report)}>
             <b>{event.name}</b>
             {event.elapsed}
-          </Pressable>
+          </PressButton>
         )}
         {value !== 0 && <output>{value}</output>}
         <details>

@@ -1,4 +1,4 @@
-import css from './Pressable.module.css';
+import css from './PressButton.module.css';
 import touch from './touchArea.module.css';
 
 /** Matches the elements that handle presses themselves. */

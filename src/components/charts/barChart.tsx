@@ -5,7 +5,7 @@ import { toTextScaledLength } from '../../design/fontScale';
 import { DataVisBarChartStyle } from '../../design/styles/charts';
 import { useStyle } from '../../design/ThemeScope';
 import { textStyleOfPart } from '../../design/textStyleOfPart';
-import { color, tokenToCssVariable } from '../../design/tokens';
+import { color, tokenToCssVarReference } from '../../design/tokens';
 import { component, type Self } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
@@ -15,12 +15,12 @@ import { type RecordOf, record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { HeightLimit } from '../text/heightLimit';
 import { Text } from '../text/Text';
-import { useReportDocumentError } from '../useReportDocumentError';
+import { useReportFaultOfDocument } from '../useReportFaultOfDocument';
 import css from './barChart.module.css';
 import { getRepeatingColor, isMissingOrEmpty } from './chartParts';
-import { gridLinesAtRoundNumbers } from './gridLines';
+import { roundGridLinesAroundZeroAndValues } from './gridLines';
 import { Legend } from './Legend';
-import { useChartTooltip } from './useChartTooltip';
+import { useTapTooltip } from './useTapTooltip';
 
 /** One bar. */
 const BarChartGroup = record('BarChartGroup', {
@@ -60,8 +60,8 @@ const BarChartDefinition = record('BarChartDefinition', {
 export const barChart = component(BarChartDefinition, (properties, self) => {
   const { groups, legend, disabled } = properties;
   const style = useStyle(DataVisBarChartStyle);
-  const tooltip = useChartTooltip();
-  useReportDocumentError(
+  const tooltip = useTapTooltip();
+  useReportFaultOfDocument(
     self,
     isMissingOrEmpty(self.document?.groups) ? 'The chart has no "groups", so it is empty.' : undefined,
   );
@@ -73,7 +73,7 @@ export const barChart = component(BarChartDefinition, (properties, self) => {
     color: disabled ? style.barDisabledColor : (color ?? getRepeatingColor(style.defaultBarColors, index)),
   }));
   const gridLineClass = properties.xAxisGridLine === 'on' ? css.line : '';
-  const lines = gridLinesAtRoundNumbers(bars.map(({ value }) => value));
+  const lines = roundGridLinesAroundZeroAndValues(bars.map(({ value }) => value));
   const [lowest = 0] = lines;
   const range = (lines.at(-1) ?? 0) - lowest;
   return (
@@ -102,7 +102,7 @@ export const barChart = component(BarChartDefinition, (properties, self) => {
                 onClick={(event) => tooltip.show({ category, value: valueLabel, color }, event)}
                 style={
                   {
-                    '--color': tokenToCssVariable(color),
+                    '--color': tokenToCssVarReference(color),
                     '--below': `${((Math.min(0, value) - lowest) / range) * 100}%`,
                     '--height': `${(Math.abs(value) / range) * 100}%`,
                   } as CssDeclarations
@@ -145,12 +145,12 @@ function plotClass({ value, xAxisLabel }: Properties, style: DataVisBarChartStyl
     '--width': style.barWidth,
     '--pressed': style.barPressedOpacity,
     '--gap': style.tooltipMargin,
-    '--grid': `${tokenToCssVariable(style.gridStrokeWidth)} solid ${tokenToCssVariable(style.gridColor)}`,
-    '--ground': `${tokenToCssVariable(style.bottomBorderStrokeWidth)} solid ${tokenToCssVariable(style.bottomBorderColor)}`,
+    '--grid': `${tokenToCssVarReference(style.gridStrokeWidth)} solid ${tokenToCssVarReference(style.gridColor)}`,
+    '--ground': `${tokenToCssVarReference(style.bottomBorderStrokeWidth)} solid ${tokenToCssVarReference(style.bottomBorderColor)}`,
     // The space above the highest bar for its value, and the space below the bars for their names.
     '--top':
       value === 'on'
-        ? `calc(${tokenToCssVariable(style.tooltipLineHeight)} + ${tokenToCssVariable(style.tooltipMargin)})`
+        ? `calc(${tokenToCssVarReference(style.tooltipLineHeight)} + ${tokenToCssVarReference(style.tooltipMargin)})`
         : 8,
     '--bottom': xAxisLabel === 'on' ? toTextScaledLength(style.bottomLabelReservedSize) : 8,
   });

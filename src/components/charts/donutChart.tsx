@@ -4,18 +4,18 @@ import { onOff } from '../../design/enumerations';
 import { DataVisDonutChartStyle } from '../../design/styles/charts';
 import { useStyle } from '../../design/ThemeScope';
 import { textStyleOfPart } from '../../design/textStyleOfPart';
-import { color, tokenToCssVariable } from '../../design/tokens';
+import { color, tokenToCssVarReference } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { listOf, required, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { Text } from '../text/Text';
-import { useReportDocumentError } from '../useReportDocumentError';
+import { useReportFaultOfDocument } from '../useReportFaultOfDocument';
 import { fractionsOfTotal, getRepeatingColor, isMissingOrEmpty } from './chartParts';
 import css from './donutChart.module.css';
 import { Legend } from './Legend';
-import { useChartTooltip } from './useChartTooltip';
+import { useTapTooltip } from './useTapTooltip';
 
 /** One section of the ring. */
 const DonutChartSection = record('DonutChartSection', {
@@ -53,7 +53,7 @@ const sectionGapPx = 2;
 export const donutChart = component(DonutChartDefinition, (properties, self) => {
   const { sections: definitions, center, legend, disabled, totalLabel, centerLabel } = properties;
   const style = useStyle(DataVisDonutChartStyle);
-  const tooltip = useChartTooltip();
+  const tooltip = useTapTooltip();
   const fractions = fractionsOfTotal(definitions.map(({ value }) => value));
   const sections = definitions.map(({ categoryName, color, value, valueLabel = String(value), ...section }, index) => ({
     ...section,
@@ -64,7 +64,7 @@ export const donutChart = component(DonutChartDefinition, (properties, self) => 
   }));
   const isEmpty = fractions.every(({ part }) => part === 0);
   const areAllSectionsInvalid = definitions.length === 0 && !isMissingOrEmpty(self.document?.sections);
-  useReportDocumentError(self, areAllSectionsInvalid ? undefined : findValueError(definitions, isEmpty));
+  useReportFaultOfDocument(self, areAllSectionsInvalid ? undefined : findValueError(definitions, isEmpty));
   const { chartRadius: width, centerRadius } = style;
   const diameter = 2 * (width + centerRadius);
   const ring = { cx: diameter / 2, cy: diameter / 2, r: centerRadius + width / 2, strokeWidth: width };
@@ -80,7 +80,7 @@ export const donutChart = component(DonutChartDefinition, (properties, self) => 
       <div className={`${css.place} ${ringClass}`}>
         {/* biome-ignore lint/a11y/noSvgWithoutTitle: each section has an `aria-label` */}
         <svg viewBox={`0 0 ${diameter} ${diameter}`} className={css.ring} data-testid={self.partName('pie_chart')}>
-          {isEmpty && <circle {...ring} style={{ stroke: tokenToCssVariable(style.sectionDisabledColor) }} />}
+          {isEmpty && <circle {...ring} style={{ stroke: tokenToCssVarReference(style.sectionDisabledColor) }} />}
           {sections.map(({ category, valueLabel: value, color, part = 0, before = 0 }, index) => {
             const showTooltip = (event: SyntheticEvent) => tooltip.show({ category, value, color }, event);
             return (
@@ -92,7 +92,7 @@ export const donutChart = component(DonutChartDefinition, (properties, self) => 
                 aria-label={`${category}: ${value}`}
                 pathLength={1}
                 style={{
-                  stroke: tokenToCssVariable(color),
+                  stroke: tokenToCssVarReference(color),
                   strokeDasharray: `${part === 1 ? 1 : Math.max(0, part - gap)} 1`,
                   strokeDashoffset: -before,
                 }}

@@ -16,7 +16,7 @@ import { useFormField } from '../fields/useFormField';
 import { useInput } from '../input';
 import { iconPropsFromTheme } from '../pictures/Icon';
 import { Text } from '../text/Text';
-import { ErrorLine, useErrorAriaAttributes } from './ErrorLine';
+import { ErrorLine, useErrorIdAndAriaAttributes } from './ErrorLine';
 import { InputRow } from './InputRow';
 import css from './inputs.module.css';
 
@@ -101,7 +101,7 @@ export function Checkbox({
   ...props
 }: CheckboxProps): ReactNode {
   const style = useStyle(CheckboxFieldStyle);
-  const { id, ariaAttributes } = useErrorAriaAttributes(error);
+  const { id, ariaAttributes } = useErrorIdAndAriaAttributes(error);
   const fillColor = disabled ? style.disabledColor : style.enabledColor;
   const box = (
     <input

@@ -39,7 +39,7 @@ export function ErrorLine({ id, icon, gap, padding, textProps, testId, children 
 /**
  * Returns the id for an error message, and the attributes that connect an input with this message for screen readers.
  */
-export function useErrorAriaAttributes(error: string | undefined) {
+export function useErrorIdAndAriaAttributes(error: string | undefined) {
   const id = useId();
   return {
     id,

@@ -4,7 +4,7 @@ import { RadioButtonStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
 import { partName } from '../../engine/nodes/partName';
 import { Text } from '../text/Text';
-import { ErrorLine, useErrorAriaAttributes } from './ErrorLine';
+import { ErrorLine, useErrorIdAndAriaAttributes } from './ErrorLine';
 import { InputRow } from './InputRow';
 import css from './inputs.module.css';
 
@@ -23,7 +23,7 @@ interface RadioProps {
 /** A radio button with its label and an error message. */
 export function Radio({ group, checked, onPress, disabled, label, error, testId }: RadioProps): ReactNode {
   const style = useStyle(RadioButtonStyle);
-  const { id, ariaAttributes } = useErrorAriaAttributes(error);
+  const { id, ariaAttributes } = useErrorIdAndAriaAttributes(error);
   const enabledColor = error ? style.errorColor : style.enabledColor;
   const color = disabled ? style.disabledColor : enabledColor;
   const radio = (

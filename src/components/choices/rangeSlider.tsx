@@ -20,7 +20,7 @@ import { FieldFrame, idAndAriaAttributes } from '../fields/FieldFrame';
 import { focusNextFieldOrBlurOnEnter } from '../fields/keyboard';
 import { useInput } from '../input';
 import { Text } from '../text/Text';
-import { useDebouncedChange } from '../useDebouncedChange';
+import { useDebouncedRun } from '../useDebouncedRun';
 import css from './slider.module.css';
 import { useAlwaysValidFormField } from './useAlwaysValidFormField';
 
@@ -93,7 +93,7 @@ export const rangeSlider = component(
     const { steps, nearestStep, numberAt, positionOf } = createScale(min, max, requestedSteps);
     const positions = { start: positionOf(range.start), end: positionOf(range.end) };
 
-    const debouncedAction = useDebouncedChange(() => selection.run(onChanged, rangeToJson(currentRange())));
+    const debouncedAction = useDebouncedRun(() => selection.run(onChanged, rangeToJson(currentRange())));
     useAlwaysValidFormField(selection.addToRequest, () =>
       onSaved?.({}, rangeToJson(currentRange()), { isFromForm: true }),
     );

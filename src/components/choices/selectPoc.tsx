@@ -5,7 +5,7 @@ import { enumerationIgnoringUnknownNames, parametersOfNode } from '../../engine/
 import { header, keyText } from '../../engine/nodes/node';
 import { integer, listWithGapsOf, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
-import { PressArea } from '../buttons/Pressable';
+import { PressArea } from '../buttons/PressButton';
 import { useInput } from '../input';
 import { useTray } from '../overlays/useTray';
 import { Icon } from '../pictures/Icon';

@@ -12,7 +12,7 @@ import { convertOlder } from '../convertOlder';
 import { useInput } from '../input';
 import { IconDefinition, iconPropsFromDocument, iconPropsFromTheme } from '../pictures/Icon';
 import { Text } from '../text/Text';
-import { ErrorLine, useErrorAriaAttributes } from './ErrorLine';
+import { ErrorLine, useErrorIdAndAriaAttributes } from './ErrorLine';
 import css from './inputs.module.css';
 import { Switch } from './Switch';
 
@@ -88,7 +88,7 @@ export const toggle = component(
       (latest) => latest.value,
       (value) => ({ value: String(value) }),
     );
-    const { id, ariaAttributes } = useErrorAriaAttributes(error);
+    const { id, ariaAttributes } = useErrorIdAndAriaAttributes(error);
     const { track, active } = chooseSwitchColors({ isDisabled, hasError: error !== undefined }, overrides, style);
     const change = () => {
       const next = !choice.current();

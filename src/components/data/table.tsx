@@ -13,7 +13,7 @@ import { useMountStatesOfUndrawnNodes } from '../../engine/nodes/useMountStatesO
 import { listOf, mapOf, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
-import { useReportDocumentError } from '../useReportDocumentError';
+import { useReportFaultOfDocument } from '../useReportFaultOfDocument';
 import css from './table.module.css';
 import { unwrapOlderCell } from './unwrapOlderCell';
 
@@ -44,7 +44,7 @@ export const table = component(TableDefinition, ({ children, columnWidths, seman
   const columnCount = Math.max(0, ...cellCounts);
   const columnTracks = Array.from({ length: columnCount }, (_, column) => toGridTrack(columnWidths?.[column]));
   const invalidColumn = columnTracks.indexOf(undefined);
-  useReportDocumentError(
+  useReportFaultOfDocument(
     self,
     invalidColumn < 0 ? findUnevenRows(cellCounts) : `The width of column ${invalidColumn} is invalid.`,
   );

@@ -8,10 +8,10 @@ import { NodeList } from '../../engine/nodes/NodeView';
 import type { NodeDefinition } from '../../engine/nodes/node';
 import { resolveLanguage } from '../../platform/resolveLanguage';
 import { copyWith } from '../../records/record';
-import { ariaRoleIfLabeled } from '../ariaRole';
+import { ariaRoleAndLabel } from '../ariaRole';
 import layout from '../layout/layout.module.css';
 import css from './Calendar.module.css';
-import { CalendarHeader } from './CalendarHeader';
+import { CalendarMonthAndWeekdays } from './CalendarMonthAndWeekdays';
 import { CalendarPeriod } from './CalendarPeriod';
 import { type ChosenDays, chooseTappedDay } from './chosenDays';
 import { clampDay, type Day } from './day';
@@ -21,7 +21,7 @@ import { formatDay } from './formatDay';
 import { type CalendarVariant, periodCountedFromFirstDay, periodIndexOf, weeksShown } from './periods';
 import { type CalendarState, useCalendarState } from './useCalendarState';
 import { useDayClasses } from './useDayClasses';
-import { useScrolledPeriod } from './useScrolledPeriod';
+import { usePeriodScroller } from './usePeriodScroller';
 
 interface CalendarProps extends PeriodsProps {
   /** Nodes that explain the colours of the days. */
@@ -46,7 +46,7 @@ export function Calendar({ legend, styleOverrides, label, ...props }: CalendarPr
   const theme = useStyle(CalendarStyle);
   const style = useMemo(() => copyWith(theme, styleOverrides), [theme, styleOverrides]);
   return (
-    <div className={`${layout.wide} ${css.calendar}`} data-testid={testId} {...ariaRoleIfLabeled(label)}>
+    <div className={`${layout.wide} ${css.calendar}`} data-testid={testId} {...ariaRoleAndLabel(label)}>
       <div className={`${css.days} ${cssClass({ maxWidth: style.width, marginBottom: style.marginBottom })}`}>
         {/* The periods are numbered from the first day of the calendar. If that day changes, all positions are different. */}
         <CalendarPeriods
@@ -92,7 +92,7 @@ function CalendarPeriods({
   const language = resolveLanguage(locale);
   const classes = useDayClasses(style);
   const scroller = useRef<HTMLDivElement>(null);
-  const scrolledPeriod = useScrolledPeriod(scroller, periodIndexOf(focused, variant, first));
+  const scrolledPeriod = usePeriodScroller(scroller, periodIndexOf(focused, variant, first));
   const { shownIndex } = scrolledPeriod;
   const lastIndex = periodIndexOf(last, variant, first);
   /**
@@ -147,7 +147,7 @@ function CalendarPeriods({
   };
   return (
     <>
-      <CalendarHeader
+      <CalendarMonthAndWeekdays
         title={formatDay(findEntryDay(shownIndex), 'month', language)}
         previous={neighborPeriod(-1)}
         next={neighborPeriod(1)}

@@ -33,7 +33,7 @@ export function today(): Day {
 }
 
 /** Returns the Sunday on which the week of this day begins. */
-export function sundayOfWeek(day: Day): Day {
+export function sundayOnOrBefore(day: Day): Day {
   return day - toUtcDate(day).getUTCDay();
 }
 

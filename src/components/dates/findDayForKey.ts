@@ -1,6 +1,6 @@
 import type { KeyboardEvent } from 'react';
 import { isRightToLeft } from '../../platform/isRightToLeft';
-import { addMonths, type Day, sundayOfWeek } from './day';
+import { addMonths, type Day, sundayOnOrBefore } from './day';
 
 /**
  * Returns the day that gets the focus when a key is pressed on `day`, or undefined if the key doesn't move the focus.
@@ -17,9 +17,9 @@ export function findDayForKey({ key, shiftKey, currentTarget }: KeyboardEvent, d
     case 'ArrowDown':
       return day + 7;
     case 'Home':
-      return sundayOfWeek(day);
+      return sundayOnOrBefore(day);
     case 'End':
-      return sundayOfWeek(day) + 6;
+      return sundayOnOrBefore(day) + 6;
     case 'PageUp':
       return addMonths(day, shiftKey ? -12 : -1);
     case 'PageDown':

@@ -1,4 +1,4 @@
-import { type Day, firstDayOfMonth, monthsSinceYearZero, sundayOfWeek } from './day';
+import { type Day, firstDayOfMonth, monthsSinceYearZero, sundayOnOrBefore } from './day';
 
 export type CalendarVariant = 'month' | 'twoWeek';
 
@@ -25,15 +25,15 @@ export const weeksShown = { month: 6, twoWeek: 2 } as const;
 export function periodIndexOf(day: Day, variant: CalendarVariant, firstDay: Day): number {
   return variant === 'month'
     ? monthsSinceYearZero(day) - monthsSinceYearZero(firstDay)
-    : Math.floor((day - sundayOfWeek(firstDay)) / 14);
+    : Math.floor((day - sundayOnOrBefore(firstDay)) / 14);
 }
 
 export function periodCountedFromFirstDay(index: number, variant: CalendarVariant, firstDay: Day): Period {
   if (variant === 'twoWeek') {
-    const begin = sundayOfWeek(firstDay) + 14 * index;
+    const begin = sundayOnOrBefore(firstDay) + 14 * index;
     return { begin, end: begin + 13, firstSunday: begin };
   }
   const month = monthsSinceYearZero(firstDay) + index;
   const begin = firstDayOfMonth(month);
-  return { begin, end: firstDayOfMonth(month + 1) - 1, firstSunday: sundayOfWeek(begin) };
+  return { begin, end: firstDayOfMonth(month + 1) - 1, firstSunday: sundayOnOrBefore(begin) };
 }

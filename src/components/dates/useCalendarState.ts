@@ -7,7 +7,7 @@ import type { Layer } from '../../engine/overlays/layer';
 import type { RecordOf } from '../../records/record';
 import type { SentValues } from '../input';
 import { useInput } from '../input';
-import { useReportDocumentError } from '../useReportDocumentError';
+import { useReportFaultOfDocument } from '../useReportFaultOfDocument';
 import type { ChosenDays, DayLimits } from './chosenDays';
 import { clampDay, type Day, dayMs, parseDay, toIsoDateTime } from './day';
 import type { CalendarDefinition } from './definitions';
@@ -74,7 +74,7 @@ export function useCalendarState<P extends Properties>(
   const current = () => noneIfUnavailable(selection.current());
   const chosen = current();
   const { events, error: eventError } = useMemo(() => groupEventsByDay(eventList), [eventList]);
-  useReportDocumentError(self, error ?? eventError);
+  useReportFaultOfDocument(self, error ?? eventError);
   const [focused = chosen.day ?? chosen.start ?? today, focus] = useState<Day>();
   return {
     today,

@@ -17,7 +17,7 @@ import { IconButton } from '../buttons/IconButton';
 import { convertOlder } from '../convertOlder';
 import { useInput } from '../input';
 import { Icon, IconDefinition } from '../pictures/Icon';
-import { useDebouncedChange } from '../useDebouncedChange';
+import { useDebouncedRun } from '../useDebouncedRun';
 import { TextFieldProperties } from './definitions';
 import { FieldBox } from './FieldBox';
 import { FieldFrame, idAndAriaAttributes } from './FieldFrame';
@@ -209,7 +209,7 @@ function useDebouncedSearch(properties: Properties, self: Self<Properties>) {
   const delayMs = properties.styleOverrides?.debounceTimerMs ?? debounceDurationMs;
   const runWithText = (trigger: Trigger | undefined, more?: Parameters<Trigger>[2]): void =>
     textField.value.run(trigger, textField.current(), textField.value.sent(), more);
-  const debouncedSearch = useDebouncedChange(() => runWithText(onChanged));
+  const debouncedSearch = useDebouncedRun(() => runWithText(onChanged));
   const textField = useTextFieldModel(self, {
     property: 'text',
     toRequestValues: (text) => ({ searchString: text, [formId]: text }),

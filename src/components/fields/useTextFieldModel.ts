@@ -3,7 +3,7 @@ import { type Self, useNodeScope } from '../../engine/nodes/component';
 import { type JsonMap, reportAt } from '../../records/codecs';
 import type { SentValues } from '../input';
 import { useInputWithoutRedraw } from '../input';
-import { useDocumentErrorReporter } from '../useReportDocumentError';
+import { useDocumentErrorReporter } from '../useReportFaultOfDocument';
 import { createTextFormat } from './formatters';
 import type { KeyboardType } from './keyboard';
 import { TextFieldModel, type TextRules } from './textFieldModel';

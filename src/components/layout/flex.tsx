@@ -98,7 +98,7 @@ const flexTypes = new Set<unknown>(['expanded', 'flexible', 'spacer']);
  * Returns the class of a component that only wraps a child, such as a tap area. If the child has a share of a row or
  * column, the wrapper gets that share.
  */
-export function wrapperClass(child: NodeDefinition | undefined): string | undefined {
+export function flexShareOrBoxClass(child: NodeDefinition | undefined): string | undefined {
   if (!child || !isOrWrapsFlexChild(child)) return css.box;
   const flexChild = unwrap(child);
   return `${css.share} ${isLooseFlexible(flexChild) ? css.loose : ''} ${flexGrowClass(readFlex(flexChild))}`;
@@ -113,7 +113,7 @@ function unwrap(node: Child): Child {
 
 /**
  * Components that only wrap a child and take no space themselves. If they draw an element, it has the class of
- * `wrapperClass`.
+ * `flexShareOrBoxClass`.
  */
 const wrapperTypes = new Set<unknown>([
   'gestureDetector',

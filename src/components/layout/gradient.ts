@@ -1,6 +1,6 @@
 import { resolveColorName } from '../../design/colors';
 import { alignment } from '../../design/enumerations';
-import { tokenToCssVariable } from '../../design/tokens';
+import { tokenToCssVarReference } from '../../design/tokens';
 import { bound } from '../../engine/nodes/fields';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { type RecordOf, record } from '../../records/record';
@@ -25,7 +25,7 @@ export function toCssGradient({
   begin,
   end,
 }: Resolved<RecordOf<typeof ContainerGradient>>): string | undefined {
-  const [first, ...others] = colors.flatMap((name) => resolveColorName(name) ?? []).map(tokenToCssVariable);
+  const [first, ...others] = colors.flatMap((name) => resolveColorName(name) ?? []).map(tokenToCssVarReference);
   if (!first) return undefined;
   const last = others.pop() ?? first;
   const { side, from, to } = gradientDirection(begin, end);

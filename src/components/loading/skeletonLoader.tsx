@@ -10,7 +10,7 @@ import { partName } from '../../engine/nodes/partName';
 import type { Props } from '../../engine/nodes/resolveProperties';
 import { boolean, oneOf, real, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
-import { ariaRoleIfLabeled } from '../ariaRole';
+import { ariaRoleAndLabel } from '../ariaRole';
 import { Picture } from '../pictures/Picture';
 import css from './skeletonLoader.module.css';
 
@@ -75,7 +75,7 @@ export function Skeleton({
   });
   return (
     <span
-      {...ariaRoleIfLabeled(semanticLabel, 'img')}
+      {...ariaRoleAndLabel(semanticLabel, 'img')}
       className={`${css.skeleton} ${boxClass} ${className}`}
       data-testid={testId}
     >

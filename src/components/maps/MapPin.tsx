@@ -7,7 +7,7 @@ import type { Self } from '../../engine/nodes/component';
 import { ariaImageOrHidden } from '../ariaRole';
 import { Icon } from '../pictures/Icon';
 import { quoteUrlWithoutQuery } from '../pictures/pictureUrl';
-import { useReportDocumentError } from '../useReportDocumentError';
+import { useReportFaultOfDocument } from '../useReportFaultOfDocument';
 import css from './MapPin.module.css';
 import type { Pin } from './parseValidGeoJsonFeatures';
 
@@ -23,7 +23,7 @@ export function MapPin({ pin, self, testId }: Props): ReactNode {
   const [missingUrl, setMissingUrl] = useState<string>();
   const url = asset && bundledAssetUrl(asset.path, asset.packageName);
   const imageUrl = url === missingUrl ? undefined : url;
-  useReportDocumentError(
+  useReportFaultOfDocument(
     self,
     asset && !imageUrl ? `There is no picture ${quoteUrlWithoutQuery(asset.path)} for a pin.` : undefined,
   );

@@ -11,13 +11,13 @@ import { retryUntilCodeLoaded } from '../../platform/loadChunk';
 import { appText } from '../../platform/texts/appText';
 import { real } from '../../records/codecs';
 import type { RecordOf } from '../../records/record';
-import { ariaRoleIfLabeled } from '../ariaRole';
+import { ariaRoleAndLabel } from '../ariaRole';
 import { Button } from '../buttons/Button';
 import { IconButton } from '../buttons/IconButton';
 import { gridAlignmentStyles } from '../layout/align';
 import layout from '../layout/layout.module.css';
 import { quoteUrlWithoutQuery } from '../pictures/pictureUrl';
-import { useReportDocumentError } from '../useReportDocumentError';
+import { useReportFaultOfDocument } from '../useReportFaultOfDocument';
 import { MapsCenter, MapsDefinition } from './definitions';
 import { MapPin } from './MapPin';
 import { getMapSettings, type MapSettings } from './mapSettings';
@@ -110,8 +110,8 @@ function MapView({ properties, settings, self, layers, isPositionPicker = false 
   const { map, hasTileResult, hasTiles } = useTileMap(box, isPositionPicker, pinElements, setError);
   const pins = pinPoint === 'on' ? layers.pins : [];
 
-  useReportDocumentError(self, error);
-  useReportDocumentError(self, findInvalidPositions(center, layers));
+  useReportFaultOfDocument(self, error);
+  useReportFaultOfDocument(self, findInvalidPositions(center, layers));
   useEffect(() => {
     map?.applyChanges({
       view: { center, zoom, minZoom, maxZoom },
@@ -137,7 +137,7 @@ function MapView({ properties, settings, self, layers, isPositionPicker = false 
     <>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the arrow keys move the map, as a finger does */}
       <div
-        {...ariaRoleIfLabeled(semanticLabel)}
+        {...ariaRoleAndLabel(semanticLabel)}
         ref={box}
         className={css.map}
         tabIndex={gestures.drag ? 0 : undefined}

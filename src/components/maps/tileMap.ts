@@ -96,7 +96,7 @@ export class TileMap {
   applyChanges(content: MapContent): void {
     const previous = this.content;
     this.content = content;
-    if (!deepEqual(previous?.gestures, content.gestures)) this.enableGestures(content.gestures);
+    if (!deepEqual(previous?.gestures, content.gestures)) this.setEnabledGestures(content.gestures);
     if (!deepEqual(previous?.view, content.view)) this.applyView(content.view);
     if (!deepEqual(previous?.tiles, content.tiles)) this.replaceTiles(content.tiles);
     if (!deepEqual(previous?.shapes, content.shapes)) this.drawPinsAndShapes(content.shapes);
@@ -157,7 +157,7 @@ export class TileMap {
     this.map.setView(center, zoom, { animate: false });
   }
 
-  private enableGestures({ drag, fling, doubleTap, pinch, pinchMove }: Gestures): void {
+  private setEnabledGestures({ drag, fling, doubleTap, pinch, pinchMove }: Gestures): void {
     const { map, options } = this;
     // The map zooms around its middle, so that the selected position stays below the pin.
     map.options.touchZoom = options.isPositionPicker || !pinchMove ? 'center' : true;

@@ -2,7 +2,7 @@ import { useMemo, useState } from 'react';
 import type { Self } from '../../engine/nodes/component';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
 import type { RecordOf } from '../../records/record';
-import { useReportDocumentError } from '../useReportDocumentError';
+import { useReportFaultOfDocument } from '../useReportFaultOfDocument';
 import type { MapsDefinition } from './definitions';
 import { type MapLayers, parseValidGeoJsonFeatures } from './parseValidGeoJsonFeatures';
 
@@ -17,7 +17,7 @@ export function useMapLayers(
   const parsed = useMemo(() => tryToParse(geojsonString), [geojsonString]);
   const [lastLayers, setLastLayers] = useState<MapLayers>();
   if (parsed?.layers && parsed.layers !== lastLayers) setLastLayers(parsed.layers);
-  useReportDocumentError(self, parsed?.mistake);
+  useReportFaultOfDocument(self, parsed?.mistake);
 
   if (!parsed) return { pins, lines: polylines.map(({ points }) => points), areas: [] };
   // If the GeoJSON string is invalid, the map keeps showing the last valid one.

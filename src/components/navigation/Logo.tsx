@@ -1,8 +1,8 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { TopNavigationStyle } from '../../design/styles/navigation';
 import { useStyle, useThemeMode } from '../../design/ThemeScope';
-import { type ColorToken, tokenToCssVariable } from '../../design/tokens';
-import { Pressable } from '../buttons/Pressable';
+import { type ColorToken, tokenToCssVarReference } from '../../design/tokens';
+import { PressButton } from '../buttons/PressButton';
 import { Brand } from '../pictures/Brand';
 import type { TopBarProperties } from './definitions';
 import css from './Logo.module.css';
@@ -23,9 +23,9 @@ export function Logo({ bar, testId }: { bar: TopBarProperties; testId: string | 
   return (
     <div ref={element} className={css.logo}>
       {logoAction ? (
-        <Pressable label="logo" onPress={logoAction} testId={testId}>
+        <PressButton label="logo" onPress={logoAction} testId={testId}>
           {brand}
-        </Pressable>
+        </PressButton>
       ) : (
         <span data-testid={testId}>{brand}</span>
       )}
@@ -45,7 +45,7 @@ function useLightness(color: ColorToken | undefined) {
   useLayoutEffect(() => {
     const { current } = element;
     if (!current || !color) return setLight(false);
-    current.style.color = tokenToCssVariable(color);
+    current.style.color = tokenToCssVarReference(color);
     const light = luminance(getComputedStyle(current).color);
     current.style.color = '';
     setLight(light > 0.5 && light < 1);

@@ -9,7 +9,7 @@ import { NodeList, NodeView } from '../../engine/nodes/NodeView';
 import { MenuContext } from '../../engine/pages/menu';
 import { retryUntilCodeLoaded } from '../../platform/loadChunk';
 import { appText } from '../../platform/texts/appText';
-import { Pressable } from '../buttons/Pressable';
+import { PressButton } from '../buttons/PressButton';
 import { type Alignment, alignmentToFractions } from '../layout/align';
 import layout from '../layout/layout.module.css';
 import { Icon } from '../pictures/Icon';
@@ -73,23 +73,23 @@ function BackOrMenuButton({ bar, self, canGoBack }: Props & { readonly canGoBack
   if (!canGoBack) {
     return (
       menu && (
-        <Pressable className={className} label={menu.label} aria-haspopup="dialog" data-menu onPress={menu.open}>
+        <PressButton className={className} label={menu.label} aria-haspopup="dialog" data-menu onPress={menu.open}>
           <Icon name="menu" />
-        </Pressable>
+        </PressButton>
       )
     );
   }
   // `hideLogo` also hides the back button.
   if (hideLogo) return null;
   return (
-    <Pressable
+    <PressButton
       className={className}
       label={semanticBack ?? appText('dismiss')}
       onPress={layer.close}
       testId={self.partName('back_button')}
     >
       <Icon name={style.backButtonIcon} family={style.backButtonIconFontFamily} />
-    </Pressable>
+    </PressButton>
   );
 }
 

@@ -10,8 +10,8 @@ import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { oneOf, required } from '../../records/codecs';
 import { nested, record } from '../../records/record';
-import { ariaRoleIfLabeled } from '../ariaRole';
-import { Pressable } from '../buttons/Pressable';
+import { ariaRoleAndLabel } from '../ariaRole';
+import { PressButton } from '../buttons/PressButton';
 import { useInput } from '../input';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
@@ -119,7 +119,7 @@ export const pagination = component(
       borderColor: hasFrame ? style.borderColorIndicatorFilledFocus : style.borderColorIndicator,
     });
     return (
-      <div {...self.root} {...ariaRoleIfLabeled(properties.semanticLabel)} className={css.strip}>
+      <div {...self.root} {...ariaRoleAndLabel(properties.semanticLabel)} className={css.strip}>
         {renderButton('previous')}
         <div className={`${css.page} ${pageClass}`} aria-live="polite">
           <Text
@@ -169,7 +169,7 @@ function StepButton({ side, style, isEnabled, label, onPress, self }: StepButton
       ? { name: style.leftIcon, family: style.iconFontFamilyLeft }
       : { name: style.rightIcon, family: style.iconFontFamilyRight };
   return (
-    <Pressable
+    <PressButton
       className={`${css.button} ${buttonClass}`}
       label={label}
       disabled={!isEnabled}
@@ -177,6 +177,6 @@ function StepButton({ side, style, isEnabled, label, onPress, self }: StepButton
       testId={self.partName(`${side}_button`)}
     >
       <Icon {...icon} size={style.iconSize} testId={self.partName('icon')} />
-    </Pressable>
+    </PressButton>
   );
 }

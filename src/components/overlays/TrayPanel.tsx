@@ -15,7 +15,7 @@ import { appText } from '../../platform/texts/appText';
 import { fieldCodec, oneOf, requiredOrNull, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
-import { Pressable } from '../buttons/Pressable';
+import { PressButton } from '../buttons/PressButton';
 import { HeightLimit } from '../text/heightLimit';
 import { Text } from '../text/Text';
 import { DecorativeWarningStripe } from './DecorativeWarningStripe';
@@ -246,7 +246,7 @@ function Handle({ style, padding, label, onPress }: HandleProps): ReactNode {
   });
   return (
     <div className={`${css.top} ${cssClass({ padding })}`}>
-      <Pressable
+      <PressButton
         className={`${css.handle} ${handleClass}`}
         label={label}
         onPress={onPress}

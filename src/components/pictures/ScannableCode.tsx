@@ -3,7 +3,7 @@ import { cssClass } from '../../design/cssClass';
 import { ThemeModeOverride } from '../../design/ThemeScope';
 import type { ColorToken } from '../../design/tokens';
 import type { Self } from '../../engine/nodes/component';
-import { ariaRoleIfLabeled } from '../ariaRole';
+import { ariaRoleAndLabel } from '../ariaRole';
 import css from './ScannableCode.module.css';
 
 interface ScannableCodeProps {
@@ -26,7 +26,7 @@ interface ScannableCodeProps {
 export function ScannableCode(props: ScannableCodeProps): ReactNode {
   const { self, label, color, background = 'qx-color-neutral-0', className, size, path, children } = props;
   return (
-    <div {...self.root} {...ariaRoleIfLabeled(label, 'img')} className={`${css.place} ${className}`}>
+    <div {...self.root} {...ariaRoleAndLabel(label, 'img')} className={`${css.place} ${className}`}>
       <ThemeModeOverride mode="light">
         <div className={`${css.code} ${cssClass({ '--ink': color, '--paper': background })}`}>
           <svg viewBox={`0 0 ${size.join(' ')}`} preserveAspectRatio="none" aria-hidden="true">

@@ -9,7 +9,7 @@ import { boolean, real, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { convertOlder } from '../convertOlder';
 import { Text } from '../text/Text';
-import { useReportDocumentError } from '../useReportDocumentError';
+import { useReportFaultOfDocument } from '../useReportFaultOfDocument';
 import { encodeCodabar } from './encodeCodabar';
 import { ScannableCode } from './ScannableCode';
 import css from './ScannableCode.module.css';
@@ -48,7 +48,7 @@ export const barcode = component(
     const code = encodeCodabar(data);
     // An empty text is no error: the page's state may deliver the text later.
     const isInvalid = !code && data !== '';
-    useReportDocumentError(
+    useReportFaultOfDocument(
       self,
       isInvalid ? 'A barcode can hold up to 1000 characters: digits and "-$:/.+".' : undefined,
     );

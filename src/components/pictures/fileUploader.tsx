@@ -9,9 +9,9 @@ import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { oneOf, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
-import { ariaRoleIfLabeled } from '../ariaRole';
+import { ariaRoleAndLabel } from '../ariaRole';
 import { Button } from '../buttons/Button';
-import { Alert } from '../overlays/Alert';
+import { AlertBox } from '../overlays/AlertBox';
 import { Text } from '../text/Text';
 import css from './fileUploader.module.css';
 import { objectFits } from './Picture';
@@ -63,13 +63,13 @@ export const fileUploader = component(FileUploaderDefinition, ({ hasError, ...pr
     onTap: () => properties.errorButtonFunction?.(),
   };
   return (
-    <div {...self.root} {...ariaRoleIfLabeled(properties.semanticLabel)} className={`${css.uploader} ${frameClass}`}>
+    <div {...self.root} {...ariaRoleAndLabel(properties.semanticLabel)} className={`${css.uploader} ${frameClass}`}>
       <svg className={css.outline} aria-hidden="true">
         <rect />
       </svg>
       {hasError && (
         <div className={`${css.alert} ${cssClass({ padding: style.alertPadding, paddingBottom: 0 })}`} role="alert">
-          <Alert
+          <AlertBox
             alertType="error"
             message={properties.errorText}
             actions={errorButton.text ? [errorButton] : []}

@@ -12,7 +12,7 @@ import { appText } from '../../platform/texts/appText';
 import { boolean, required, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import { LoadingDots } from '../buttons/LoadingDots';
-import { Pressable } from '../buttons/Pressable';
+import { PressButton } from '../buttons/PressButton';
 import { alignmentToFractions } from '../layout/align';
 import { toCssGradient } from '../layout/gradient';
 import safe from '../layout/safeArea.module.css';
@@ -157,7 +157,7 @@ function PlayButton({ self, state, onPress }: PlayButtonProps): ReactNode {
   const nextAction = isPlayingOrWaiting(state) ? 'pause' : 'play';
   const hasFailed = state === 'failed';
   return (
-    <Pressable
+    <PressButton
       className={css.whole}
       label={hasFailed ? appText('offlineRetryButton') : nextAction}
       onPress={onPress}
@@ -176,7 +176,7 @@ function PlayButton({ self, state, onPress }: PlayButtonProps): ReactNode {
         </span>
       )}
       {state === 'waiting' && <LoadingDots scheme="onDark" className={css.waiting} />}
-    </Pressable>
+    </PressButton>
   );
 }
 
@@ -196,24 +196,24 @@ function CornerButtons({ properties, self, isRunning, frame }: CornerButtonsProp
   return (
     <div className={`${css.corner} ${safe.top} ${safe.right}`}>
       {properties.showExpandButton && (
-        <Pressable
+        <PressButton
           className={`${css.expand} ${expandButtonClass(style, isRunning)}`}
           label={iconNameForScreenReaders(style.expandIcon)}
           onPress={expand}
           testId={self.partName('expand')}
         >
           <Icon name={style.expandIcon} color={style.expandButtonColor} />
-        </Pressable>
+        </PressButton>
       )}
       {properties.showCloseButton && (
-        <Pressable
+        <PressButton
           className={`${css.close} ${closeButtonClass(style, isRunning)}`}
           label={appText('dismiss')}
           onPress={layer.close}
           testId={self.partName('back')}
         >
           <Icon name={style.closeIcon} color={style.closeIconColor} />
-        </Pressable>
+        </PressButton>
       )}
     </div>
   );

@@ -10,7 +10,7 @@ import {
   fontSize,
   fontWeight,
   lineHeight,
-  tokenToCssVariable,
+  tokenToCssVarReference,
 } from '../../design/tokens';
 import { component, type Self } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
@@ -170,7 +170,7 @@ function textClass(properties: TextAppearance): string {
 
 function textColor({ color = 'qx-color-interface-label-primary' }: TextAppearance) {
   if (color === 'inherit' || !defaultTextColors.includes(color)) return color;
-  return `var(--text-color, ${tokenToCssVariable(color)})`;
+  return `var(--text-color, ${tokenToCssVarReference(color)})`;
 }
 
 /**
@@ -196,14 +196,14 @@ function fontSizeWithinLimits(properties: TextAppearance): string | undefined {
 
 /** Returns the CSS for a token, or for a number of pixels, which is multiplied by the shopper's text size setting. */
 function toCssFontSize(size: FontSizeToken | number): string {
-  return typeof size === 'number' ? toTextScaledLength(positiveOrOne(size)) : tokenToCssVariable(size);
+  return typeof size === 'number' ? toTextScaledLength(positiveOrOne(size)) : tokenToCssVarReference(size);
 }
 
 function scaledLineHeight(properties: TextAppearance): string | undefined {
   const { lineHeight, styleOverrides } = properties;
   const customLineHeight = styleOverrides?.lineHeight;
   if (customLineHeight) return multiplyByScaleFactor(toTextScaledLength(positiveOrOne(customLineHeight)), properties);
-  return lineHeight && multiplyByScaleFactor(tokenToCssVariable(lineHeight), properties);
+  return lineHeight && multiplyByScaleFactor(tokenToCssVarReference(lineHeight), properties);
 }
 
 function multiplyByScaleFactor(length: string, { textScaleFactor }: TextAppearance): string {

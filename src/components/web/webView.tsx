@@ -15,7 +15,7 @@ import { LoadingDots } from '../buttons/LoadingDots';
 import safe from '../layout/safeArea.module.css';
 import { BottomBar } from '../navigation/bottomBarFlex';
 import { Text } from '../text/Text';
-import { useReportDocumentError } from '../useReportDocumentError';
+import { useReportFaultOfDocument } from '../useReportFaultOfDocument';
 import { WebViewDefinition } from './definitions';
 import { runScriptAndResultActions } from './runScriptAndResultActions';
 import { isAllowedOrigin, listHostsAllowedInWebView, parseWebUrl, startsWithDeepLink } from './urlRules';
@@ -26,7 +26,7 @@ export const webView = component(WebViewDefinition, (view, self) => {
   const { url, onNotAllowedWidget } = view;
   const pageUrl = parseWebUrl(url);
   const allowedHosts = listHostsAllowedInWebView(view);
-  useReportDocumentError(
+  useReportFaultOfDocument(
     self,
     pageUrl ? findUnsupportedSettings(view, pageUrl) : 'The "url" is not the URL of a web page.',
   );

@@ -8,7 +8,7 @@ import { useRememberedValue } from '../../engine/nodes/useRememberedValue';
 import { focusParentIfTextField } from '../../engine/overlays/focus';
 import { required, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
-import { PressArea } from '../buttons/Pressable';
+import { PressArea } from '../buttons/PressButton';
 import layout from '../layout/layout.module.css';
 import css from './flipper.module.css';
 

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useSyncExternalStore } from 'react';
-import { Alert } from '../../components/overlays/Alert';
+import { AlertBox } from '../../components/overlays/AlertBox';
 import { SwipeToDismiss } from '../../components/overlays/SwipeToDismiss';
 import { AlertsStyle } from '../../design/styles/pages';
 import { useStyle } from '../../design/ThemeScope';
@@ -62,7 +62,7 @@ function NoticeView({ notice, messages, overPanel }: ShownProps): ReactNode {
       data-message
     >
       <SwipeToDismiss direction={dismissDirection} onEnd={(isGone) => isGone && hide()}>
-        <Alert
+        <AlertBox
           variant={status === 'userTriggeredStatus' ? 'snackbar' : 'toast'}
           alertType={status}
           message={message}

@@ -9,13 +9,13 @@ import {
   useState,
 } from 'react';
 import { maxTapMs } from '../../platform/timeLimits';
-import { ariaRoleIfLabeled } from '../ariaRole';
+import { ariaRoleAndLabel } from '../ariaRole';
 import { noAutofillFormId } from '../noAutofillFormId';
 import { controlSelector } from './controlSelector';
-import css from './Pressable.module.css';
+import css from './PressButton.module.css';
 import { useCodeLoadingAfterPress } from './useCodeLoadingAfterPress';
 
-interface PressableProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick' | 'onPointerDown'> {
+interface PressButtonProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick' | 'onPointerDown'> {
   /** Called on a tap, Enter or the space bar. Without it the button is disabled. */
   readonly onPress?: (() => void) | undefined;
   readonly disabled?: boolean | undefined;
@@ -31,7 +31,7 @@ interface PressableProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick' | '
  * A button without colours or borders of its own, for texts and icons. It reacts to taps on at least 48 × 48 pixels.
  * Use `PressArea` around content that contains buttons.
  */
-export function Pressable(props: PressableProps): ReactNode {
+export function PressButton(props: PressButtonProps): ReactNode {
   const { onPress, disabled = !onPress, busy = false, label, testId, className = '', ...rest } = props;
   const [isCodeLoading, press] = useCodeLoadingAfterPress(onPress);
   const { onPointerDown, runPress } = usePressFromTouchStart(press);
@@ -90,7 +90,7 @@ export function PressArea(props: PressAreaProps): ReactNode {
   }, [isNamedByContent]);
   if (!onPress) {
     return (
-      <div {...rest} {...ariaRoleIfLabeled(label)} className={className} data-testid={testId}>
+      <div {...rest} {...ariaRoleAndLabel(label)} className={className} data-testid={testId}>
         {children}
       </div>
     );

@@ -16,7 +16,7 @@ export function useDocumentErrorReporter({ node }: Self): Report {
  * Reports an error in the document although the component can still be drawn, for example a valid value that makes no
  * sense. Without a message, nothing is reported.
  */
-export function useReportDocumentError(self: Self, message: string | undefined): void {
+export function useReportFaultOfDocument(self: Self, message: string | undefined): void {
   const report = useDocumentErrorReporter(self);
   useEffect(() => {
     if (message !== undefined) report(new Error(message));

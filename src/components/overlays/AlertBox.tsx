@@ -13,10 +13,10 @@ import type { Props } from '../../engine/nodes/resolveProperties';
 import { listOf, oneOf, required } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
-import { Pressable } from '../buttons/Pressable';
+import { PressButton } from '../buttons/PressButton';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
-import css from './Alert.module.css';
+import css from './AlertBox.module.css';
 
 /** A button of the message. */
 const AlertsAction = record('AlertsAction', {
@@ -80,7 +80,7 @@ interface AlertAction {
 }
 
 /** A short message in a coloured box. */
-export function Alert(props: AlertProps): ReactNode {
+export function AlertBox(props: AlertProps): ReactNode {
   const { variant = 'inline', actions = [], testId } = props;
   const type = variant === 'snackbar' ? 'userTriggeredStatus' : (props.alertType ?? 'info');
   const style = useStyle(AlertsStyle);
@@ -178,7 +178,7 @@ function AlertButton({ type, text, onTap, isFilled, testId }: AlertButtonProps):
       : undefined,
   });
   return (
-    <Pressable className={buttonClass} onPress={onTap} testId={testId}>
+    <PressButton className={buttonClass} onPress={onTap} testId={testId}>
       <Text
         className={css.label}
         fontSize={style.fontSize}
@@ -189,6 +189,6 @@ function AlertButton({ type, text, onTap, isFilled, testId }: AlertButtonProps):
       >
         {text}
       </Text>
-    </Pressable>
+    </PressButton>
   );
 }

@@ -7,7 +7,7 @@ import type { Edit } from '../engine/state/timeline';
  * Runs `run` after the shopper has stopped changing a value, or earlier if the shopper does something else. This also
  * works if the tray that contains the component has closed in the meantime.
  */
-export function useDebouncedChange(run: () => void) {
+export function useDebouncedRun(run: () => void) {
   const { outbox } = useNodeScope();
   const [change] = useState(() => new DebouncedChange(outbox));
   const latestRun = useRef(run);
