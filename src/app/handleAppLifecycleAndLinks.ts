@@ -26,7 +26,7 @@ export function handleAppLifecycleAndLinks(app: AppServices, pages: OpenPages, q
   let deleteStoredChanges = () => {};
 
   async function handleReturn(): Promise<void> {
-    queue.setAppInBackground(false);
+    queue.setAppInBackgroundAndSendReady(false);
     deleteStoredChanges();
     // Without a network, the check for a new version fails. It is repeated when the shopper comes back the next time.
     updateApp().catch(() => {});
@@ -41,7 +41,7 @@ export function handleAppLifecycleAndLinks(app: AppServices, pages: OpenPages, q
     pages.sendChangesAndRunLifecycleActions('onAppPaused');
     // From now on, changes don't wait for each other. So this comes after the typed texts were added to the queue, where
     // they replace older texts of the same fields. If both were sent at once, the older text could arrive last.
-    queue.setAppInBackground(true);
+    queue.setAppInBackgroundAndSendReady(true);
     deleteStoredChanges = storeUnconfirmedWhileAway(app, queue);
     trackLeaving(app);
     // Resets the source of the visit when the shopper leaves, not when they come back: a link that brings them back may

@@ -175,11 +175,11 @@ export class Input<T> implements PageInput {
     if (deepEqual(newValue, this.optimisticValue.value) || this.isSearch) return;
     // If another control already has the new value, such as the same control in a tray, the shopper has set it there
     // and expects the change.
-    const isExpected = inputValues.isHeldByOtherInput(this, this.options.toSentValues(newValue));
+    const isExpected = inputValues.isSentByOtherInput(this, this.options.toSentValues(newValue));
     if (isExpected) return;
     // Orders don't contain the value of a control without a name, so the shopper needn't read it before the next tap.
     const isPartOfOrders = this.hasOwnParameterName;
-    timeline.noteUnexpectedChange(
+    timeline.noteChangeUnseenByShopper(
       this.shownAt,
       noticedAt ?? (isPartOfOrders ? undefined : timeline.currentLogicalTime + 1),
     );
@@ -279,7 +279,7 @@ export class Input<T> implements PageInput {
   markMounted(): () => void {
     if (this.mountedCount++ === 0) this.shownAt = this.page.timeline.currentLogicalTime;
     const { source } = this.optimisticValue;
-    if (source instanceof Edit) this.page.states.restoreEntriesSetWith(source);
+    if (source instanceof Edit) this.page.states.restoreRemovedEntriesOf(source);
     this.page.inputValues.registerShownInput(this);
     return () => {
       if (--this.mountedCount === 0) this.shownAt = Number.POSITIVE_INFINITY;
@@ -327,7 +327,7 @@ export function useInputWithoutRedraw<P, T>(
     document,
     hasValueInDocument: () => findPropertiesWithValue().some((name) => document?.[name] !== undefined),
     isStateChangedByUser: () => {
-      const state = page.states.findOwnOrLatestState(context?.id);
+      const state = page.states.findStateCreatingMissing(context?.id);
       return findPropertiesWithValue().some((name) => {
         const source = state?.sourceOfEntry(self.statePathOf(name) ?? '');
         return source instanceof Edit && source.rootEdit.partOf === undefined;

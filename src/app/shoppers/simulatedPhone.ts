@@ -125,13 +125,13 @@ export class SimulatedApp {
 
   moveToBackground(): void {
     this.pages.sendChangesAndRunLifecycleActions('onAppPaused');
-    this.queue.setAppInBackground(true);
+    this.queue.setAppInBackgroundAndSendReady(true);
     setDocumentVisible(false);
     this.forgetUnconfirmed = storeUnconfirmedWhileAway(this.services, this.queue);
   }
 
   returnToForeground(): void {
-    this.queue.setAppInBackground(false);
+    this.queue.setAppInBackgroundAndSendReady(false);
     setDocumentVisible(true);
     this.forgetUnconfirmed();
     this.pages.sendChangesAndRunLifecycleActions('onAppResumed');

@@ -98,7 +98,7 @@ export class SimulatedScreen {
   }
 
   get cartState(): ContextState | undefined {
-    return this.controller.scope.states.findOwnOrLatestState('cart');
+    return this.controller.scope.states.findStateCreatingMissing('cart');
   }
 
   /**

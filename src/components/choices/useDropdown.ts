@@ -102,7 +102,7 @@ function useDismissibleError(self: Pick<Self, 'document' | 'context' | 'statePat
       if (!isInPageState) return setDismissedDocument(self.document);
       // If the message stayed in the page's state, the state wouldn't change when the backend sends the same message
       // again, and nothing would be shown.
-      if (message !== undefined) states.findOwnOrLatestState(self.context?.id)?.setAll([[statePath, '']]);
+      if (message !== undefined) states.findStateCreatingMissing(self.context?.id)?.setAll([[statePath, '']]);
     },
   };
 }

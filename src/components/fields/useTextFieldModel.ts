@@ -43,7 +43,7 @@ export function useTextFieldModel<P>(self: Self<P>, options: Options<P>): TextFi
   const value = useInputWithoutRedraw(self, readText, toRequestValues, { isText: true, isSecret });
   const rules = { ...options, ...useFormatAndValidator(self, options) };
   const [textField] = useState(() => new TextFieldModel(value, rules));
-  const state = scope.states.findOwnOrLatestState(self.context?.id);
+  const state = scope.states.findStateCreatingMissing(self.context?.id);
   const path = self.statePathOf(property);
   useLayoutEffect(() => {
     if (state && path !== undefined) return textField.syncWithPageState(state, path);

@@ -149,9 +149,9 @@ export class Amount {
    */
   private noteUnexpectedQuantity(amount: number, replacesQuantity: boolean): void {
     if (amount === this.quantity) return;
-    if (replacesQuantity) this.timeline.noteUnexpectedChange(this.visibleSince);
+    if (replacesQuantity) this.timeline.noteChangeUnseenByShopper(this.visibleSince);
     else if (amount !== this.confirmed)
-      this.timeline.noteUnexpectedChange(this.visibleSince, this.currentEdit?.createdAt);
+      this.timeline.noteChangeUnseenByShopper(this.visibleSince, this.currentEdit?.createdAt);
   }
 
   /**

@@ -140,7 +140,7 @@ test('a lower limit reduces the amount, but not while the shopper is on another 
   expect([picker.view().amount, changes]).toEqual([12, []]);
   picker.update({ ...document, end: 9 });
   expect([picker.view().amount, changes]).toEqual([9, [[9, 'edit']]]);
-  outbox.markLeftAndSendAll();
+  outbox.markLeftAndSendChangesOfAllPages();
   picker.update({ ...document, end: 5 });
   expect([picker.view().amount, changes]).toEqual([9, [[9, 'edit']]]);
 });
@@ -155,7 +155,7 @@ test('a number that is too small during typing is only shown in the field', () =
 
 function completeRoundTrip(timeline: Timeline, roundTrip: RoundTrip, isRefused = false): void {
   roundTrip.noteResult(isRefused ? 'refused' : 'accepted');
-  timeline.noteAnswer(roundTrip);
+  timeline.rememberLatestAnswer(roundTrip);
 }
 
 type RequestState = 'not sent' | 'waiting' | 'being sent' | 'accepted' | 'refused';
@@ -175,17 +175,17 @@ test.each<[requestState: RequestState, requested: 'before' | 'after', documentAm
   'after a change from 1 to 3 that is %s, a document that was requested %s the change and has %i leads to %i',
   (requestState, requested, documentAmount, expected) => {
     const { picker, timeline, product } = mountPicker({ amount: 1 }, { product: new Product() });
-    const before = timeline.startRoundTrip(false, []);
+    const before = timeline.startRoundTripAndMarkEdits(false, []);
     performSteps(picker, ['+', '+']);
     const { edits = [], onAccepted, onRefused } = picker.amount.shareAndCreateCallbacks();
     if (requestState === 'waiting') for (const edit of edits) edit.isPostponed = true;
     else if (requestState !== 'not sent') {
-      const roundTrip = timeline.startRoundTrip(true, [], edits[0]);
+      const roundTrip = timeline.startRoundTripAndMarkEdits(true, [], edits[0]);
       if (requestState !== 'being sent') completeRoundTrip(timeline, roundTrip, requestState === 'refused');
       if (requestState === 'accepted') onAccepted?.();
       if (requestState === 'refused') onRefused?.();
     }
-    const source = requested === 'before' ? before : timeline.startRoundTrip(false, []);
+    const source = requested === 'before' ? before : timeline.startRoundTripAndMarkEdits(false, []);
     timeline.drawWithSource(source, undefined, () => picker.update(optionsFromNewDocument(documentAmount)));
     expect([picker.view().amount, product?.quantity]).toEqual([expected, expected]);
   },
@@ -195,10 +195,10 @@ test('a document that confirms an earlier amount does not undo a later change', 
   const { picker, timeline } = mountPicker({ amount: 1 });
   performSteps(picker, ['+', '+']);
   const { edits = [], onAccepted } = picker.amount.shareAndCreateCallbacks();
-  completeRoundTrip(timeline, timeline.startRoundTrip(true, edits));
+  completeRoundTrip(timeline, timeline.startRoundTripAndMarkEdits(true, edits));
   onAccepted?.();
   performSteps(picker, ['+', '+']);
-  timeline.drawWithSource(timeline.startRoundTrip(false, []), undefined, () =>
+  timeline.drawWithSource(timeline.startRoundTripAndMarkEdits(false, []), undefined, () =>
     picker.update(optionsFromNewDocument(3)),
   );
   expect(picker.view()).toMatchObject({ amount: 5, confirmed: 3 });
@@ -217,7 +217,7 @@ test('an amount is rolled back after a refusal, even if the state of the page ha
 test('an amount that was refused while a tray was closed is not shown when the tray opens again', () => {
   const page = createPage();
   const options = { ...optionsFromNewDocument(0), sharedAmount: new SharedAmount() };
-  page.timeline.setDocumentSource(options.parameters, page.timeline.startRoundTrip(false, []));
+  page.timeline.setDocumentSource(options.parameters, page.timeline.startRoundTripAndMarkEdits(false, []));
   const [onPage, inTray] = [new AmountPicker(options, {}, page), new AmountPicker(options, {}, page)];
   onPage.mount();
   onPage.setToNearestPossible(3);
@@ -243,8 +243,8 @@ test('a refused amount goes back to the latest one that the backend has confirme
 
   performSteps(picker, ['+']);
   const { edits = [], onRefused } = picker.amount.shareAndCreateCallbacks();
-  timeline.startRoundTrip(true, edits);
-  const sourceOfNewDocument = timeline.startRoundTrip(false, []);
+  timeline.startRoundTripAndMarkEdits(true, edits);
+  const sourceOfNewDocument = timeline.startRoundTripAndMarkEdits(false, []);
   timeline.drawWithSource(sourceOfNewDocument, undefined, () => picker.update(optionsFromNewDocument(7)));
   expect(picker.view().amount).toBe(4);
   onRefused?.();
@@ -268,9 +268,9 @@ test.each([
   };
   const model = new ReturnableModel(createProperties(4, 2), page, {});
   model.mount({});
-  const before = page.timeline.startRoundTrip(false, []);
+  const before = page.timeline.startRoundTripAndMarkEdits(false, []);
   model.returnedPicker.plus();
-  const source = when === 'late' ? before : page.timeline.startRoundTrip(false, []);
+  const source = when === 'late' ? before : page.timeline.startRoundTripAndMarkEdits(false, []);
   page.timeline.drawWithSource(source, undefined, () => model.update(createProperties(5, 1)));
   expect(model.returnedPicker.view().amount).toBe(shown);
 });

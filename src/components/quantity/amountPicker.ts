@@ -134,7 +134,7 @@ export class AmountPicker implements PageInput {
     product?.applyDocumentAmountIfPickerMoved(previousProduct);
     this.isShown = true;
     const edit = this.currentAmount.currentEdit;
-    if (edit) this.page.states.restoreEntriesSetWith(edit);
+    if (edit) this.page.states.restoreRemovedEntriesOf(edit);
     this.page.inputValues.registerShownInput(this);
     this.joinSharedAmount();
     this.updateView();

@@ -168,7 +168,7 @@ function collectValues(
   requestValues: RequestValues,
 ): SentValues {
   const { fromContext, sendContextData } = CallParameters.read(ownParameters, () => {});
-  const namedStates = fromContext.flatMap((id) => states.findOwnOrLatestState(id) ?? []);
+  const namedStates = fromContext.flatMap((id) => states.findStateCreatingMissing(id) ?? []);
   const entries: NullableTexts = Object.assign({}, ...namedStates.map(visibleEntriesOf));
   const isAppAction = isAppActionUrl(action.url ?? '');
   // Later requests of the page send these entries, too.

@@ -156,7 +156,7 @@ export class ActionRunner {
       chosen.push(calculation.whenDone);
     }
     for (const condition of action.logicReactions ?? []) {
-      const result = this.engine.evaluateAndStoreCondition(condition, variables);
+      const result = this.engine.evaluateConditionIntoVariables(condition, variables);
       if (result !== undefined) chosen.push(result ? condition.whenTrue : condition.whenFalse);
     }
     for (const binding of action.reactions ?? []) {

@@ -39,13 +39,13 @@ function backend() {
         },
         retry(lost: QueueEntry) {
           const entry = queue.insertBefore(lost, lost.call, page);
-          queue.replaceLostEntry(lost, entry);
+          queue.removeLostEntryAfterRetry(lost, entry);
           void queue.sendWhenReady(entry);
         },
         reloadOrRefetchIfStale: refetch,
         reloadOrFindObstacleToOrder: () => undefined,
       };
-      void queue.sendWhenReady(queue.add(call, page));
+      void queue.sendWhenReady(queue.addAndCancelReplaced(call, page));
     },
     /** Signs in another account, or goes to another shop. */
     changeSession(...now: string[]) {
@@ -219,12 +219,12 @@ describe('before the response to a change,', () => {
     for (const id of ['a', 'b', 'c']) run(call('post', id));
     await vi.advanceTimersByTimeAsync(0);
     expect(sent()).toEqual(['a']);
-    queue.setAppInBackground(true);
+    queue.setAppInBackgroundAndSendReady(true);
     run(amount);
     run(call('post', 'order'));
     await vi.advanceTimersByTimeAsync(0);
     expect(sent()).toEqual(['a', 'b', 'c', 'amount']);
-    queue.setAppInBackground(false);
+    queue.setAppInBackgroundAndSendReady(false);
     for (const request of [0, 1, 2, 3]) await answer(request);
     expect(sent().slice(4)).toEqual(['order']);
     run(call('post', 'd'));
@@ -342,12 +342,12 @@ describe('before the response to a change,', () => {
       set('2');
       await vi.advanceTimersByTimeAsync(maxWaitMs);
       expect(sent()).toEqual(['1']);
-      callQueue.setAppInBackground(true);
+      callQueue.setAppInBackgroundAndSendReady(true);
       await vi.advanceTimersByTimeAsync(0);
       expect(sent()).toEqual(['1', '2']);
       // The shop may have stored the first one last.
       for (const request of [0, 1]) await answer(request);
-      callQueue.setAppInBackground(false);
+      callQueue.setAppInBackgroundAndSendReady(false);
       callQueue.sendLostAndPostponedChanges();
       await vi.advanceTimersByTimeAsync(0);
       expect(sent()).toEqual(['1', '2', '2']);

@@ -92,7 +92,7 @@ export class CallQueue {
   /** The shopper's changes that the backend has neither accepted nor refused yet. */
   get unconfirmedChanges(): readonly QueueEntry[] {
     return this.entries.filter(
-      (entry) => entry.isUserChange && !entry.isSettledIncludingSuccessors && entry.isSameSession(),
+      (entry) => entry.isUserChange && !entry.isLatestSuccessorSettled && entry.isSameSession(),
     );
   }
 
@@ -111,7 +111,7 @@ export class CallQueue {
    * Called when the app goes to the background, and when it returns. The phone may end an app in the background at any
    * time, so all calls are sent at once, in order.
    */
-  setAppInBackground(isInBackground: boolean): void {
+  setAppInBackgroundAndSendReady(isInBackground: boolean): void {
     this.isAppInBackground = isInBackground;
     this.sendReadyEntries();
   }
@@ -153,7 +153,7 @@ export class CallQueue {
   }
 
   /** Adds a call at the end of the queue. It stays there until its response is drawn. */
-  add(call: ActionCall, caller: Caller = this.callerWithoutPage): QueueEntry {
+  addAndCancelReplaced(call: ActionCall, caller: Caller = this.callerWithoutPage): QueueEntry {
     const entry = new QueueEntry(call, this.createSessionCheck(), caller);
     this.cancelOrRepeatEarlierEntries(entry);
     this.entries = [...this.entries, entry];
@@ -170,7 +170,7 @@ export class CallQueue {
   }
 
   /** Removes a lost call. `retry` has taken its place in the queue and sends it again. */
-  replaceLostEntry(lost: QueueEntry, retry: QueueEntry): void {
+  removeLostEntryAfterRetry(lost: QueueEntry, retry: QueueEntry): void {
     retry.isRetry = true;
     lost.successor = retry;
     this.remove(lost);
@@ -223,7 +223,7 @@ export class CallQueue {
 
   /** Sends a call that the app makes itself, without a page. */
   async sendWithoutPage(call: ActionCall): Promise<ActionResult> {
-    const entry = this.add(call);
+    const entry = this.addAndCancelReplaced(call);
     await this.sendWhenReady(entry);
     return entry.answer ?? failedResult;
   }
@@ -397,8 +397,8 @@ export class CallQueue {
    */
   private refetchAfterMissedChanges(): void {
     const readyEntries = this.entriesMissingChanges.filter((entry) => {
-      const willBeSentAgain = entry.isUserChange && !entry.isSettledIncludingSuccessors;
-      return !willBeSentAgain && entry.unansweredBefore.every((other) => other.isSettledIncludingSuccessors);
+      const willBeSentAgain = entry.isUserChange && !entry.isLatestSuccessorSettled;
+      return !willBeSentAgain && entry.unansweredBefore.every((other) => other.isLatestSuccessorSettled);
     });
     this.entriesMissingChanges = this.entriesMissingChanges.filter((entry) => !readyEntries.includes(entry));
     for (const entry of readyEntries) entry.caller.reloadOrRefetchIfStale?.(entry);

@@ -27,7 +27,7 @@ export class PageOutbox {
     >,
   ) {}
 
-  markLeftAndSendAll(): void {
+  markLeftAndSendChangesOfAllPages(): void {
     this.isLeft = true;
     this.leaveListeners.notify();
     this.sendLostAndPostponedChanges();

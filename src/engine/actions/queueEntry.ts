@@ -130,7 +130,7 @@ export class QueueEntry {
   }
 
   /** Whether the backend has responded to this value, or to the newer one that was sent instead. */
-  get isSettledIncludingSuccessors(): boolean {
+  get isLatestSuccessorSettled(): boolean {
     return this.latestSuccessorOrSelf.isAnswered && !this.latestSuccessorOrSelf.needsRetry;
   }
 

@@ -88,7 +88,7 @@ export class RequestValues {
   }
 
   /** Whether another control already has these values, for example the same control in a tray. */
-  isHeldByOtherInput(input: PageInput, values: ReturnType<PageInput['sent']>): boolean {
+  isSentByOtherInput(input: PageInput, values: ReturnType<PageInput['sent']>): boolean {
     // Controls without a name can't be told apart, so their values aren't compared.
     const names = Object.keys(values).filter((name) => name !== '');
     const others = names.map((name) => this.parameters.get(name)?.input);
@@ -103,14 +103,14 @@ export class RequestValues {
   /** Called when a control appears on the screen, so that requests send what the shopper sees. */
   registerShownInput(input: PageInput): void {
     if (input.edit) this.readFromIfNewer(input);
-    else this.substituteForUnmountedInputs(input);
+    else this.readFromInsteadOfUnmounted(input);
   }
 
   /**
    * Lets requests send the value of this control while the control that usually provides the value isn't on the screen,
    * for example because its tray is closed.
    */
-  private substituteForUnmountedInputs(input: PageInput): void {
+  private readFromInsteadOfUnmounted(input: PageInput): void {
     for (const name of findOwnParameterNames(input)) {
       const parameter = this.parameters.get(name);
       if (parameter?.input?.isShown === false) parameter.substitute = input;
@@ -143,7 +143,7 @@ export class RequestValues {
    * Called when the page has reloaded without a change. Removes the parameters of actions, except those that the
    * shopper has set.
    */
-  clearAutomaticActionValues(): void {
+  clearActionValuesNotSetByUser(): void {
     for (const parameter of this.parameters.values())
       if (parameter.userValue === undefined) parameter.actionValue = undefined;
   }
@@ -152,7 +152,7 @@ export class RequestValues {
    * Called when the page has a new document. Parameters that are marked as secret stay marked, because their fields may
    * still be on the page.
    */
-  clearActionValues(): void {
+  clearActionValuesForNewDocument(): void {
     for (const parameter of this.parameters.values()) parameter.actionValue = undefined;
     this.hasNewDocument = true;
   }

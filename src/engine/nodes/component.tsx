@@ -118,7 +118,7 @@ class LiveRecord implements PropertySource {
     private readonly control: Control,
   ) {
     this.paths = [...collectStatePaths(record)];
-    this.state = record.context && scope.states.findOwnOrLatestState(record.context.id);
+    this.state = record.context && scope.states.findStateCreatingMissing(record.context.id);
     this.cause = scope.timeline.drawnSource;
     control.changedAt = scope.timeline.currentLogicalTime;
     control.document = node?.parameters;

@@ -43,7 +43,7 @@ function mountStates(contexts: readonly NodeContext[], states: ContextDataStore)
   return contexts.flatMap((context) => {
     try {
       const state = states.getOrCreate(context);
-      state.applyStartValuesUnlessChanged(context);
+      state.applyStartValuesOncePerContext(context);
       return states.keepStateWhileMounted(state);
     } catch {
       // An invalid context is reported when its node is drawn.

@@ -157,7 +157,7 @@ export class PageController implements Caller {
   pauseAndSendChanges(): void {
     if (this.content.isCoveredByOtherPage || this.isClosed) return;
     this.content.setCoveredByOtherPage(true);
-    this.outbox.markLeftAndSendAll();
+    this.outbox.markLeftAndSendChangesOfAllPages();
     this.sendChangesAndRunActionsFor('onPagePaused');
   }
 
@@ -183,7 +183,7 @@ export class PageController implements Caller {
    * can show it. If this page never loaded, keeps the input that it took over from an earlier visit.
    */
   sendChangesAndKeepPendingInput(): void {
-    this.outbox.markLeftAndSendAll();
+    this.outbox.markLeftAndSendChangesOfAllPages();
     this.pendingWhenLeft = this.content.latestPage ? findPendingUserInput(this.scope) : this.scope.memory.restoredInput;
   }
 
@@ -219,7 +219,7 @@ export class PageController implements Caller {
     const { queue, openedBy } = this.options;
     const callers = openedBy ? [] : queue.unconfirmedChanges.map(({ caller }) => caller);
     const { inputs = [], entries = [] } = callers.findLast(this.isSamePage)?.pendingWhenLeft ?? {};
-    const isPending = ({ edit }: { readonly edit: Edit }) => edit.isPending;
+    const isPending = ({ edit }: { readonly edit: Edit }) => edit.mayStillFail;
     const pending = { inputs: inputs.filter(isPending), entries: entries.filter(isPending) };
     // The closed page no longer holds these values. From now on only this page does.
     for (const { edit } of [...pending.inputs, ...pending.entries]) edit.holders.clear();
@@ -240,8 +240,8 @@ export class PageController implements Caller {
    */
   private forgetValuesSetByActions(isSameDocument: boolean, wasRemembered: boolean): void {
     const { inputValues, states } = this.scope;
-    if (isSameDocument) inputValues.clearAutomaticActionValues();
-    else inputValues.clearActionValues();
+    if (isSameDocument) inputValues.clearActionValuesNotSetByUser();
+    else inputValues.clearActionValuesForNewDocument();
     if (wasRemembered) states.acceptNextStartValuesInAllStates();
   }
 
@@ -262,7 +262,7 @@ export class PageController implements Caller {
   private get mayShopperHaveReadOutdatedPage(): boolean {
     const { timeline } = this;
     const { isOutdatedOrReloading, wasJustUpdated } = this.nearestPageWithUrl.loads;
-    return isOutdatedOrReloading || (wasJustUpdated && timeline.hasChangedUnexpectedly(timeline.currentLogicalTime));
+    return isOutdatedOrReloading || (wasJustUpdated && timeline.hadUnnoticedChangeAt(timeline.currentLogicalTime));
   }
 
   /** Whether the whole page has been requested but isn't on the screen yet. */
@@ -424,7 +424,7 @@ export class PageController implements Caller {
   private enqueue(requestedCall: ActionCall, next?: QueueEntry): QueueEntry {
     const { id, path, queue } = this.options;
     const call = { ...requestedCall, page: id, from: path, roundTrip: this.startRoundTrip(requestedCall) };
-    const entry = next ? queue.insertBefore(next, call, this) : queue.add(call, this);
+    const entry = next ? queue.insertBefore(next, call, this) : queue.addAndCancelReplaced(call, this);
     this.loads.noteRequest(entry, next !== undefined);
     if (call.role === 'order' && this.mayShopperHaveReadOutdatedPage)
       this.staleOrderGuards.set(entry, new StaleOrderGuard(this, call.control?.document, call.edit));
@@ -446,7 +446,7 @@ export class PageController implements Caller {
   private startRoundTrip({ role, edit, editsBefore, callbacks }: ActionCall): RoundTrip {
     const { loadsPage = false, isSearch, changeBy } = roles[role];
     const isChange = changeBy !== undefined;
-    const roundTrip = this.timeline.startRoundTrip(isChange, editsBefore, edit);
+    const roundTrip = this.timeline.startRoundTripAndMarkEdits(isChange, editsBefore, edit);
     // Several taps on "+" are edits of their own, but one request sends their sum.
     for (const changed of callbacks?.edits ?? []) changed.markSentInOwnCall(roundTrip);
     roundTrip.isPageLoad = loadsPage;
@@ -467,7 +467,7 @@ export class PageController implements Caller {
   retry(lost: QueueEntry): void {
     const { queue } = this.options;
     const entry = this.enqueue({ ...lost.call.repeat(), skeleton: '' }, lost);
-    queue.replaceLostEntry(lost, entry);
+    queue.removeLostEntryAfterRetry(lost, entry);
     void queue.sendWhenReady(entry);
   }
 

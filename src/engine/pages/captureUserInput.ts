@@ -36,10 +36,10 @@ type Page = Pick<NodeScope, 'memory' | 'states' | 'inputValues'>;
 export function captureRestorableUserInput(page: Page): SerializedUserInput {
   const { memory, states } = page;
   // If this page never loaded, its input is what it took over from the previous page.
-  if (memory.restoredInput && memory.isEmpty && states.unsharedStates.length === 0)
+  if (memory.restoredInput && memory.isEmpty && states.ownNonGlobalStates.length === 0)
     return serializeUserInput(memory.restoredInput);
   const canBeRestored = (edit: Edit, input?: Input) =>
-    !input || input.hasOwnParameterName || !(edit.isPending || edit.hasFailed);
+    !input || input.hasOwnParameterName || !(edit.mayStillFail || edit.hasFailed);
   return serializeUserInput(collectUserInput(page, canBeRestored));
 }
 
@@ -49,7 +49,7 @@ export function captureRestorableUserInput(page: Page): SerializedUserInput {
  * returned. A value from a tray is returned twice: for the tray, and for a control with the same name on the page.
  */
 export function findPendingUserInput(page: Page): UserInput {
-  const { inputs, entries } = collectUserInput(page, ({ isPending }) => isPending);
+  const { inputs, entries } = collectUserInput(page, ({ mayStillFail }) => mayStillFail);
   const isInTray = ({ tray }: InputPlace) => Boolean(tray);
   const hasNewerNamesake = (input: InputSetByUser) =>
     inputs.some(
@@ -72,7 +72,7 @@ function collectUserInput(page: Page, isWanted: (edit: Edit, input?: Input) => b
   const isSecret = (value: unknown) => inputValues.findSecretKeys({ value: toPlainText(value) }).length > 0;
   const inputs = collectInputs(memory, isWanted).filter(({ value }) => !isSecret(value));
   const isSetByInput = ({ holders }: Edit) => inputs.some(({ holder }) => holders.has(holder));
-  const entries = states.unsharedStates
+  const entries = states.ownNonGlobalStates
     .flatMap((state) => state.entriesSetByUser.map((entry) => ({ holder: state, ...entry })))
     // If a button has set an entry and also sent a request, the entry isn't restored. For example, the entry may say
     // that the button is waiting for a response, which the restored page would never get.
@@ -83,7 +83,7 @@ function collectUserInput(page: Page, isWanted: (edit: Edit, input?: Input) => b
   const mayBeSetByAmount = (edit: Edit) => amounts.length > 0 && !isSetByInput(edit);
   const omittedEntries = entries.filter(({ edit, value }) => isSecret(value) || mayBeSetByAmount(edit));
 
-  const holders = new Set<ValueHolder>([...inputs.map(({ holder }) => holder), ...states.unsharedStates]);
+  const holders = new Set<ValueHolder>([...inputs.map(({ holder }) => holder), ...states.ownNonGlobalStates]);
   for (const { holder } of omittedEntries) holders.delete(holder);
   removeIncompleteHolders(holders, [...inputs, ...entries]);
   const withoutHolder = <V extends HeldValue>({ holder, ...value }: V) => (holders.has(holder) ? [value] : []);

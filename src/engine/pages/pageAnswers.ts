@@ -79,7 +79,10 @@ export class PageAnswers {
     await page.content.waitUntilDrawn(roundTrip);
     // A state may contain a new price next to a total that was calculated from the old price. A reload makes them
     // match.
-    if (page.isUpToDate && page.scope.states.unsharedStates.some(({ mixesOldAndNewValues }) => mixesOldAndNewValues))
+    if (
+      page.isUpToDate &&
+      page.scope.states.ownNonGlobalStates.some(({ hidesNewerValuesBehindEdits }) => hidesNewerValuesBehindEdits)
+    )
       page.reloadQuietly();
     // The shopper needs a moment to read the result. Until then, another tap counts as part of the same order.
     const hasNews = answer.outcome !== 'done' || answer.message || answer.overlayMessage;
@@ -90,7 +93,7 @@ export class PageAnswers {
     const { page } = this;
     const { call, roundTrip } = entry;
     const hasFailed = mustRollBack(call, answer);
-    page.scope.timeline.noteAnswer(roundTrip);
+    page.scope.timeline.rememberLatestAnswer(roundTrip);
     page.loads.noteAnswer(entry);
     this.changeStates(entry, answer, hasFailed);
     // The shopper already knows that this change got lost, so the second failure is not reported.

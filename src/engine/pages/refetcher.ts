@@ -44,7 +44,7 @@ export class Refetcher {
     if (isReplaced) return;
     if (!isMissing) this.forget(this.entries.filter((other) => isReplacedBy(other, entry)));
     if (!answer || isUnansweredOrUnreadable(answer)) return;
-    call.edit?.noteSearchResult(isMissing);
+    call.edit?.noteSearchResultAndRollBackIfRefused(isMissing);
     // The search was refused, so its control has gone back to the previous value. Searches of other controls that
     // contained the refused value are repeated.
     const wasRolledBack = isMissing && !this.isStillSelected(call);

@@ -61,7 +61,7 @@ export class StaleOrderGuard {
    */
   get obstacleIfChanged(): Obstacle | undefined {
     const { page, pressedAt, button } = this;
-    const isUnchanged = !page.scope.timeline.hasChangedUnexpectedly(pressedAt) && (!button || this.isOnPage(button));
+    const isUnchanged = !page.scope.timeline.hadUnnoticedChangeAt(pressedAt) && (!button || this.isOnPage(button));
     return isUnchanged ? undefined : { rule: 'otherValues', result: outdatedResult };
   }
 
@@ -85,7 +85,7 @@ export class StaleOrderGuard {
 
   private findState(idInDocument: unknown): ContextState | undefined {
     const id = idInDocument === null ? undefined : String(idInDocument);
-    const state = this.page.scope.states.findOwnOrLatestState(id) ?? this.knownStates.get(id);
+    const state = this.page.scope.states.findStateCreatingMissing(id) ?? this.knownStates.get(id);
     this.knownStates.set(id, state);
     return state;
   }

@@ -25,7 +25,7 @@ export class CauseChain {
     const now = performance.now();
     const isContinued = cause?.userInput === userInputCount && now - cause.mayRequestAt < maxPauseMs;
     this.length = isContinued ? cause.length + 1 : 0;
-    this.mayRequestAt = isContinued && this.isLoop ? Math.max(now, cause.mayRequestAt + loopDelayMs) : now;
+    this.mayRequestAt = isContinued && this.isTooLong ? Math.max(now, cause.mayRequestAt + loopDelayMs) : now;
   }
 
   /** Called for every tap and key press. Everything that happens next belongs to a new chain. */
@@ -38,7 +38,7 @@ export class CauseChain {
     return this.userInput > earlier.userInput;
   }
 
-  get isLoop(): boolean {
+  get isTooLong(): boolean {
     return this.length > maxChainLength;
   }
 

@@ -13,7 +13,7 @@ function context(id: string, values: Record<string, unknown> = {}, keepState = f
 function mount(page: ContextDataStore, node: NodeContext) {
   const state = page.getOrCreate(node);
   const unmount = page.keepStateWhileMounted(state);
-  state.applyStartValuesUnlessChanged(node);
+  state.applyStartValuesOncePerContext(node);
   return { state, unmount };
 }
 
@@ -55,7 +55,7 @@ describe('a state in the store', () => {
       ['note', ''],
     ]);
     parent.unmount();
-    expect(page.findOwnOrLatestState('cart')).toBe(child.state);
+    expect(page.findStateCreatingMissing('cart')).toBe(child.state);
     child.unmount();
     expect(page.listMountedAndGlobalStates()).toEqual([]);
   });
@@ -66,14 +66,14 @@ describe('a state in the store', () => {
     state.set('count', 3);
     state.set('loading', true);
     const update = context('row', { count: 5, loading: false });
-    state.applyStartValuesUnlessChanged(update);
+    state.applyStartValuesOncePerContext(update);
     expect([state.get('count'), state.get('loading')]).toEqual([5, true]);
 
     const other = context('row', { loading: false });
     expect(page.getOrCreate(other)).toBe(state);
     unmount();
     page.keepStateWhileMounted(state);
-    state.applyStartValuesUnlessChanged(other);
+    state.applyStartValuesOncePerContext(other);
     expect([state.get('count'), state.get('loading')]).toEqual([5, false]);
   });
 
@@ -110,8 +110,8 @@ describe('a state in the store', () => {
     state.set('count', 5);
     unmount();
     page.keepStateWhileMounted(state);
-    state.applyStartValuesUnlessChanged(node);
-    expect(page.findOwnOrLatestState('cart')).toBe(state);
+    state.applyStartValuesOncePerContext(node);
+    expect(page.findStateCreatingMissing('cart')).toBe(state);
     expect(state.get('count')).toBe(5);
   });
 });
@@ -132,13 +132,13 @@ describe('a page above another one', () => {
       'beer',
     ]);
     above.state.set('page', 7);
-    expect([first.findOwnOrLatestState('list'), second.findOwnOrLatestState('list')]).toEqual([
+    expect([first.findStateCreatingMissing('list'), second.findStateCreatingMissing('list')]).toEqual([
       below.state,
       above.state,
     ]);
 
     below.unmount();
-    expect(first.findOwnOrLatestState('list')).toBeUndefined();
+    expect(first.findStateCreatingMissing('list')).toBeUndefined();
     above.unmount();
     title.unmount();
     expect(first.listMountedAndGlobalStates()).toEqual([]);
@@ -162,7 +162,7 @@ test.each([
   ['stays as the shopper has set it since', (state: ContextState) => state.set('count', 4), 4],
   [
     'stays as a new document declares it',
-    (state: ContextState) => void state.applyStartValuesUnlessChanged(context('row', { count: 5 })),
+    (state: ContextState) => void state.applyStartValuesOncePerContext(context('row', { count: 5 })),
     5,
   ],
 ])('an entry of a tray that opens again %s', (_, change, expected) => {

@@ -52,13 +52,13 @@ export class ContextDataStore {
   }
 
   /** The states that only this page uses, and that are removed with the page. */
-  get unsharedStates(): readonly ContextState[] {
+  get ownNonGlobalStates(): readonly ContextState[] {
     const states = [...this.usages.keys()].flatMap((id) => this.findStateMountedOnThisPage(id) ?? []);
-    return states.filter(({ hasOwnValues, isGlobal }) => hasOwnValues && !isGlobal);
+    return states.filter(({ hasValuesOfOwnPage, isGlobal }) => hasValuesOfOwnPage && !isGlobal);
   }
 
   /** Returns this page's state, or else the state with the same id on the latest page that has one. */
-  findOwnOrLatestState(id: Id): ContextState | undefined {
+  findStateCreatingMissing(id: Id): ContextState | undefined {
     return this.findWithoutCreating(id) ?? (this.createMissingStates() ? this.findWithoutCreating(id) : undefined);
   }
 
@@ -92,7 +92,7 @@ export class ContextDataStore {
     }
     const state = this.prepared.get(id) ?? this.prepareState(context, found);
     // The node needs its start values for its first render.
-    state.applyStartValuesUnlessChanged(context);
+    state.applyStartValuesOncePerContext(context);
     return state;
   }
 
@@ -109,7 +109,7 @@ export class ContextDataStore {
   }
 
   /** Restores the entries that were set together with a control, because the control is mounted again. */
-  restoreEntriesSetWith(edit: Edit): void {
+  restoreRemovedEntriesOf(edit: Edit): void {
     const entries = this.removedEntriesByEdit.get(edit);
     if (!entries) return;
     this.removedEntriesByEdit.delete(edit);
@@ -128,7 +128,7 @@ export class ContextDataStore {
   }
 
   /** Removes all states after a sign-out, so that the next account doesn't see any values of the previous one. */
-  clearStatesOfAllPages(): void {
+  clearAllStates(): void {
     this.usages.clear();
     this.prepared.clear();
   }
@@ -166,8 +166,8 @@ export class ContextDataStore {
   /** Called when the last node of this page that uses a state is unmounted. */
   private endUsage(usage: Usage): void {
     const { state } = usage;
-    if (state.hasOwnValues) this.endedIds.add(state.id);
-    if (state.hasOwnValues && !state.isGlobal) this.keepEntriesSetByControls(state.entriesSetByUser);
+    if (state.hasValuesOfOwnPage) this.endedIds.add(state.id);
+    if (state.hasValuesOfOwnPage && !state.isGlobal) this.keepEntriesSetByControls(state.entriesSetByUser);
     // Another node takes over the state, such as the next product in the same row. All values that it declares count as
     // new.
     if (this.reservedStates.has(state)) state.forgetDeclaredValues();

@@ -70,7 +70,7 @@ export class ContextState implements ValueHolder {
   }
 
   /** Whether this page has declared values of its own, instead of using the state of another page. */
-  get hasOwnValues(): boolean {
+  get hasValuesOfOwnPage(): boolean {
     return this.inheritedFrom === undefined;
   }
 
@@ -82,7 +82,7 @@ export class ContextState implements ValueHolder {
    * Applies the start values that a node declares, except for entries with a newer value. Returns a function to call
    * when the node is removed or gets another context.
    */
-  applyStartValuesUnlessChanged(context: NodeContext): () => void {
+  applyStartValuesOncePerContext(context: NodeContext): () => void {
     // A global state keeps the values of its first node.
     const isLate = this.isGlobal && !this.acceptsNextStartValues && context !== this.firstContext;
     if (!isLate && !this.appliedContexts.has(context)) {
@@ -117,7 +117,7 @@ export class ContextState implements ValueHolder {
     const currentSource = this.inheritedFrom ? undefined : this.sourceOfEntry(path);
     // A value that the shopper had chosen before isn't new. Example: the response to choosing Monday arrives after the
     // shopper has gone on to Tuesday.
-    const isNewValue = !this.declaredValues.has(path) || !hasOrHadValue(this.declaredEntry(path), value);
+    const isNewValue = !this.declaredValues.has(path) || !hasOrHadValue(this.createEntryWithDeclaredValue(path), value);
     return this.timeline.mayDocumentOverwrite(context, currentSource, isNewValue);
   }
 
@@ -125,7 +125,9 @@ export class ContextState implements ValueHolder {
   get entriesSetByUser(): readonly EntrySetByUser[] {
     const { id } = this;
     return [...this.shared.entries].flatMap(([path, { value, source }]) =>
-      source instanceof Edit ? [{ id, path, value, seen: this.declaredEntry(path), edit: source.rootEdit }] : [],
+      source instanceof Edit
+        ? [{ id, path, value, seen: this.createEntryWithDeclaredValue(path), edit: source.rootEdit }]
+        : [],
     );
   }
 
@@ -133,7 +135,7 @@ export class ContextState implements ValueHolder {
    * The latest value that documents have declared for an entry. Its `rollBackTo` chain holds the values that the
    * shopper set before.
    */
-  private declaredEntry(path: string): OptimisticValue {
+  private createEntryWithDeclaredValue(path: string): OptimisticValue {
     return { value: this.declaredValues.get(path), rollBackTo: this.shared.entries.get(path)?.rollBackTo };
   }
 
@@ -250,10 +252,10 @@ export class ContextState implements ValueHolder {
    * Whether some values come from a new document, and others were calculated before it arrived. The page then has to be
    * reloaded, because the document may have changed a price in the calculation.
    */
-  get mixesOldAndNewValues(): boolean {
+  get hidesNewerValuesBehindEdits(): boolean {
     return [...this.entriesWithNewRollBackValue].some((path) => {
       const source = this.sourceOfEntry(path);
-      return source instanceof Edit && source.hasOwnCall && !source.isPending;
+      return source instanceof Edit && source.hasOwnCall && !source.mayStillFail;
     });
   }
 

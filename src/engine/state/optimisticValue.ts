@@ -36,7 +36,7 @@ export function withNewValue<T>(
   if (earlierEdit?.isReplacedWithoutOwnCall && !earlierEdit.sentIn)
     return withNewValue(earlier.rollBackTo, value, source);
   // An accepted value can't be refused any more, so the values before it aren't needed.
-  const isAccepted = earlierEdit && !earlierEdit.isPending && !earlierEdit.isReplacedWithoutOwnCall;
+  const isAccepted = earlierEdit && !earlierEdit.mayStillFail && !earlierEdit.isReplacedWithoutOwnCall;
   return { value, source, rollBackTo: isAccepted ? { value: earlier.value, source: earlierEdit } : earlier };
 }
 

@@ -32,7 +32,7 @@ export class StateEngine {
     variables: Variables,
     source: Source = new Edit(),
   ): boolean {
-    const state = this.states.findOwnOrLatestState(targetId);
+    const state = this.states.findStateCreatingMissing(targetId);
     if (!state?.has(path)) return false;
     const currentSource = state.sourceOfEntry(path);
     const currentValue = state.get(path);
@@ -69,10 +69,10 @@ export class StateEngine {
    * Evaluates a condition and stores the result as a variable. Returns undefined if the state or its entry doesn't
    * exist; then neither branch of the condition runs.
    */
-  evaluateAndStoreCondition(condition: LogicCondition | LogicReaction, variables: Variables): boolean | undefined {
+  evaluateConditionIntoVariables(condition: LogicCondition | LogicReaction, variables: Variables): boolean | undefined {
     const { operation, additionalOperations, path = '', value } = condition;
     if (operation === 'and' || operation === 'or') {
-      const results = additionalOperations.map((inner) => this.evaluateAndStoreCondition(inner, variables));
+      const results = additionalOperations.map((inner) => this.evaluateConditionIntoVariables(inner, variables));
       return compareAndStore(condition, undefined, results, variables);
     }
     const state = this.findStateWithEntry(condition);
@@ -91,7 +91,7 @@ export class StateEngine {
   }
 
   private findStateWithEntry({ targetId, path }: Pick<LogicCondition, 'targetId' | 'path'>): ContextState | undefined {
-    const state = targetId === undefined ? undefined : this.states.findOwnOrLatestState(targetId);
+    const state = targetId === undefined ? undefined : this.states.findStateCreatingMissing(targetId);
     return path !== undefined && state?.has(path) ? state : undefined;
   }
 }

@@ -8,21 +8,27 @@ function changeCount(sent: 'alone' | 'with an order' | 'not at all') {
   const timeline = new Timeline();
   const context = (count: number) => NodeContext.read({ id: 'row', contextData: [{ path: 'count', value: count }] });
   const state = new ContextState(context(0), undefined, timeline);
-  state.applyStartValuesUnlessChanged(context(0));
-  const before = timeline.startRoundTrip(false, []);
+  state.applyStartValuesOncePerContext(context(0));
+  const before = timeline.startRoundTripAndMarkEdits(false, []);
   const edit = new Edit();
   state.set('count', 3, edit);
   const includedEdits = sent === 'with an order' ? [edit] : [];
-  const change = timeline.startRoundTrip(true, includedEdits, sent === 'alone' ? edit : undefined);
-  const during = timeline.startRoundTrip(false, []);
+  const change = timeline.startRoundTripAndMarkEdits(true, includedEdits, sent === 'alone' ? edit : undefined);
+  const during = timeline.startRoundTripAndMarkEdits(false, []);
   change.noteResult('accepted');
-  timeline.noteAnswer(change);
-  const sources = { before, change, during, after: timeline.startRoundTrip(false, []), 'later edit': new Edit() };
+  timeline.rememberLatestAnswer(change);
+  const sources = {
+    before,
+    change,
+    during,
+    after: timeline.startRoundTripAndMarkEdits(false, []),
+    'later edit': new Edit(),
+  };
   return {
     /** Returns the count after a document from this source has declared one. */
     declareCount(from: keyof typeof sources, count: number) {
       const source: Source = sources[from];
-      timeline.drawWithSource(source, undefined, () => state.applyStartValuesUnlessChanged(context(count)));
+      timeline.drawWithSource(source, undefined, () => state.applyStartValuesOncePerContext(context(count)));
       return state.get('count');
     },
   };
@@ -58,7 +64,7 @@ test.each<
 /** Creates an edit of a control, which an order has sent along. */
 function createSentEdit(isReplaced: boolean): Edit {
   const edit = Object.assign(new Edit(), { isInputValue: true, isReplaced });
-  new Timeline().startRoundTrip(true, [edit]).noteResult('accepted');
+  new Timeline().startRoundTripAndMarkEdits(true, [edit]).noteResult('accepted');
   return edit;
 }
 
@@ -72,11 +78,11 @@ test.each<[what: string, source: Edit, isOverwritten: boolean]>([
 
 test('the response to a change may miss another change that was answered while it was on its way', () => {
   const timeline = new Timeline();
-  const changes = [timeline.startRoundTrip(true, []), timeline.startRoundTrip(true, [])];
+  const changes = [timeline.startRoundTripAndMarkEdits(true, []), timeline.startRoundTripAndMarkEdits(true, [])];
   for (const change of changes) change.markSent();
   for (const change of changes) {
     change.noteResult('accepted');
-    timeline.noteAnswer(change);
+    timeline.rememberLatestAnswer(change);
   }
   expect(changes[1]?.mayMissRecentChange).toBe(true);
 });
@@ -85,15 +91,15 @@ test('a search field is notified when a refused search is repeated with success,
   const edit = new Edit();
   const rollBack = vi.fn();
   edit.holders.add({ rollBack });
-  edit.noteSearchResult(true);
-  edit.noteSearchResult(false);
+  edit.noteSearchResultAndRollBackIfRefused(true);
+  edit.noteSearchResultAndRollBackIfRefused(false);
   expect([edit.hasFailed, rollBack.mock.calls.length]).toEqual([false, 2]);
 });
 
 test('a page that was requested right after a change reflects what observers calculate from the change a frame later', () => {
   const timeline = new Timeline();
   const change = new Edit();
-  const page = timeline.startRoundTrip(false, []);
+  const page = timeline.startRoundTripAndMarkEdits(false, []);
   const sum = new Edit(1, undefined, change);
   expect(page.reflects(sum)).toBe(true);
   expect(page.reflects(new Edit())).toBe(false);

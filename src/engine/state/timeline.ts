@@ -83,7 +83,7 @@ export class Edit {
   }
 
   /** Whether the edit may still fail, because it has no response yet. */
-  get isPending(): boolean {
+  get mayStillFail(): boolean {
     const isSearching = this.isSearch && !this.searchResult;
     return isSearching || this.isPostponed || (this.hasOwnCall && this.sentIn?.result === undefined);
   }
@@ -125,7 +125,7 @@ export class Edit {
   }
 
   /** Called when a request that was made for something else, such as an order, includes the value of this edit. */
-  markSentWithOtherCall(roundTrip: RoundTrip): void {
+  markSentUnlessHasOwnCall(roundTrip: RoundTrip): void {
     if (!this.hasOwnCall) this.sentIn = roundTrip;
   }
 
@@ -137,7 +137,7 @@ export class Edit {
    * Notes how a search for this edit has ended. A refusal that comes after the results belongs to a repeated request,
    * and is ignored.
    */
-  noteSearchResult(isRefused: boolean): void {
+  noteSearchResultAndRollBackIfRefused(isRefused: boolean): void {
     const earlierResult = this.searchResult;
     if (isRefused && earlierResult === 'found') return;
     this.searchResult = isRefused ? 'refused' : 'found';
@@ -319,10 +319,10 @@ export class Timeline {
    * Creates the round trip of a request, and notes in the edits that they are sent. `triggeringEdit` is what the
    * shopper did to cause the request. `includedEdits` are earlier edits whose values the request contains, too.
    */
-  startRoundTrip(isChange: boolean, includedEdits: readonly Edit[], triggeringEdit?: Edit): RoundTrip {
+  startRoundTripAndMarkEdits(isChange: boolean, includedEdits: readonly Edit[], triggeringEdit?: Edit): RoundTrip {
     const roundTrip = new RoundTrip(isChange, triggeringEdit, this.latestAnswered);
     if (isChange) {
-      for (const edit of includedEdits) edit.markSentWithOtherCall(roundTrip);
+      for (const edit of includedEdits) edit.markSentUnlessHasOwnCall(roundTrip);
       triggeringEdit?.markSentInOwnCall(roundTrip);
     } else if (triggeringEdit) {
       // The request changes nothing at the backend, so the edit counts as a search.
@@ -331,7 +331,7 @@ export class Timeline {
     return roundTrip;
   }
 
-  noteAnswer(roundTrip: RoundTrip): void {
+  rememberLatestAnswer(roundTrip: RoundTrip): void {
     this.latestAnswered = roundTrip;
     if (roundTrip.isChange) latestAnsweredChanges = [roundTrip, ...latestAnsweredChanges.slice(0, 1)];
   }
@@ -341,7 +341,7 @@ export class Timeline {
    * `visibleSince` and `noticedAt` aren't sent, because the shopper saw the old value. By default, the shopper notices
    * the new value half a second from now.
    */
-  noteUnexpectedChange(visibleSince: number, noticedAt?: number): void {
+  noteChangeUnseenByShopper(visibleSince: number, noticedAt?: number): void {
     const change = { visibleSince, noticedAt: noticedAt ?? Number.POSITIVE_INFINITY };
     // Periods within the new one are removed, because they block no additional orders.
     const otherChanges = this.unexpectedChanges.filter(
@@ -358,7 +358,7 @@ export class Timeline {
    * Whether a value that the shopper saw at `readAt`, when pressing an order button, has since changed without the
    * shopper doing anything.
    */
-  hasChangedUnexpectedly(readAt: number): boolean {
+  hadUnnoticedChangeAt(readAt: number): boolean {
     return this.unexpectedChanges.some(({ visibleSince, noticedAt }) => visibleSince < readAt && readAt < noticedAt);
   }
 

@@ -131,7 +131,7 @@ export class Navigation {
 
   /** Whether pages keep opening each other, without the shopper doing anything. */
   get isRedirectLoop(): boolean {
-    return new CauseChain(this.latestNavigation, seenAfterMs).isLoop;
+    return new CauseChain(this.latestNavigation, seenAfterMs).isTooLong;
   }
 
   push(request: PageRequest): void {

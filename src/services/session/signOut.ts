@@ -74,7 +74,7 @@ async function clearStoragesAndPausePush(app: AppServices, keepConfiguration: bo
 function clearTab({ device: { tabStore }, templates, engine }: AppServices): void {
   for (const key of tabStore.keys()) tabStore.remove(key);
   templates.length = 0;
-  engine.states.clearStatesOfAllPages();
+  engine.states.clearAllStates();
 }
 
 /** Deletes the settings that the shopper has chosen, or that the backend has stored for them. */
