@@ -2,11 +2,11 @@ import * as tokens from '../src/design/tokens';
 import { parameter } from '../src/engine/actions/parameters';
 import { ActionDefinition } from '../src/engine/actions/records';
 import {
-  toBoolean,
-  toMapOrThrow,
+  parseMapOrThrow,
+  toBooleanOrThrow,
   toTextOrThrow,
-  toWholeMilliseconds,
-  truncateToInteger,
+  truncateToIntegerOrThrow,
+  truncateToMillisecondsOrThrow,
 } from '../src/engine/nodes/convert';
 import { bound } from '../src/engine/nodes/fields';
 import { header, NodeDefinition, textOrNode } from '../src/engine/nodes/node';
@@ -117,15 +117,15 @@ const typeNames = new Map<unknown, string>([
   [toTextOrThrow, 'string'],
   [text.read, 'string'],
   [real.read, 'number'],
-  [truncateToInteger, 'integer'],
+  [truncateToIntegerOrThrow, 'integer'],
   [integer.read, 'integer'],
-  [toWholeMilliseconds, 'milliseconds'],
+  [truncateToMillisecondsOrThrow, 'milliseconds'],
   [milliseconds.read, 'milliseconds'],
   [seconds.read, 'seconds'],
   [boolean.read, 'boolean'],
-  [toBoolean, 'boolean'],
+  [toBooleanOrThrow, 'boolean'],
   [parameter.boolean.read, 'boolean'],
-  [toMapOrThrow, 'object'],
+  [parseMapOrThrow, 'object'],
   [map.read, 'object'],
   [anyValue.read, 'any value'],
   [textOrNode.read, 'string or node'],

@@ -1,17 +1,17 @@
 import {
   type Codec,
   type FieldCodec,
-  fieldCodec,
   isMap,
   mapOf,
   oneOf,
-  readNested,
+  readNestedAndReportOrThrow,
   real,
   text,
+  withFieldFactory,
 } from '../records/codecs';
 import { wrongTypeError } from '../records/errors';
 import { nested, type RecordOf, record } from '../records/record';
-import { toPlainText } from '../records/values';
+import { formatAnyValue } from '../records/values';
 import { themeMode } from './enumerations';
 import { camelCaseToKebabCase, tokenToCamelCase } from './tokens';
 import { type TokenFamily, type TokenOf, tokenValues } from './tokenValues';
@@ -23,7 +23,7 @@ export type ThemeMode = (typeof themeMode.names)[number];
 export type Palette = Readonly<Partial<Record<TokenOf<'color'>, string>>>;
 
 const palettes = mapOf(tokenMap('color', argb));
-const modes = fieldCodec<Readonly<Partial<Record<ThemeMode, Palette>>>>({
+const modes = withFieldFactory<Readonly<Partial<Record<ThemeMode, Palette>>>>({
   ...palettes,
   read(document, report) {
     const read = palettes.read(document, report);
@@ -69,13 +69,13 @@ function tokenMap<F extends TokenFamily, T>(
   family: F,
   item: Codec<T>,
 ): FieldCodec<Readonly<Partial<Record<TokenOf<F>, T>>>> {
-  return fieldCodec<Readonly<Partial<Record<TokenOf<F>, T>>>>({
+  return withFieldFactory<Readonly<Partial<Record<TokenOf<F>, T>>>>({
     read(document, report) {
       if (!isMap(document)) throw wrongTypeError('an object', document);
       const entries = Object.entries(document).flatMap(([member, value]) => {
         const token = camelCaseToKebabCase(member);
         if (value === null || !token || !Object.hasOwn(tokenValues[family], token)) return [];
-        const read = readNested(item, value, member, report);
+        const read = readNestedAndReportOrThrow(item, value, member, report);
         return read === undefined ? [] : [[token, read]];
       });
       return Object.fromEntries(entries);
@@ -84,6 +84,6 @@ function tokenMap<F extends TokenFamily, T>(
       Object.fromEntries(
         Object.entries(read).map(([token, value]) => [tokenToCamelCase(token), item.write(value as T)]),
       ),
-    format: toPlainText,
+    format: formatAnyValue,
   });
 }

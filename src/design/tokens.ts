@@ -1,4 +1,4 @@
-import { type Enumeration, fieldCodec, oneOf } from '../records/codecs';
+import { type Enumeration, oneOf, withFieldFactory } from '../records/codecs';
 import { type TokenFamily, type TokenOf, tokenValues } from './tokenValues';
 
 /**
@@ -73,7 +73,7 @@ const spaceTokenRanges: readonly (readonly [from: number, to: number, token: Spa
 function tokenCodec<F extends TokenFamily>(name: F, type: string): Enumeration<TokenOf<F>> {
   const names = Object.keys(tokenValues[name]) as TokenOf<F>[];
   const { has, ...kind } = oneOf(names);
-  return Object.assign(fieldCodec({ ...kind, format: (token) => `${type}.${tokenToCamelCase(token)}` }), {
+  return Object.assign(withFieldFactory({ ...kind, format: (token) => `${type}.${tokenToCamelCase(token)}` }), {
     names,
     has,
   });

@@ -1,4 +1,4 @@
-import { type Codec, type Field, fieldCodec, integer, real, required, text } from '../records/codecs';
+import { type Codec, type Field, integer, real, required, text, withFieldFactory } from '../records/codecs';
 import { ReadError, wrongTypeError } from '../records/errors';
 import { copyWith, type Fields, nested, type RecordOf, type RecordType, record } from '../records/record';
 import { iconFontFamily, scrollPhysics } from './enumerations';
@@ -37,7 +37,7 @@ export function nestedWithDefaults<F extends Fields>(type: RecordType<F>): Field
  * A colour as "#" and eight digits, alpha first. Documents may leave out the "#", and the alpha value of an opaque
  * colour. In short colours such as "#f008", the alpha value comes last, as in CSS.
  */
-export const argb = fieldCodec<string>({
+export const argb = withFieldFactory<string>({
   read(value) {
     const given = text.read(value);
     const [, red, green, blue, opacity = 'f'] = /^#(\w)(\w)(\w)(\w)?$/.exec(given) ?? [];
@@ -69,7 +69,7 @@ export const dimensions = numberPair<{ readonly width: number; readonly height: 
 );
 
 /** A duration in milliseconds. Documents write it as a whole number of microseconds. */
-export const durationMs = fieldCodec<number>({
+export const durationMs = withFieldFactory<number>({
   read: (value) => integer.read(value) / 1000,
   write: (value) => Math.round(value * 1000),
   format(value) {
@@ -135,7 +135,7 @@ type ScrollMode = keyof typeof scrollModeTexts;
  * How a component scrolls. Styles write the modes as "neverScrollableScrollPhysics" and the like. Any other text means
  * normal scrolling.
  */
-export const scrollMode = fieldCodec<ScrollMode>({
+export const scrollMode = withFieldFactory<ScrollMode>({
   read(value) {
     const given = text.read(value);
     const [mode = 'scrollPhysics'] = Object.entries(scrollModeTexts).find(([, name]) => name === given) ?? [];
@@ -159,7 +159,7 @@ function numberPair<T>(make: (first: number, second: number) => T, parts: (value
     write,
     format: write,
   };
-  return fieldCodec(codec);
+  return withFieldFactory(codec);
 }
 
 function parseNumber(part: string): number {

@@ -1,12 +1,12 @@
 import { textOrNull } from '../engine/actions/records';
 import { StoredTemplate } from '../engine/nodes/templates';
-import { boolean, fieldCodec, listOf, map, mapOf, required, text } from '../records/codecs';
+import { boolean, listOf, map, mapOf, required, text, withFieldFactory } from '../records/codecs';
 import { ReadError } from '../records/errors';
 import { nested, type RecordOf, record } from '../records/record';
 import { parseUrl } from '../records/url';
 
 /** The URL of a page. It can contain placeholders, such as {language}, which are replaced later. */
-const webAddress = fieldCodec<string>({
+const webAddress = withFieldFactory<string>({
   ...text,
   read(value) {
     const template = text.read(value);

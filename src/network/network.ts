@@ -16,9 +16,9 @@ import {
 import { sessionKey } from '../platform/settings';
 import { appText } from '../platform/texts/appText';
 import { withTimeout } from '../platform/timeLimits';
-import { integer, isMap, type JsonMap, map, readNested, reportAt } from '../records/codecs';
+import { integer, isMap, type JsonMap, map, readNestedAndReportOrThrow, reportAt } from '../records/codecs';
 import { ReadError } from '../records/errors';
-import { parseJsonOrThrow, toPlainText } from '../records/values';
+import { formatAnyValue, parseJsonOrThrow } from '../records/values';
 import type { NetworkDependencies, OutgoingRequest, Texts } from './dependencies';
 import { applyResponseToApp } from './interceptors';
 import { normalizePageNodes } from './normalizePageNodes';
@@ -134,7 +134,7 @@ async function request(
   const call = { ...given, url: await resolveUrl(given, dependencies) };
   // `reload` is not part of the cache key, so that a reloaded page replaces the cached one.
   const { reload, ...parameters } = call.parameters;
-  const cacheKey = `${call.url}${toPlainText(parameters)}${dependencies.device.store.read('poc_id') ?? ''}`;
+  const cacheKey = `${call.url}${formatAnyValue(parameters)}${dependencies.device.store.read('poc_id') ?? ''}`;
   const preferFresh = call.preferFresh || freshCacheKeys?.has(cacheKey) === false;
   const wasSignedIn = isSignedIn(dependencies);
   const { document, cacheState } = await loadDocument({ ...call, preferFresh }, cacheKey, dependencies);
@@ -283,7 +283,8 @@ function parseDocument(
   { report }: NetworkDependencies,
 ): JsonMap {
   const document = text === '' ? {} : normalizePageNodes(map.read(parseJsonOrThrow(text)));
-  const responseCode = readNested(integer, document.responseCode ?? status, 'responseCode', report) ?? status;
+  const responseCode =
+    readNestedAndReportOrThrow(integer, document.responseCode ?? status, 'responseCode', report) ?? status;
   // If a gateway reports a failure, the backend may still have made the change. The status is only reliable if the
   // document has one of the backend's own keys.
   const isFromBackend = backendKeys.some((key) => Object.hasOwn(document, key));

@@ -1,6 +1,6 @@
 import { actionTypes } from '../engine/actions/records';
 import { isMap, type JsonMap } from '../records/codecs';
-import { toPlainText } from '../records/values';
+import { formatAnyValue } from '../records/values';
 
 type Draft = Record<string, unknown>;
 
@@ -101,7 +101,7 @@ class UniqueKeys {
   makeKeyUnique(node: Draft): void {
     const wanted = node.key ?? node.uniqueKey;
     if (wanted === undefined) return;
-    node[Object.hasOwn(node, 'uniqueKey') ? 'uniqueKey' : 'key'] = this.takeFreeKey(toPlainText(wanted));
+    node[Object.hasOwn(node, 'uniqueKey') ? 'uniqueKey' : 'key'] = this.takeFreeKey(formatAnyValue(wanted));
   }
 
   /** Returns the wanted key if it is free, or else the next free one. */

@@ -31,7 +31,7 @@ export const offlinePath = '/local_offline';
 export const licensesPath = '/licenses';
 
 /** When the backend last sent a complete list of routes, in milliseconds since 1970. */
-export function findRoutesReplacementTime(store: DocumentStore): number {
+export function getLastRoutesReplacementTime(store: DocumentStore): number {
   return replacementTimes.get(store) ?? 0;
 }
 

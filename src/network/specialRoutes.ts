@@ -83,10 +83,7 @@ export function isStartPage(path: string, store: KeyValueStore): boolean {
   return [home, entrance].includes(path) && path !== offline;
 }
 
-/**
- * Whether a link may open this page. The page for deleted accounts ends the session, so only the app itself may open
- * it.
- */
-export function isReachableByLink(path: string, store: KeyValueStore): boolean {
-  return path !== readSpecialRoutes(store).userDeleted;
+/** Whether this is the page for shoppers who have deleted their account. Opening it ends the session. */
+export function isUserDeletedPage(path: string, store: KeyValueStore): boolean {
+  return path === readSpecialRoutes(store).userDeleted;
 }

@@ -1,5 +1,5 @@
 import { ReadError, unsupportedValueError, wrongTypeError } from './errors';
-import { parseNumber, toPlainText } from './values';
+import { formatAnyValue, parseNumber } from './values';
 
 /**
  * Called with an error for each invalid part of a document. The error contains the path of that part, but never its
@@ -40,7 +40,7 @@ export interface FieldCodec<T> extends Codec<T> {
   (fallback: T): Field<T>;
 }
 
-export function fieldCodec<T>(codec: Codec<T>): FieldCodec<T> {
+export function withFieldFactory<T>(codec: Codec<T>): FieldCodec<T> {
   const make = (fallback?: T) => ({ codec, fallback, required: false });
   return Object.assign(make, {
     read: codec.read,
@@ -76,7 +76,7 @@ export function requiredOrNull<T>(field: Field<T>): Field<T | undefined> {
 
 /** Rejects the whole value if one of its parts is invalid. */
 export function allOrNothing<T>(codec: Codec<T>): FieldCodec<T> {
-  return fieldCodec({ ...codec, read: (value) => codec.read(value) });
+  return withFieldFactory({ ...codec, read: (value) => codec.read(value) });
 }
 
 /**
@@ -98,7 +98,7 @@ export function withAliases<T>(field: Field<T>, ...aliases: readonly string[]): 
 export type JsonMap = Readonly<Record<string, unknown>>;
 
 /** Numbers and booleans are converted to strings. */
-export const text = fieldCodec<string>({
+export const text = withFieldFactory<string>({
   read(value) {
     if (typeof value === 'string') return value;
     return typeof value === 'boolean' || Number.isFinite(value) ? String(value) : throwWrongType('a string', value);
@@ -108,13 +108,13 @@ export const text = fieldCodec<string>({
 });
 
 /** Strings that contain a number are converted. */
-export const real = fieldCodec<number>({
+export const real = withFieldFactory<number>({
   read: (value) => toNumber(value) ?? throwWrongType('a number', value),
   write: identity,
   format: (value) => (Number.isInteger(value) ? value.toFixed(1) : String(value)),
 });
 
-export const integer = fieldCodec<number>({
+export const integer = withFieldFactory<number>({
   read(value) {
     const number = toNumber(value);
     return Number.isInteger(number) ? (number as number) : throwWrongType('an integer', value);
@@ -130,7 +130,7 @@ export const maxTimerMs = 2 ** 31 - 1;
 export const milliseconds = durationIn(1);
 export const seconds = durationIn(1000);
 
-export const boolean = fieldCodec<boolean>({
+export const boolean = withFieldFactory<boolean>({
   read(value) {
     if (value === 'true' || value === 'false') return value === 'true';
     return typeof value === 'boolean' ? value : throwWrongType('a boolean', value);
@@ -139,13 +139,13 @@ export const boolean = fieldCodec<boolean>({
   format: String,
 });
 
-export const map = fieldCodec<JsonMap>({
+export const map = withFieldFactory<JsonMap>({
   read: (value) => (isMap(value) ? value : throwWrongType('an object', value)),
   write: identity,
-  format: toPlainText,
+  format: formatAnyValue,
 });
 
-export const anyValue = fieldCodec<unknown>({ read: identity, write: identity, format: toPlainText });
+export const anyValue = withFieldFactory<unknown>({ read: identity, write: identity, format: formatAnyValue });
 
 /** A codec that accepts one string out of a fixed set. `names` lists the accepted strings. */
 export interface Enumeration<N extends string> extends FieldCodec<N> {
@@ -157,7 +157,7 @@ export interface Enumeration<N extends string> extends FieldCodec<N> {
 export function oneOf<const N extends string>(names: readonly N[], type?: string): Enumeration<N> {
   const nameSet: ReadonlySet<unknown> = new Set(names);
   const has = (value: unknown): value is N => nameSet.has(value);
-  const codec = fieldCodec<N>({
+  const codec = withFieldFactory<N>({
     read(value) {
       if (!has(value)) throw unsupportedValueError(names);
       return value;
@@ -171,7 +171,7 @@ export function oneOf<const N extends string>(names: readonly N[], type?: string
 
 export function listOf<T>(item: Codec<T>): FieldCodec<readonly T[]> {
   const listWithGaps = listWithGapsOf(item);
-  return fieldCodec<readonly T[]>({
+  return withFieldFactory<readonly T[]>({
     ...listWithGaps,
     read: (value, report) => listWithGaps.read(value, report).filter((entry) => entry !== undefined),
     structure: ['list', item],
@@ -180,10 +180,10 @@ export function listOf<T>(item: Codec<T>): FieldCodec<readonly T[]> {
 
 /** An array that keeps the positions of its entries: invalid entries become undefined instead of being removed. */
 export function listWithGapsOf<T>(item: Codec<T>): FieldCodec<readonly (T | undefined)[]> {
-  return fieldCodec<readonly (T | undefined)[]>({
+  return withFieldFactory<readonly (T | undefined)[]>({
     read(value, report) {
       if (!Array.isArray(value)) throw wrongTypeError('an array', value);
-      return value.map((entry, index) => readNested(item, entry, index, report));
+      return value.map((entry, index) => readNestedAndReportOrThrow(item, entry, index, report));
     },
     write: (value) => value.map((entry) => (entry === undefined ? entry : item.write(entry))),
     format: (value) => `[${value.map((entry) => (entry === undefined ? entry : item.format(entry))).join(', ')}]`,
@@ -193,11 +193,11 @@ export function listWithGapsOf<T>(item: Codec<T>): FieldCodec<readonly (T | unde
 
 /** An object with any keys and values of one type. */
 export function mapOf<T>(item: Codec<T>): FieldCodec<Readonly<Record<string, T>>> {
-  return fieldCodec<Readonly<Record<string, T>>>({
+  return withFieldFactory<Readonly<Record<string, T>>>({
     read(value, report) {
       if (!isMap(value)) throw wrongTypeError('an object', value);
       const read = Object.entries(value).map(
-        ([key, entry]) => [key, readNested(item, entry, key, report) as T] as const,
+        ([key, entry]) => [key, readNestedAndReportOrThrow(item, entry, key, report) as T] as const,
       );
       return Object.fromEntries(report ? read.filter(([, entry]) => entry !== undefined) : read);
     },
@@ -221,14 +221,14 @@ export function readValidEntries<T, R>(
   report: Report,
 ): readonly R[] {
   const entryReader = { read: (entry: unknown, reportNested = report) => read(entry as T, reportNested) };
-  return entries.flatMap((entry, index) => readNested(entryReader, entry, index, report) ?? []);
+  return entries.flatMap((entry, index) => readNestedAndReportOrThrow(entryReader, entry, index, report) ?? []);
 }
 
 /**
  * Reads a nested value, and adds its key to any error. If the value is invalid, returns undefined if there is a
  * `report` function, and throws otherwise.
  */
-export function readNested<T>(
+export function readNestedAndReportOrThrow<T>(
   item: Pick<Codec<T>, 'read'>,
   value: unknown,
   key: string | number,
@@ -237,7 +237,7 @@ export function readNested<T>(
   try {
     return item.read(value, report && reportAt(key, report));
   } catch (error) {
-    const fault = withLocation(error, key);
+    const fault = addParentKeyToReadError(error, key);
     if (!report) throw fault;
     report(fault);
     return undefined;
@@ -246,16 +246,16 @@ export function readNested<T>(
 
 /** Adds a key to the path of each reported error. */
 export function reportAt(key: string | number, report: Report): Report {
-  return (error) => report(withLocation(error, key));
+  return (error) => report(addParentKeyToReadError(error, key));
 }
 
-export function withLocation(error: unknown, key: string | number): unknown {
+export function addParentKeyToReadError(error: unknown, key: string | number): unknown {
   return error instanceof ReadError ? error.withParentKey(key) : error;
 }
 
 function durationIn(unit: number): FieldCodec<number> {
   const longest = Math.floor(maxTimerMs / unit);
-  return fieldCodec<number>({ ...integer, read: (value) => Math.min(integer.read(value), longest) });
+  return withFieldFactory<number>({ ...integer, read: (value) => Math.min(integer.read(value), longest) });
 }
 
 /** Returns a number, or the number in a string. Returns undefined for everything else. */

@@ -29,8 +29,8 @@ export function wrongTypeError(expected: string, value: unknown): ReadError {
   return new ReadError(`Expected ${expected}, found ${typeName(value)}.`);
 }
 
-export function unsupportedValueError(names: readonly string[]): ReadError {
-  return new ReadError(`It is not one of the supported values: ${names.join(', ')}`);
+export function unsupportedValueError(supportedNames: readonly string[]): ReadError {
+  return new ReadError(`It is not one of the supported values: ${supportedNames.join(', ')}`);
 }
 
 /** Returns the JSON type of a value with "a" or "an" in front, for error messages. */

@@ -1,13 +1,13 @@
 import {
+  addParentKeyToReadError,
   type Codec,
   type Field,
   type FieldCodec,
-  fieldCodec,
   isMap,
   type JsonMap,
   type Report,
   reportAt,
-  withLocation,
+  withFieldFactory,
 } from './codecs';
 import { missingKeysError, wrongTypeError } from './errors';
 
@@ -157,7 +157,7 @@ function readFields(values: Draft, document: unknown, plan: Plan, report?: Repor
       if (read !== undefined) values[key] = read;
       else if (field.required && field.isEssential) throw missingKeysError([name]);
     } catch (error) {
-      handleInvalidField(key, withLocation(error, name), plan, report, pass);
+      handleInvalidField(key, addParentKeyToReadError(error, name), plan, report, pass);
     }
   }
   return values;
@@ -189,7 +189,7 @@ export function prepared<F extends Fields>(
 
 /** A record inside another one. */
 export function nested<F extends Fields>(type: RecordType<F>): FieldCodec<Values<F>> {
-  return fieldCodec<Values<F>>(type);
+  return withFieldFactory<Values<F>>(type);
 }
 
 /** Copies a record with some properties changed. Properties that are undefined in `changes` are kept. */

@@ -31,11 +31,11 @@ export function hashValue(value: unknown): number {
 }
 
 /** Converts a value without a codec to a string. */
-export function toPlainText(value: unknown): string {
-  if (Array.isArray(value)) return `[${value.map(toPlainText).join(', ')}]`;
+export function formatAnyValue(value: unknown): string {
+  if (Array.isArray(value)) return `[${value.map(formatAnyValue).join(', ')}]`;
   if (typeof value === 'object' && value !== null) {
     return `{${Object.entries(value)
-      .map(([key, item]) => `${key}: ${toPlainText(item)}`)
+      .map(([key, item]) => `${key}: ${formatAnyValue(item)}`)
       .join(', ')}}`;
   }
   return String(value ?? null);

@@ -13,7 +13,7 @@ import type { NodeScope } from '../../engine/nodes/nodeScope';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
 import type { JsonMap } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
-import { toPlainText } from '../../records/values';
+import { formatAnyValue } from '../../records/values';
 import { Input, type SentValues, useInput } from '../input';
 import { Icon } from '../pictures/Icon';
 import { Checkbox } from './Checkbox';
@@ -189,7 +189,7 @@ function useOptionSelection(
   group?: ExclusiveGroup,
 ) {
   const { value = null, formId, enabled, onTap } = properties;
-  const text = toPlainText(value);
+  const text = formatAnyValue(value);
   // Selecting an option without a group, key or `formId` can't deselect any other option, so it has a value of its own.
   const isIndependent = isMultiple || (!group && self.identity === undefined);
   const ownInput = useInput(
@@ -287,7 +287,7 @@ export function readOptionsExceptTemplates(nodes: readonly NodeDefinition[]): Op
   for (const { template, parameters } of nodes) {
     if (template) continue;
     const { value = null, formId } = OptionSelectDefinition.read(parameters, () => {});
-    options.set(toPlainText(value), { formId, isSelectedInDocument: false });
+    options.set(formatAnyValue(value), { formId, isSelectedInDocument: false });
   }
   return options;
 }

@@ -1,7 +1,7 @@
 import { textOverflow } from '../../design/enumerations';
 import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
-import { enumerationIgnoringUnknownNames, parametersOfNode } from '../../engine/nodes/fields';
+import { enumerationIgnoringUnknownNames, parametersOfChildNode } from '../../engine/nodes/fields';
 import { header, keyText } from '../../engine/nodes/node';
 import { integer, listWithGapsOf, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
@@ -37,7 +37,7 @@ const SelectPocDefinition = record('SelectPocDefinition', {
   /** The position of the selected address, store or account, counted from 0. Default: the first. */
   selectedIndex: integer(),
   /** The addresses, stores or accounts, as nodes of the type "poc". */
-  children: required(listWithGapsOf(parametersOfNode(SelectPocItemDefinition))()),
+  children: required(listWithGapsOf(parametersOfChildNode(SelectPocItemDefinition))()),
   /** The title of the tray that lists the addresses, stores or accounts. */
   title: text(''),
   /** Has no effect. */

@@ -7,9 +7,9 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header, NodeDefinition, nodes } from '../../engine/nodes/node';
 import type { NodeScope } from '../../engine/nodes/nodeScope';
 import { useStableNodeKeys } from '../../engine/nodes/stableNodeKeys';
-import { expandTemplate } from '../../engine/nodes/templates';
+import { getTemplateCopies } from '../../engine/nodes/templates';
+import { useCreateStatesOfUndrawnNodesOnDemand } from '../../engine/nodes/useCreateStatesOfUndrawnNodesOnDemand';
 import { nodesPerScreen, ScreensAhead } from '../../engine/nodes/useIncrementalList';
-import { useMountStatesOfUndrawnNodes } from '../../engine/nodes/useMountStatesOfUndrawnNodes';
 import { listOf, mapOf, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
@@ -117,7 +117,7 @@ function useRowsAddedWhenIdle(rows: readonly Row[]): readonly Row[] {
     [rows, count],
   );
   // Actions can already change the state of a cell that isn't drawn yet.
-  useMountStatesOfUndrawnNodes(undrawnNodes);
+  useCreateStatesOfUndrawnNodesOnDemand(undrawnNodes);
   return rows.slice(0, count);
 }
 
@@ -127,7 +127,7 @@ function useRowsAddedWhenIdle(rows: readonly Row[]): readonly Row[] {
  */
 function expandCells(row: readonly NodeDefinition[], { templates, components }: NodeScope) {
   return row
-    .flatMap((cell) => (cell.template ? nodes.read(expandTemplate(templates, cell)) : cell))
+    .flatMap((cell) => (cell.template ? nodes.read(getTemplateCopies(templates, cell)) : cell))
     .map((cell, column) => ({ column, node: unwrapOlderCell(cell, components) }));
 }
 

@@ -1,5 +1,5 @@
 import { action } from '../../engine/actions/records';
-import { valueInDocument } from '../../engine/nodes/reactiveValue';
+import { fixedOrStartValue } from '../../engine/nodes/reactiveValue';
 import { type OlderForm, readMergedWithOlderForm } from '../../engine/nodes/readMergedWithOlderForm';
 import { boolean, integer, type JsonMap, listOf, map, type Report, real, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
@@ -48,7 +48,7 @@ export function convertToSearchOrTextArea(parameters: JsonMap, report: Report) {
   if (field.obscure) return undefined;
   if (field.onChanged?.type === 'search') return { type: 'search', parameters: toSearchParameters(field) };
   const hasSeveralLines =
-    valueInDocument(field.keyboardType) === 'multiline' || (valueInDocument(field.maxLines) ?? 1) > 1;
+    fixedOrStartValue(field.keyboardType) === 'multiline' || (fixedOrStartValue(field.maxLines) ?? 1) > 1;
   return hasSeveralLines ? { type: 'inputTextArea', parameters } : undefined;
 }
 

@@ -1,11 +1,11 @@
 import { iconFontFamily, lightOrDark, onOff } from '../../design/enumerations';
 import { color } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
-import { toMapOrThrow } from '../../engine/nodes/convert';
+import { parseMapOrThrow } from '../../engine/nodes/convert';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { bindable } from '../../engine/nodes/reactiveValue';
-import { fieldCodec, listOf, mapOf, oneOf, real, required, requiredOrNull, text } from '../../records/codecs';
+import { listOf, mapOf, oneOf, real, required, requiredOrNull, text, withFieldFactory } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 
 /** Settings for the provider "google". */
@@ -50,7 +50,7 @@ export const MapsCenter = record('MapsCenter', {
   longitude: real(0),
 });
 const center = bindable(
-  fieldCodec({ ...MapsCenter, read: (value, report) => MapsCenter.read(toMapOrThrow(value), report) }),
+  withFieldFactory({ ...MapsCenter, read: (value, report) => MapsCenter.read(parseMapOrThrow(value), report) }),
 );
 
 /** A point on the map. */

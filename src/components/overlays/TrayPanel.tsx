@@ -12,7 +12,7 @@ import { bindable } from '../../engine/nodes/reactiveValue';
 import type { Props } from '../../engine/nodes/resolveProperties';
 import { OverlayPanel } from '../../engine/overlays/OverlayPanel';
 import { appText } from '../../platform/texts/appText';
-import { fieldCodec, oneOf, requiredOrNull, text } from '../../records/codecs';
+import { oneOf, requiredOrNull, text, withFieldFactory } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
 import { PressButton } from '../buttons/PressButton';
@@ -34,7 +34,10 @@ export const trayType = oneOf(['static', 'closable', 'pulldown', 'top', 'critica
 
 /** Reads unknown tray types as "pulldown". */
 const trayTypeOrPulldown = bindable(
-  fieldCodec({ ...trayType, read: (name) => trayType.names.find((known) => known === text.read(name)) ?? 'pulldown' }),
+  withFieldFactory({
+    ...trayType,
+    read: (name) => trayType.names.find((known) => known === text.read(name)) ?? 'pulldown',
+  }),
 );
 
 export const TrayDefinition = record('TrayDefinition', {

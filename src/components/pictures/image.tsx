@@ -5,7 +5,7 @@ import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import { fieldCodec, isMap, required, text } from '../../records/codecs';
+import { isMap, required, text, withFieldFactory } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { Animation, ImageAnimationDefinition } from './Animation';
 import { createErrorHandlerForAction } from './imageAnimation';
@@ -22,7 +22,7 @@ const ImageStyleOverrides = record('ImageStyleOverrides', {
  * Reads the package of a picture. Documents can't bind the package to a state: if they do, only the initial value is
  * used. Older documents use the former name of a package.
  */
-const assetPackage = fieldCodec<string>({
+const assetPackage = withFieldFactory<string>({
   ...text,
   read(packageNameOrBoundValue) {
     const name = isMap(packageNameOrBoundValue) ? packageNameOrBoundValue.value : packageNameOrBoundValue;

@@ -1,5 +1,5 @@
 import { bound } from '../../engine/nodes/fields';
-import { fieldCodec, type JsonMap, map, toNumber } from '../../records/codecs';
+import { type JsonMap, map, toNumber, withFieldFactory } from '../../records/codecs';
 import type { Fields, RecordType } from '../../records/record';
 import { parseWholeNumber } from '../fields/digits';
 
@@ -23,7 +23,7 @@ export function toWholeNumber(value: unknown): number | undefined {
  * report wrong values.
  */
 export function createCheckedMapCodec<F extends Fields>(type: RecordType<F>) {
-  return fieldCodec<JsonMap>({
+  return withFieldFactory<JsonMap>({
     ...map,
     read(value, report) {
       type.read(value, report);

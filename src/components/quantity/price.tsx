@@ -4,7 +4,7 @@ import { PriceStyle } from '../../design/styles/commerce';
 import { useStyle } from '../../design/ThemeScope';
 import type { ColorToken } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
-import { bound, parametersOfNode } from '../../engine/nodes/fields';
+import { bound, parametersOfChildNode } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { bindable, bindableList } from '../../engine/nodes/reactiveValue';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
@@ -35,10 +35,10 @@ const PriceRangeDefinition = record('PriceRangeDefinition', {
   /** The highest amount that has this price. */
   end: required(real()),
   /** The price: a node of the type "priceValue". */
-  price: required(parametersOfNode(PriceValueDefinition)()),
+  price: required(parametersOfChildNode(PriceValueDefinition)()),
 });
 
-const priceValue = bindable(parametersOfNode(PriceValueDefinition));
+const priceValue = bindable(parametersOfChildNode(PriceValueDefinition));
 
 const PriceDefinition = record('PriceDefinition', {
   ...header,
@@ -52,7 +52,7 @@ const PriceDefinition = record('PriceDefinition', {
   /** The price to show while the amount is 0, such as "from $3.49". Only used inside a "productProvider". */
   bestPrice: priceValue(),
   /** Prices for ranges of amounts. Only used inside a "productProvider". */
-  priceRange: bindableList(parametersOfNode(PriceRangeDefinition))([]),
+  priceRange: bindableList(parametersOfChildNode(PriceRangeDefinition))([]),
   /** The text for screen readers. Default: the prices. */
   semanticLabel: bound.text(),
 });

@@ -2,7 +2,7 @@ import type { ChangeCallbacks } from '../../engine/actions/actionEvent';
 import { type Listener, Listeners } from '../../engine/state/listeners';
 import { Timeline } from '../../engine/state/timeline';
 import { isMap, type JsonMap } from '../../records/codecs';
-import { toPlainText } from '../../records/values';
+import { formatAnyValue } from '../../records/values';
 import { Amount, mergeCallbacksWithoutRetry } from './amount';
 import { toWholeNumber } from './amountLimits';
 import { ListedProduct } from './listedProduct';
@@ -140,8 +140,8 @@ export class ProductList {
     const { identifier, type } = this.values;
     const amounts = [...this.products].map(([name, { amount }]) => [name, String(amount.shownQuantity)] as const);
     return {
-      identifier: toPlainText(identifier),
-      type: toPlainText(type),
+      identifier: formatAnyValue(identifier),
+      type: formatAnyValue(type),
       itemIdentifiers: [...this.products.keys()].join(','),
       ...Object.fromEntries(amounts),
     };

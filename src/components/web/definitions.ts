@@ -1,7 +1,7 @@
 import { type ActionDefinition, action } from '../../engine/actions/records';
 import { bound } from '../../engine/nodes/fields';
 import { header, node } from '../../engine/nodes/node';
-import { boolean, type Field, fieldCodec, listOf, milliseconds, required, text } from '../../records/codecs';
+import { boolean, type Field, listOf, milliseconds, required, text, withFieldFactory } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 
 export interface WebViewScript {
@@ -112,7 +112,7 @@ export const WebViewDefinition = record('WebViewDefinition', {
 });
 
 function nextScript(): Field<WebViewScript | undefined> {
-  return fieldCodec<WebViewScript>({
+  return withFieldFactory<WebViewScript>({
     read: (value, report) => WebViewScript.read(value, report),
     write: (script) => WebViewScript.write(script),
     format: (script) => WebViewScript.format(script),

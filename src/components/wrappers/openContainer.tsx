@@ -10,7 +10,6 @@ import { header, type NodeDefinition, node } from '../../engine/nodes/node';
 import { PageHost } from '../../engine/pages/PageHost';
 import {
   boolean,
-  fieldCodec,
   integer,
   map,
   type Report,
@@ -18,6 +17,7 @@ import {
   required,
   requiredOrNull,
   text,
+  withFieldFactory,
 } from '../../records/codecs';
 import { record } from '../../records/record';
 import { PressArea } from '../buttons/PressButton';
@@ -26,7 +26,7 @@ import layout from '../layout/layout.module.css';
 import css from './openContainer.module.css';
 
 /** An action that only sends its request. Its `reactions` and `queue` are ignored. */
-const request = fieldCodec<ActionDefinition>({ ...ActionDefinition, read: readRequestPartOfAction });
+const request = withFieldFactory<ActionDefinition>({ ...ActionDefinition, read: readRequestPartOfAction });
 
 function readRequestPartOfAction(action: unknown, report?: Report): ActionDefinition {
   const { type, url, parameters, reactionsFallback, partialUpdatesFallback } = map.read(action);

@@ -1,4 +1,4 @@
-import { toPlainText } from '../../records/values';
+import { formatAnyValue } from '../../records/values';
 import type { Layer } from '../overlays/layer';
 import type { ContextDataStore } from '../state/contextDataStore';
 import type { ContextState } from '../state/contextState';
@@ -219,7 +219,7 @@ export function createActionCallFromItem(
 /** Returns the entries of a state as texts, except those with "hidden" in their name. */
 function visibleEntriesOf(state: ContextState): Readonly<Record<string, string>> {
   const entries = [...state.values()].filter(([path]) => !path.includes('hidden'));
-  return Object.fromEntries(entries.map(([path, value]) => [path, toPlainText(value)]));
+  return Object.fromEntries(entries.map(([path, value]) => [path, formatAnyValue(value)]));
 }
 
 function serializeState(state: ContextState): object {

@@ -4,13 +4,13 @@ import {
   type Codec,
   essential,
   type Field,
-  fieldCodec,
   listOf,
   map,
   mapOf,
   oneOf,
   required,
   text,
+  withFieldFactory,
 } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
 import { createConvertingCodec } from '../nodes/convert';
@@ -66,13 +66,13 @@ export type Operator = (typeof operators)[number];
 export const textOrNull = createConvertingCodec((value) => (value === null ? null : text.read(value)));
 
 const operator = oneOf(operators);
-const anyOperator = fieldCodec<Operator>({
+const anyOperator = withFieldFactory<Operator>({
   ...text,
   read: (value) => operators.find((name) => name === text.read(value)) ?? 'invalid',
 });
 
 /** The codec of component properties that contain an action. */
-export const action = fieldCodec(lazyCodec((): Codec<ActionDefinition> => ActionDefinition));
+export const action = withFieldFactory(lazyCodec((): Codec<ActionDefinition> => ActionDefinition));
 
 export interface CalculationStep {
   readonly value: unknown;

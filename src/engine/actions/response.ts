@@ -1,6 +1,6 @@
 import { boolean, integer, type JsonMap, listOf, map, mapOf, milliseconds, seconds, text } from '../../records/codecs';
 import { nested, prepared, type RecordOf, record } from '../../records/record';
-import { deepEqual, toPlainText } from '../../records/values';
+import { deepEqual, formatAnyValue } from '../../records/values';
 import { ExpressionBindingDocument, NodeReplacement } from './records';
 
 /** Responses of the backend, and what they can ask a page to do. */
@@ -80,7 +80,7 @@ const TrackingEvent = record('TrackingEvent', {
 /** In a response, either `targetNodeId` or `nodeId` names the node to replace. */
 const answeredReplacement = prepared(NodeReplacement, (document) => {
   const target = Object.hasOwn(document, 'targetNodeId') ? document.targetNodeId : document.nodeId;
-  return { ...document, targetNodeId: toPlainText(target) };
+  return { ...document, targetNodeId: formatAnyValue(target) };
 });
 
 const parameters = record(
@@ -153,7 +153,7 @@ const parameters = record(
 /** The "action" of a response: everything that the response asks for besides drawing. */
 const ActionParameters = prepared(parameters, (document) => {
   const name = document.themeType ?? document.themeName ?? undefined;
-  return { ...document, themeName: name === undefined ? null : toPlainText(name) };
+  return { ...document, themeName: name === undefined ? null : formatAnyValue(name) };
 });
 type ActionParameters = RecordOf<typeof ActionParameters>;
 

@@ -18,13 +18,13 @@ import { MissingPart } from './MissingPart';
 import { getRecordedReadErrors, isInvalidNodePlaceholder, type NodeDefinition, nodes } from './node';
 import { type NodeScope, NodeScopeContext, reportFaultOnce } from './nodeScope';
 import { RestingRows } from './RestingRows';
-import { hasBindingsOrActions } from './resolveProperties';
+import { hasOwnBindingsOrActions } from './resolveProperties';
 import { type RowGroup, RowGroups } from './rowGroups';
 import { Stateful } from './Stateful';
 import { useStableNodeKeys } from './stableNodeKeys';
-import { expandTemplate, findTemplate, onTemplateStored } from './templates';
+import { findTemplate, getTemplateCopies, onTemplateStored } from './templates';
+import { useCreateStatesOfUndrawnNodesOnDemand } from './useCreateStatesOfUndrawnNodesOnDemand';
 import { nodesPerScreen, useIncrementalList } from './useIncrementalList';
-import { useMountStatesOfUndrawnNodes } from './useMountStatesOfUndrawnNodes';
 
 interface ListProps extends Pick<Props, 'as' | 'rowsClass' | 'columns'> {
   readonly nodes: readonly NodeDefinition[];
@@ -70,7 +70,7 @@ interface LongListProps extends Pick<Props, 'rowsClass'> {
  */
 function LongList({ nodes, views, rowsClass, columns }: LongListProps): ReactNode {
   const { count, end } = useIncrementalList(views);
-  useMountStatesOfUndrawnNodes(useMemo(() => nodes.slice(count), [nodes, count]));
+  useCreateStatesOfUndrawnNodesOnDemand(useMemo(() => nodes.slice(count), [nodes, count]));
   const isComplete = count >= views.length;
   const [innerGroups] = useState(() => new RowGroups());
   const [outerGroups] = useState(() => new RowGroups());
@@ -189,7 +189,7 @@ function drawNode(
   for (const error of readErrors) report(error);
   try {
     if (node.template) {
-      const copies = nodes.read(expandTemplate(scope.templates, node), report);
+      const copies = nodes.read(getTemplateCopies(scope.templates, node), report);
       return <NodeList nodes={copies} {...listLayout} />;
     }
     const code = as ? undefined : scope.components.startLoading(node.type ?? '');
@@ -267,7 +267,7 @@ function createView(
   wrapped?: ReactNode,
   node?: NodeDefinition,
 ): ReactNode {
-  const View = hasBindingsOrActions(record) ? component.LiveView : component.StillView;
+  const View = hasOwnBindingsOrActions(record) ? component.LiveView : component.StillView;
   return <View record={record} wrapped={wrapped} node={node} />;
 }
 

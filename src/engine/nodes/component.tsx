@@ -17,7 +17,7 @@ import {
   collectStatePaths,
   type PropertySource,
   type Resolved,
-  resolveProperties,
+  resolveBindingsAndActions,
   type Trigger,
 } from './resolveProperties';
 
@@ -134,7 +134,7 @@ class LiveRecord implements PropertySource {
     const hasChanged = stateValues.some((value, index) => value !== this.lastStateValues[index]);
     if (this.resolved && !hasChanged) return this.resolved;
     if (this.resolved) this.cause = this.state?.sourceOfLatestChange;
-    this.resolved = resolveProperties(this.record, this);
+    this.resolved = resolveBindingsAndActions(this.record, this);
     this.lastStateValues = stateValues;
     return this.resolved;
   };

@@ -1,6 +1,6 @@
 import { boolean, type Codec, integer, isMap, type JsonMap, milliseconds } from '../../records/codecs';
 import { wrongTypeError } from '../../records/errors';
-import { parseJsonOrThrow, toPlainText } from '../../records/values';
+import { formatAnyValue, parseJsonOrThrow } from '../../records/values';
 
 /*
  * Type conversions, for values whose type in the document or the page's state differs from the type of the property.
@@ -9,13 +9,13 @@ import { parseJsonOrThrow, toPlainText } from '../../records/values';
 
 /** Creates a codec from a function that reads a value. The codec writes values unchanged. */
 export function createConvertingCodec<T>(read: (value: unknown) => T): Codec<T> {
-  return { read, write: (value) => value, format: toPlainText };
+  return { read, write: (value) => value, format: formatAnyValue };
 }
 
 export function toTextOrThrow(value: unknown): string {
   if (typeof value === 'string') return value;
   if (typeof value === 'number' || typeof value === 'boolean') return String(value);
-  if (Array.isArray(value)) return toPlainText(value);
+  if (Array.isArray(value)) return formatAnyValue(value);
   if (isMap(value)) return JSON.stringify(value);
   throw wrongTypeError('a string', value);
 }
@@ -30,22 +30,22 @@ export function toReadableTextOrEmpty(value: unknown): string {
 }
 
 /** Cuts off the decimals of a number. A string must contain a whole number. */
-export function truncateToInteger(value: unknown): number {
+export function truncateToIntegerOrThrow(value: unknown): number {
   return integer.read(typeof value === 'number' ? Math.trunc(value) : value);
 }
 
 /** Reads a duration in milliseconds. */
-export function toWholeMilliseconds(value: unknown): number {
-  return milliseconds.read(truncateToInteger(value));
+export function truncateToMillisecondsOrThrow(value: unknown): number {
+  return milliseconds.read(truncateToIntegerOrThrow(value));
 }
 
 /** Reads "true" as true and every other string as false. */
-export function toBoolean(value: unknown): boolean {
+export function toBooleanOrThrow(value: unknown): boolean {
   return typeof value === 'string' ? value === 'true' : boolean.read(value);
 }
 
 /** Accepts an object or its JSON string. */
-export function toMapOrThrow(value: unknown): JsonMap {
+export function parseMapOrThrow(value: unknown): JsonMap {
   const map = typeof value === 'string' && value.trimStart().startsWith('{') ? parseJsonOrThrow(value) : value;
   if (isMap(map)) return map;
   throw wrongTypeError('an object', value);

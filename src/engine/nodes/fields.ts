@@ -5,24 +5,24 @@ import {
   type Codec,
   type Enumeration,
   type FieldCodec,
-  fieldCodec,
   mapOf,
   real,
   required,
   text,
+  withFieldFactory,
 } from '../../records/codecs';
 import { type Fields, type RecordOf, type RecordType, record } from '../../records/record';
 import { parseNumber } from '../../records/values';
 import {
   createConvertingCodec,
-  toBoolean,
-  toMapOrThrow,
+  parseMapOrThrow,
+  toBooleanOrThrow,
   toTextOrThrow,
-  toWholeMilliseconds,
-  truncateToInteger,
+  truncateToIntegerOrThrow,
+  truncateToMillisecondsOrThrow,
 } from './convert';
 import { node, nodes } from './node';
-import { type Bindable, bindable, bindableList, valueInDocument } from './reactiveValue';
+import { type Bindable, bindable, bindableList, fixedOrStartValue } from './reactiveValue';
 
 export const Offset = record('Offset', { dx: required(real(0)), dy: required(real(0)) });
 export type Offset = RecordOf<typeof Offset>;
@@ -37,18 +37,18 @@ export const bound = {
   /** For values that are sent to the backend or compared. An object is converted to its JSON string. */
   name: bindable(createConvertingCodec(toTextOrThrow)),
   real: bindable(real),
-  integer: bindable(createConvertingCodec(truncateToInteger)),
-  milliseconds: bindable(createConvertingCodec(toWholeMilliseconds)),
-  boolean: bindable(createConvertingCodec(toBoolean)),
-  map: bindable(createConvertingCodec(toMapOrThrow)),
+  integer: bindable(createConvertingCodec(truncateToIntegerOrThrow)),
+  milliseconds: bindable(createConvertingCodec(truncateToMillisecondsOrThrow)),
+  boolean: bindable(createConvertingCodec(toBooleanOrThrow)),
+  map: bindable(createConvertingCodec(parseMapOrThrow)),
   any: bindable(anyValue),
   node: bindable(node),
   texts: bindableList(text),
-  integers: bindableList(createConvertingCodec(truncateToInteger)),
-  maps: bindableList(createConvertingCodec(toMapOrThrow)),
+  integers: bindableList(createConvertingCodec(truncateToIntegerOrThrow)),
+  maps: bindableList(createConvertingCodec(parseMapOrThrow)),
   nodes: bindable(nodes, 'values'),
   textMap: bindable(
-    mapOf(fieldCodec(createConvertingCodec((value) => (value === null ? null : toTextOrThrow(value))))),
+    mapOf(withFieldFactory(createConvertingCodec((value) => (value === null ? null : toTextOrThrow(value))))),
   ),
   offset: bindable<Offset>(Offset),
   /** A colour, by the name of its design token or by a name from older documents. */
@@ -67,9 +67,9 @@ export const bound = {
  * to the `reactivePath`.
  */
 export function ignoreBinding<T>(codec: FieldCodec<Bindable<T>>): FieldCodec<T> {
-  return fieldCodec<T>({
+  return withFieldFactory<T>({
     ...codec,
-    read: (value, report) => valueInDocument(codec.read(value, report)) as T,
+    read: (value, report) => fixedOrStartValue(codec.read(value, report)) as T,
     structure: ['written', codec],
   });
 }
@@ -77,13 +77,13 @@ export function ignoreBinding<T>(codec: FieldCodec<Bindable<T>>): FieldCodec<T> 
 /**
  * A child that only its parent can draw, such as the price in a price tag. Only the parameters of its node are read.
  */
-export function parametersOfNode<F extends Fields>(type: RecordType<F>): FieldCodec<RecordOf<RecordType<F>>> {
-  return fieldCodec<RecordOf<RecordType<F>>>({
+export function parametersOfChildNode<F extends Fields>(type: RecordType<F>): FieldCodec<RecordOf<RecordType<F>>> {
+  return withFieldFactory<RecordOf<RecordType<F>>>({
     ...type,
     read(value, report) {
       // An entry of the page's state may hold the node in an array, or be empty until it is set.
       const child: unknown = Array.isArray(value) ? value[0] : value;
-      return child === undefined ? (undefined as never) : type.read(toMapOrThrow(child).parameters ?? {}, report);
+      return child === undefined ? (undefined as never) : type.read(parseMapOrThrow(child).parameters ?? {}, report);
     },
     // Documents write a whole node here, so the manual describes the field as a node.
     structure: ['written', node],
@@ -92,7 +92,7 @@ export function parametersOfNode<F extends Fields>(type: RecordType<F>): FieldCo
 
 /** A member of an enumeration that can't be bound to the state. An unknown name counts as missing. */
 export function enumerationIgnoringUnknownNames<N extends string>(enumeration: Enumeration<N>): FieldCodec<N> {
-  return fieldCodec(createLenientCodec(enumeration));
+  return withFieldFactory(createLenientCodec(enumeration));
 }
 
 function findSpaceToken(name: string): SpaceToken | undefined {

@@ -2,23 +2,23 @@ import {
   anyValue,
   boolean,
   type FieldCodec,
-  fieldCodec,
   isMap,
   type JsonMap,
   listOf,
   listWithGapsOf,
   map,
   mapOf,
-  readNested,
+  readNestedAndReportOrThrow,
   required,
   requiredOrNull,
   text,
+  withFieldFactory,
 } from '../../records/codecs';
 import { wrongTypeError } from '../../records/errors';
 import { nested, type RecordOf, record } from '../../records/record';
 import { LogicReaction } from '../actions/records';
-import { toMapOrThrow } from './convert';
-import { bindable, valueInDocument } from './reactiveValue';
+import { parseMapOrThrow } from './convert';
+import { bindable, fixedOrStartValue } from './reactiveValue';
 
 /** The key of a node: a text, which can be bound to the page's state. */
 export const key = bindable(text);
@@ -70,7 +70,7 @@ const readContext = memoizeByObject((document: JsonMap) => {
   return { context: NodeContext.read(document, (fault) => faults.push(fault)), faults };
 });
 
-const context = fieldCodec<NodeContext>({
+const context = withFieldFactory<NodeContext>({
   ...NodeContext,
   read(value, report = () => {}) {
     const { context, faults } = readContext(map.read(value));
@@ -172,11 +172,11 @@ export function getRecordedReadErrors(node: NodeDefinition): readonly unknown[] 
  * A child: a node, or its JSON string. An entry of the page's state may hold an array of nodes; then the first node is
  * used.
  */
-export const node: FieldCodec<NodeDefinition> = fieldCodec<NodeDefinition>({
+export const node: FieldCodec<NodeDefinition> = withFieldFactory<NodeDefinition>({
   ...NodeDefinition,
   read(value) {
     if (Array.isArray(value)) return value.length > 0 ? node.read(value[0]) : (undefined as never);
-    return readNode(toMapOrThrow(value));
+    return readNode(parseMapOrThrow(value));
   },
 });
 
@@ -184,18 +184,18 @@ export const node: FieldCodec<NodeDefinition> = fieldCodec<NodeDefinition>({
  * A list of children. Arrays in the list are flattened. An item that isn't a valid node becomes an invisible
  * placeholder, so that the indexes of the others stay the same.
  */
-export const nodes = fieldCodec<readonly NodeDefinition[]>({
+export const nodes = withFieldFactory<readonly NodeDefinition[]>({
   ...listOf(node),
   read(value, report) {
     if (!Array.isArray(value)) throw wrongTypeError('an array', value);
     return value
       .flat(Number.POSITIVE_INFINITY)
-      .map((item, index) => readNested(node, item, index, report) ?? createInvalidNodePlaceholder());
+      .map((item, index) => readNestedAndReportOrThrow(node, item, index, report) ?? createInvalidNodePlaceholder());
   },
 });
 
 /** A text, or a node to draw in its place. */
-export const textOrNode = fieldCodec<string | NodeDefinition>({
+export const textOrNode = withFieldFactory<string | NodeDefinition>({
   read: (value) => (isNode(value) || (isMap(value) && value.template) ? node.read(value) : text.read(value)),
   write: (value) => (typeof value === 'string' ? value : node.write(value)),
   format: (value) => (typeof value === 'string' ? value : node.format(value)),
@@ -216,7 +216,7 @@ export function isInvalidNodePlaceholder(node: NodeDefinition): boolean {
  * Returns the key by which the app and tests find a component. If the document gives both, `scrollKey` wins over `key`.
  */
 export function keyText({ scrollKey, key }: Partial<Pick<NodeDefinition, 'key' | 'scrollKey'>>): string | undefined {
-  return valueInDocument(scrollKey ?? key);
+  return fixedOrStartValue(scrollKey ?? key);
 }
 
 /**

@@ -1,12 +1,12 @@
 import {
   type Codec,
   type FieldCodec,
-  fieldCodec,
   isMap,
   listOf,
   type Report,
-  readNested,
+  readNestedAndReportOrThrow,
   text,
+  withFieldFactory,
 } from '../../records/codecs';
 
 /**
@@ -25,21 +25,21 @@ export class ReactiveValue<T> {
 export type Bindable<T> = T | ReactiveValue<T>;
 
 /** Returns the value that the document gives, even if the property is bound to the state. */
-export function valueInDocument<T>(value: Bindable<T> | undefined): T | undefined {
+export function fixedOrStartValue<T>(value: Bindable<T> | undefined): T | undefined {
   return value instanceof ReactiveValue ? value.value : value;
 }
 
 /** A field whose value can also be bound to the page's state, with `{"value": ..., "reactivePath": "..."}`. */
 export function bindable<T>(codec: Codec<T>, valueKey: 'value' | 'values' = 'value'): FieldCodec<Bindable<T>> {
-  return fieldCodec<Bindable<T>>({
+  return withFieldFactory<Bindable<T>>({
     read(value, report) {
       if (!isBinding(value)) return codec.read(value, report);
       const { reactivePath, [valueKey]: startValue } = value;
       const hasPath = reactivePath !== null && reactivePath !== undefined;
-      const path = hasPath ? readNested(text, reactivePath, 'reactivePath', report) : undefined;
+      const path = hasPath ? readNestedAndReportOrThrow(text, reactivePath, 'reactivePath', report) : undefined;
       if (path === undefined) return codec.read(startValue, report);
       // An invalid start value is reported, and the binding still works.
-      return new ReactiveValue(readNested(codec, startValue, valueKey, report), path, codec.read);
+      return new ReactiveValue(readNestedAndReportOrThrow(codec, startValue, valueKey, report), path, codec.read);
     },
     write(value) {
       if (!(value instanceof ReactiveValue)) return codec.write(value);
@@ -49,7 +49,7 @@ export function bindable<T>(codec: Codec<T>, valueKey: 'value' | 'values' = 'val
       };
     },
     format(value) {
-      const documentValue = valueInDocument(value);
+      const documentValue = fixedOrStartValue(value);
       return documentValue === undefined ? 'null' : codec.format(documentValue);
     },
     structure: ['bound', codec],

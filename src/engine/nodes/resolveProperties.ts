@@ -1,4 +1,4 @@
-import { type Field, readNested } from '../../records/codecs';
+import { type Field, readNestedAndReportOrThrow } from '../../records/codecs';
 import { ReadError } from '../../records/errors';
 import { type Fields, type RecordOf, type RecordType, recordTypeOf } from '../../records/record';
 import type { ActionEvent } from '../actions/actionEvent';
@@ -68,34 +68,34 @@ export interface PropertySource {
  * Whether a value contains bindings or actions that must be resolved before drawing. Most records contain none and are
  * drawn as they are.
  */
-export function hasBindingsOrActions(value: unknown): boolean {
+export function hasOwnBindingsOrActions(value: unknown): boolean {
   if (typeof value !== 'object' || value === null) return false;
   if (value instanceof ReactiveValue) return true;
-  if (Array.isArray(value)) return value.some(hasBindingsOrActions);
+  if (Array.isArray(value)) return value.some(hasOwnBindingsOrActions);
   const type = recordTypeOf(value);
   if (!type || type === asAnyRecordType(NodeDefinition)) return false;
   if (type === asAnyRecordType(ActionDefinition)) return true;
   // A `for…in` loop, because this function runs for every field of every node, and `Object.values` would create an
   // array each time.
-  for (const key in value) if (hasBindingsOrActions(value[key as keyof typeof value])) return true;
+  for (const key in value) if (hasOwnBindingsOrActions(value[key as keyof typeof value])) return true;
   return false;
 }
 
 /** Collects the names of the state entries to which a record is bound. */
 export function collectStatePaths(value: unknown, paths = new Set<string>()): Set<string> {
   if (value instanceof ReactiveValue) paths.add(value.reactivePath);
-  else if (hasBindingsOrActions(value) && recordTypeOf(value) !== asAnyRecordType(ActionDefinition)) {
+  else if (hasOwnBindingsOrActions(value) && recordTypeOf(value) !== asAnyRecordType(ActionDefinition)) {
     for (const inner of Object.values(value as object)) collectStatePaths(inner, paths);
   }
   return paths;
 }
 
-export function resolveProperties<V>(value: V, source: PropertySource): Resolved<V> {
+export function resolveBindingsAndActions<V>(value: V, source: PropertySource): Resolved<V> {
   return resolveValue(value, source) as Resolved<V>;
 }
 
 function resolveValue(value: unknown, source: PropertySource, field?: Field<unknown>, path = ''): unknown {
-  if (!hasBindingsOrActions(value)) return value;
+  if (!hasOwnBindingsOrActions(value)) return value;
   if (value instanceof ReactiveValue) return resolveBinding(value, source, field, path);
   if (Array.isArray(value)) return resolveItems(value, source, field, path);
   const type = recordTypeOf(value);
@@ -172,7 +172,9 @@ function readBoundValue(
 ) {
   const stateValue = source.readStateValue(reactivePath);
   if (stateValue === undefined) return value;
-  return stateValue === null ? undefined : readNested({ read: convert }, stateValue, path, source.report);
+  return stateValue === null
+    ? undefined
+    : readNestedAndReportOrThrow({ read: convert }, stateValue, path, source.report);
 }
 
 function asAnyRecordType(type: unknown): RecordType<Fields> {

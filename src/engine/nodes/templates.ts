@@ -1,6 +1,6 @@
 import { isMap, type JsonMap, map, required } from '../../records/codecs';
 import { nested, type RecordOf, record, recordTypeOf } from '../../records/record';
-import { deepEqual, hashValue, toPlainText } from '../../records/values';
+import { deepEqual, formatAnyValue, hashValue } from '../../records/values';
 import { type Listener, Listeners } from '../state/listeners';
 import { type NodeDefinition, node, TemplateIdentity } from './node';
 
@@ -76,7 +76,7 @@ const outerUses = new WeakMap<JsonMap, TemplateUse>();
  * Creates the documents that a node with a template stands for, one for each set of parameters. The same node always
  * returns the same documents, so that their components keep their state.
  */
-export function expandTemplate(stored: readonly StoredTemplate[], node: NodeDefinition): readonly JsonMap[] {
+export function getTemplateCopies(stored: readonly StoredTemplate[], node: NodeDefinition): readonly JsonMap[] {
   const { template } = node;
   const knownCopies = copiesByNode.get(node);
   if (knownCopies || !template) return knownCopies ?? [];
@@ -108,15 +108,15 @@ function createTemplateUse(
 }
 
 /**
- * Like `expandTemplate`, but accepts a document, too, and returns no copies if the template is missing. The missing
+ * Like `getTemplateCopies`, but accepts a document, too, and returns no copies if the template is missing. The missing
  * template is reported when the node is drawn.
  */
-export function expandTemplateOrEmpty(
+export function getTemplateCopiesOrEmpty(
   stored: readonly StoredTemplate[],
   templateNode: JsonMap | NodeDefinition,
 ): readonly JsonMap[] {
   try {
-    return expandTemplate(stored, definitionOf(templateNode));
+    return getTemplateCopies(stored, definitionOf(templateNode));
   } catch {
     return [];
   }
@@ -131,7 +131,7 @@ export function changeTemplateCopies<N extends JsonMap | NodeDefinition>(
   templateNode: N,
   change: (copy: JsonMap) => JsonMap,
 ): N {
-  const copies = expandTemplateOrEmpty(stored, templateNode);
+  const copies = getTemplateCopiesOrEmpty(stored, templateNode);
   const changedCopies = copies.map(change);
   if (changedCopies.every((copy, index) => copy === copies[index])) return templateNode;
   const changedNode = { ...templateNode };
@@ -144,9 +144,9 @@ export function containsValueEqualToText(stored: readonly StoredTemplate[], docu
   const hasParts = typeof document === 'object' && document !== null;
   // Arrays and objects are converted to text only if the wanted text looks like an array or object, because the
   // conversion is slow.
-  if ((!hasParts || /^[[{]/.test(text)) && toPlainText(document) === text) return true;
+  if ((!hasParts || /^[[{]/.test(text)) && formatAnyValue(document) === text) return true;
   if (!hasParts) return false;
-  const copies = isMap(document) && isMap(document.template) ? expandTemplateOrEmpty(stored, document) : [];
+  const copies = isMap(document) && isMap(document.template) ? getTemplateCopiesOrEmpty(stored, document) : [];
   return [...Object.values(document), ...copies].some((part) => containsValueEqualToText(stored, part, text));
 }
 
@@ -156,11 +156,11 @@ function definitionOf(documentOrNode: JsonMap | NodeDefinition): NodeDefinition 
 }
 
 /** Replaces all templates inside a node's parameters with their copies. Only nodes with `enableTemplates` need this. */
-export function expandInnerTemplates(stored: readonly StoredTemplate[], parameters: JsonMap): JsonMap {
+export function replaceInnerTemplatesWithCopies(stored: readonly StoredTemplate[], parameters: JsonMap): JsonMap {
   const copies = expandItem(stored, parameters);
   if (copies) return copies[0] ?? {};
   const expanded = mapValues(parameters, (value) => {
-    if (isMap(value)) return expandInnerTemplates(stored, value);
+    if (isMap(value)) return replaceInnerTemplatesWithCopies(stored, value);
     const isListWithTemplates = Array.isArray(value) && value.some(isTemplate);
     return isListWithTemplates ? value.flatMap((item) => expandItem(stored, item) ?? [item]) : value;
   });
@@ -176,7 +176,7 @@ function expandItem(stored: readonly StoredTemplate[], item: unknown): readonly 
   if (!isTemplate(item)) return undefined;
   try {
     const templateNode = node.read(item);
-    return templateNode.template && expandTemplate(stored, templateNode);
+    return templateNode.template && getTemplateCopies(stored, templateNode);
   } catch {
     return undefined;
   }

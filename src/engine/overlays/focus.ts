@@ -77,9 +77,9 @@ export function keepFocusOnReplacedElements(page: HTMLElement): () => void {
     // If a response has replaced the text field in which the shopper is typing, the new field must get the focus, or
     // the keyboard would close.
     const field = findFieldWithSameName(removed as HTMLInputElement, page);
-    if (field && focusElement(field)) return;
+    if (field && makeFocusableAndFocus(field)) return;
     const ancestor = ancestors.find(({ element }) => element.isConnected);
-    if (ancestor) focusParentIfTextField(findReplacement(ancestor));
+    if (ancestor) focusElementOrParentOfTextField(findReplacement(ancestor));
   });
   page.addEventListener('focusin', rememberFocus);
   observer.observe(page, { childList: true, subtree: true });
@@ -129,12 +129,12 @@ function findLastButton(part: Element | undefined): HTMLElement | undefined {
 }
 
 /** Focuses the element, or its parent if it is a text field, which would open the keyboard. */
-export function focusParentIfTextField(element: Element | null | undefined): boolean {
-  return focusElement(element?.matches('input, textarea') ? element.parentElement : element);
+export function focusElementOrParentOfTextField(element: Element | null | undefined): boolean {
+  return makeFocusableAndFocus(element?.matches('input, textarea') ? element.parentElement : element);
 }
 
 /** Focuses the element. Returns false when it has been removed or can't be focused. */
-export function focusElement(target: Element | null | undefined): boolean {
+export function makeFocusableAndFocus(target: Element | null | undefined): boolean {
   if (!(target instanceof HTMLElement) || target === document.body) return false;
   // Elements such as `<div>` can only be focused if they have a `tabindex`.
   if (target.tabIndex < 0) target.tabIndex = -1;
@@ -158,6 +158,6 @@ export function captureScrollAndFocus(part: Element): () => void {
     for (const [index, { top, left }] of scrollPositions.entries())
       if (top !== 0 || left !== 0) now[index]?.scrollTo({ top, left, behavior: 'instant' });
     const focused = now[focusIndex];
-    if (focused?.tagName === focusedTag) focusElement(focused);
+    if (focused?.tagName === focusedTag) makeFocusableAndFocus(focused);
   };
 }

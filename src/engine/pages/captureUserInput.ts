@@ -1,4 +1,4 @@
-import { toPlainText } from '../../records/values';
+import { formatAnyValue } from '../../records/values';
 import type { ComponentMemory } from '../nodes/componentMemory';
 import type { NodeScope } from '../nodes/nodeScope';
 import {
@@ -69,7 +69,7 @@ export function findPendingUserInput(page: Page): UserInput {
  */
 function collectUserInput(page: Page, isWanted: (edit: Edit, input?: Input) => boolean): UserInput {
   const { memory, states, inputValues } = page;
-  const isSecret = (value: unknown) => inputValues.findSecretKeys({ value: toPlainText(value) }).length > 0;
+  const isSecret = (value: unknown) => inputValues.findSecretKeys({ value: formatAnyValue(value) }).length > 0;
   const inputs = collectInputs(memory, isWanted).filter(({ value }) => !isSecret(value));
   const isSetByInput = ({ holders }: Edit) => inputs.some(({ holder }) => holders.has(holder));
   const entries = states.ownNonGlobalStates

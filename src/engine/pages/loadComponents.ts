@@ -2,7 +2,7 @@ import { isMap } from '../../records/codecs';
 import type { ComponentRegistry, ComponentType } from '../nodes/componentRegistry';
 import type { LoadingCode } from '../nodes/createSharedLoaderWithRetries';
 import { isNode } from '../nodes/node';
-import { expandTemplateOrEmpty, type StoredTemplate } from '../nodes/templates';
+import { getTemplateCopiesOrEmpty, type StoredTemplate } from '../nodes/templates';
 import { loadPageThemeTable } from './pageThemeTable';
 
 interface ComponentSource {
@@ -40,7 +40,7 @@ function startLoadingVisibleComponents({ components, templates = [] }: Component
     if (isNode(value)) loadingCode.add(components.startLoading(value.type));
     if ('themeDataOverride' in value) loadingCode.add(loadPageThemeTable());
     if ('productsProviderData' in value) loadingCode.add(components.startLoading('productsProvider'));
-    const copies = isMap(value) && isMap(value.template) ? expandTemplateOrEmpty(templates, value) : [];
+    const copies = isMap(value) && isMap(value.template) ? getTemplateCopiesOrEmpty(templates, value) : [];
     for (const copy of copies.slice(0, maxCheckedCopies)) visit(copy);
     // Pages have thousands of objects. `Object.entries` would create an array for each of them, which takes longer than
     // all other work here.
@@ -62,7 +62,7 @@ function startLoadingVisibleComponents({ components, templates = [] }: Component
 export function containsInput(source: ComponentSource, part: unknown): boolean {
   if (typeof part !== 'object' || part === null) return false;
   if (isNode(part) && source.components.isInputType(part.type)) return true;
-  const copies = isMap(part) && isMap(part.template) ? expandTemplateOrEmpty(source.templates ?? [], part) : [];
+  const copies = isMap(part) && isMap(part.template) ? getTemplateCopiesOrEmpty(source.templates ?? [], part) : [];
   const inner = Object.entries(part).flatMap(([name, value]) => (unseenProperties.has(name) ? [] : [value]));
   return [...copies, ...inner].some((value) => containsInput(source, value));
 }

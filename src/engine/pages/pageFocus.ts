@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { setWindowTitle } from '../../platform/browserWindow';
-import { focusElement, focusParentIfTextField, keepFocusOnReplacedElements } from '../overlays/focus';
+import { focusElementOrParentOfTextField, keepFocusOnReplacedElements, makeFocusableAndFocus } from '../overlays/focus';
 import type { Content } from './pageScaffold';
 
 type ScreenRef = RefObject<HTMLElement | null>;
@@ -30,10 +30,10 @@ export function usePageFocus(screen: ScreenRef, { page, placeholder, paused }: C
     // If only a placeholder has covered the page, the shopper may have been typing, so the text field gets the focus
     // again. When the shopper returns from another page, the text field isn't focused, because that would open the
     // keyboard.
-    const focusAgain = wasPaused.current ? focusParentIfTextField : focusElement;
+    const focusAgain = wasPaused.current ? focusElementOrParentOfTextField : makeFocusableAndFocus;
     wasPaused.current = false;
     if (screen.current?.contains(document.activeElement) || isFocusInOverlay()) return;
-    if (!focusAgain(focusWhenLeft.current)) focusElement(screen.current?.querySelector('main'));
+    if (!focusAgain(focusWhenLeft.current)) makeFocusableAndFocus(screen.current?.querySelector('main'));
   }, [screen, isVisible, paused]);
 }
 

@@ -1,16 +1,16 @@
 import { resolveColorName } from '../../design/colors';
 import { floatingActionButtonLocation, scrollPhysics, systemUiOverlayStyle } from '../../design/enumerations';
 import type { ColorToken } from '../../design/tokens';
-import { boolean, fieldCodec, isMap, type JsonMap, map, type Report, real, text } from '../../records/codecs';
+import { boolean, isMap, type JsonMap, map, type Report, real, text, withFieldFactory } from '../../records/codecs';
 import { copyWith, nested, prepared, type RecordOf, record } from '../../records/record';
 import { action } from '../actions/records';
 import type { ComponentRegistry, ComponentType } from '../nodes/componentRegistry';
-import { createConvertingCodec, truncateToInteger } from '../nodes/convert';
+import { createConvertingCodec, truncateToIntegerOrThrow } from '../nodes/convert';
 import { enumerationIgnoringUnknownNames } from '../nodes/fields';
 import { header, isInvalidNodePlaceholder, type NodeDefinition, node, nodes } from '../nodes/node';
 
 /** Reads a colour from its token or an older name. Unknown names count as missing. */
-const color = fieldCodec(createConvertingCodec((value) => resolveColorName(value) as ColorToken));
+const color = withFieldFactory(createConvertingCodec((value) => resolveColorName(value) as ColorToken));
 
 /** Where the page is scrolled to when it opens. */
 export const InitialScrollPosition = record('InitialScrollPosition', {
@@ -85,7 +85,7 @@ export const PageScaffold = prepared(
     /** How many screens ahead of the visible part a long page is drawn. Default: 5. */
     bodyCacheExtentMultiplier: real(),
     /** The maximum number of images that load at the same time. With 0 or less there is no limit. */
-    concurrentImageRequests: fieldCodec(createConvertingCodec(truncateToInteger))(5),
+    concurrentImageRequests: withFieldFactory(createConvertingCodec(truncateToIntegerOrThrow))(5),
   }),
   normalizePage,
 );

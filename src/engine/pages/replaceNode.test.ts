@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { NodeDefinition } from '../nodes/node';
-import { expandInnerTemplates, expandTemplate, StoredTemplate } from '../nodes/templates';
+import { getTemplateCopies, replaceInnerTemplatesWithCopies, StoredTemplate } from '../nodes/templates';
 import type { PageScaffold } from './pageScaffold';
 import { readPageOrSingleNode } from './pageScaffold';
 import { replaceNode as replaceIn } from './replaceNode';
@@ -86,8 +86,8 @@ test.each(['on the page', 'inside a node with templates'])(
     const copies = (page: PageScaffold) => {
       const [shown] = page.body as [NodeDefinition];
       const all = isInner
-        ? expandInnerTemplates(templates, shown.parameters).children
-        : expandTemplate(templates, shown);
+        ? replaceInnerTemplatesWithCopies(templates, shown.parameters).children
+        : getTemplateCopies(templates, shown);
       return all as { parameters: Record<'price' | 'note', { key: string }> }[];
     };
     const keys = (page: PageScaffold) =>

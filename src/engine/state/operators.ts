@@ -1,7 +1,7 @@
 import { isMap, type JsonMap, real } from '../../records/codecs';
 import { parseNumber, roundTo15Digits } from '../../records/values';
 import type { Operator } from '../actions/records';
-import { toBoolean, toListOrThrow, toMapOrThrow, toTextOrThrow } from '../nodes/convert';
+import { parseMapOrThrow, toBooleanOrThrow, toListOrThrow, toTextOrThrow } from '../nodes/convert';
 import { findDesignTokenFamily } from './findDesignTokenFamily';
 
 /** Returns the new value of an entry, or undefined to leave it unchanged. */
@@ -121,9 +121,9 @@ function convertToTypeOf(model: unknown, value: unknown): unknown {
   try {
     if (typeof model === 'string') return toTextOrThrow(value);
     if (typeof model === 'number') return real.read(value);
-    if (typeof model === 'boolean') return toBoolean(value);
+    if (typeof model === 'boolean') return toBooleanOrThrow(value);
     if (Array.isArray(model)) return toListOrThrow(value);
-    return isMap(model) ? toMapOrThrow(value) : undefined;
+    return isMap(model) ? parseMapOrThrow(value) : undefined;
   } catch {
     return undefined;
   }

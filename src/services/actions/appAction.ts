@@ -2,7 +2,7 @@ import { CompanionParameters } from '../../engine/actions/callParameters';
 import { parameter } from '../../engine/actions/parameters';
 import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import { omitSecrets } from '../../network/parameters';
-import { mapOf, readNested, text } from '../../records/codecs';
+import { mapOf, readNestedAndReportOrThrow, text } from '../../records/codecs';
 import { type Fields, type RecordOf, type RecordType, record } from '../../records/record';
 import type { AppServices } from '../appServices';
 import type { ActionHandler, ActionRequest } from './actionHandler';
@@ -47,7 +47,7 @@ function createAction<F extends Fields>(
     const allParameters = receivesForm ? { ...filledIn, ...actionParameters } : actionParameters;
     const request = { ...call, parameters: allParameters };
     const given = collectOtherParameters(request, fields);
-    const parameters = readNested(parameterRecord, given, request.url ?? '', app.report);
+    const parameters = readNestedAndReportOrThrow(parameterRecord, given, request.url ?? '', app.report);
     return parameters ? run(parameters, app, request) : emptyResult;
   };
   return {

@@ -4,7 +4,7 @@ import { isAppActionUrl } from '../../engine/actions/roles';
 import type { Texts } from '../../network/dependencies';
 import { omitSecrets } from '../../network/parameters';
 import { findRoute } from '../../network/routes';
-import { isReachableByLink, readSpecialRoutes } from '../../network/specialRoutes';
+import { isUserDeletedPage, readSpecialRoutes } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
 import { listOriginsInsideApp } from '../links/deepLinkSettings';
 import { hasOrigin, parseAppAddress, parseUntrustedLink } from '../navigation/appAddress';
@@ -33,7 +33,8 @@ async function openPage(url: string, request: ActionRequest, app: AppServices): 
   const ownParameters = omitSecrets(request);
   const isLink = ownParameters.deeplink !== undefined;
   const { path, query, address } = isLink ? parseUntrustedLink(url) : parseAppAddress(url);
-  if (isLink && !isReachableByLink(path, device.store)) return failedResult;
+  // The page for deleted accounts ends the session, so only the app itself may open it.
+  if (isLink && isUserDeletedPage(path, device.store)) return failedResult;
 
   const route = await findRoute(device.documents.routes, path);
   const allParameters = { ...ownParameters, ...query };

@@ -1,7 +1,7 @@
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
 import { addOrReplaceTemplates, StoredTemplate } from '../../engine/nodes/templates';
 import type { BackendCall } from '../../network/network';
-import { findRoute, findRoutesReplacementTime, offlinePath, Route } from '../../network/routes';
+import { findRoute, getLastRoutesReplacementTime, offlinePath, Route } from '../../network/routes';
 import { readSpecialRoutes } from '../../network/specialRoutes';
 import type { Device } from '../../platform/device';
 import type { KeyValueStore } from '../../platform/keyValueStore';
@@ -77,7 +77,7 @@ export async function ensureRoutesNewerThan(
   const { device } = app;
   const runningLoad = latestLoads.get(device);
   await runningLoad;
-  const replacedAt = findRoutesReplacementTime(device.documents.routes);
+  const replacedAt = getLastRoutesReplacementTime(device.documents.routes);
   // If this time lies in the future, the phone's clock was changed, and nobody knows how old the routes are.
   if (replacedAt >= since && replacedAt <= Date.now()) return true;
   const latestLoad = latestLoads.get(device);

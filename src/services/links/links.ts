@@ -1,5 +1,5 @@
 import { findRoute } from '../../network/routes';
-import { isReachableByLink, readSpecialRoutes } from '../../network/specialRoutes';
+import { isUserDeletedPage, readSpecialRoutes } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
 import { type AppAddress, hasOrigin, parseUntrustedLink } from '../navigation/appAddress';
 import { hasAddressOrMaySkipIt } from '../start/onboarding';
@@ -38,7 +38,8 @@ export function leadsToAppPage(link: string, app: AppServices): boolean {
 export async function findPageOrPostponeLink(link: string, app: AppServices): Promise<AppAddress | undefined> {
   const { navigation, device } = app;
   const page = parseAppLink(link, app);
-  if (!page || !isReachableByLink(page.path, device.store)) return undefined;
+  // The page for deleted accounts ends the session, so only the app itself may open it.
+  if (!page || isUserDeletedPage(page.path, device.store)) return undefined;
   // Analytics events name where the shopper comes from, even if the page can't open yet.
   navigation.mediaSource = page.query.mediaSource;
   const hasRoute = (await findRoute(device.documents.routes, page.path)) !== undefined;

@@ -1,13 +1,13 @@
 import type { Device } from '../../platform/device';
 import { accountKey, sessionKey, shopperKey } from '../../platform/settings';
 import { withLock } from '../../platform/withLock';
-import { fieldCodec, text } from '../../records/codecs';
+import { text, withFieldFactory } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import { deepEqual } from '../../records/values';
 import { expiresAtSeconds, issuedAtSeconds, readClaims } from './claims';
 
 /** A text that appears in logs only as "•••". */
-const secret = fieldCodec<string>({ ...text, format: (value) => (value ? '•••' : '') });
+const secret = withFieldFactory<string>({ ...text, format: (value) => (value ? '•••' : '') });
 
 /** The tokens of a session. The shopper is signed in if none of them is missing. */
 export const TokenRecord = record('TokenRecord', {

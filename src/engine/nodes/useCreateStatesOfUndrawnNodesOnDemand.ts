@@ -3,13 +3,13 @@ import { isMap } from '../../records/codecs';
 import type { ContextDataStore } from '../state/contextDataStore';
 import { useNodeScope } from './component';
 import { type NodeContext, type NodeDefinition, readDeclaredContext } from './node';
-import { expandTemplateOrEmpty, type StoredTemplate } from './templates';
+import { getTemplateCopiesOrEmpty, type StoredTemplate } from './templates';
 
 /**
  * Makes the states of nodes in a long list available before these nodes are drawn. For example, an action can change
  * the state of a row that the shopper hasn't scrolled to. Once a node is drawn, it keeps its state alive itself.
  */
-export function useMountStatesOfUndrawnNodes(undrawnNodes: readonly NodeDefinition[]): void {
+export function useCreateStatesOfUndrawnNodesOnDemand(undrawnNodes: readonly NodeDefinition[]): void {
   const { states, templates } = useNodeScope();
   const releasesByNode = useRef(new Map<NodeDefinition, readonly (() => void)[]>());
   useLayoutEffect(() => {
@@ -56,7 +56,7 @@ function mountStates(contexts: readonly NodeContext[], states: ContextDataStore)
 function* findContexts(value: unknown, templates: readonly StoredTemplate[]): Generator<NodeContext> {
   if (typeof value !== 'object' || value === null) return;
   if (isMap(value) && isMap(value.template))
-    return yield* findContexts(expandTemplateOrEmpty(templates, value), templates);
+    return yield* findContexts(getTemplateCopiesOrEmpty(templates, value), templates);
   const context = readDeclaredContext(value);
   if (context) yield context;
   for (const [key, inner] of Object.entries(value)) {
