@@ -125,7 +125,7 @@ export class Input<T> implements PageInput {
     // The shopper's value stays on the screen. But an order that was pressed before the shopper's edit is held back:
     // the screen showed the old value then, and the backend now has a new one.
     else if (isNewValue) this.noteUnexpectedChange(value, edit?.createdAt);
-    this.sendInsteadOfClosedTray(document, isReplaced);
+    this.takeOverFromInputInClosedTray(document, isReplaced);
   }
 
   private replaceValue(value: T, isExpected = false): void {
@@ -178,7 +178,7 @@ export class Input<T> implements PageInput {
     const isExpected = inputValues.isSentByOtherInput(this, this.options.toSentValues(newValue));
     if (isExpected) return;
     // Orders don't contain the value of a control without a name, so the shopper needn't read it before the next tap.
-    const isPartOfOrders = this.hasOwnParameterName;
+    const isPartOfOrders = this.isSentUnderUniqueName;
     timeline.noteChangeUnseenByShopper(
       this.shownAt,
       noticedAt ?? (isPartOfOrders ? undefined : timeline.currentLogicalTime + 1),
@@ -189,7 +189,7 @@ export class Input<T> implements PageInput {
    * Makes requests send the value from the document instead of the value of the same control in a closed tray, unless
    * the shopper set the value in the tray after the document was requested.
    */
-  private sendInsteadOfClosedTray(document: JsonMap, isNewValue: boolean): void {
+  private takeOverFromInputInClosedTray(document: JsonMap, isNewValue: boolean): void {
     const { inputValues, timeline } = this.page;
     inputValues.readFromIfNewer(
       this,
@@ -223,7 +223,7 @@ export class Input<T> implements PageInput {
   /**
    * The value that the shopper has set, to be restored when the page opens again. Undefined for searches and secrets.
    */
-  get valueSetByUser(): Omit<InputSetByUser, keyof InputPlace> | undefined {
+  get restorableValueSetByUser(): Omit<InputSetByUser, keyof InputPlace> | undefined {
     const value = this.current();
     const { edit, optimisticValue, options } = this;
     if (!edit || edit.isSearch || options.isSecret) return undefined;
@@ -231,7 +231,7 @@ export class Input<T> implements PageInput {
     return { value, seen, sent: this.sent(), edit };
   }
 
-  get hasOwnParameterName(): boolean {
+  get isSentUnderUniqueName(): boolean {
     return Object.keys(this.sent()).some((name) => !commonNames.has(name));
   }
 
@@ -276,7 +276,7 @@ export class Input<T> implements PageInput {
   }
 
   /** Called when a component shows the input. Returns a function to call when the component is unmounted. */
-  markMounted(): () => void {
+  registerAsShown(): () => void {
     if (this.mountedCount++ === 0) this.shownAt = this.page.timeline.currentLogicalTime;
     const { source } = this.optimisticValue;
     if (source instanceof Edit) this.page.states.restoreRemovedEntriesOf(source);
@@ -342,7 +342,7 @@ export function useInputWithoutRedraw<P, T>(
     givenBy: findPropertiesWithValue,
   });
   input.options = options;
-  useLayoutEffect(() => input.markMounted(), [input]);
+  useLayoutEffect(() => input.registerAsShown(), [input]);
   return input;
 }
 

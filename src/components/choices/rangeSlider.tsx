@@ -17,7 +17,7 @@ import { roundTo15Digits } from '../../records/values';
 import { parseWholeNumber, toLatinDigits } from '../fields/digits';
 import { FieldBox } from '../fields/FieldBox';
 import { FieldFrame, idAndAriaAttributes } from '../fields/FieldFrame';
-import { focusNextFieldOrBlurOnEnter } from '../fields/keyboard';
+import { followEnterKeyHintOrBlur } from '../fields/keyboard';
 import { useInput } from '../input';
 import { Text } from '../text/Text';
 import { useDebouncedRun } from '../useDebouncedRun';
@@ -280,7 +280,7 @@ function NumberField({ label, sign, value, max, onTyped, testId }: NumberFieldPr
             if (number === undefined && value !== '') return;
             setTyped(Number(number) > max ? String(Math.trunc(max)) : toLatinDigits(value));
           }}
-          onKeyDown={focusNextFieldOrBlurOnEnter}
+          onKeyDown={followEnterKeyHintOrBlur}
           onBlur={() => {
             if (typed && typed !== shown) onTyped(parseWholeNumber(typed) ?? value);
             setTyped(undefined);

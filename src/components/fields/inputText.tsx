@@ -15,8 +15,8 @@ import { FieldBox } from './FieldBox';
 import { FieldFrame, idAndAriaAttributes } from './FieldFrame';
 import { readFieldTextStyles } from './fieldTextStyles';
 import css from './inputText.module.css';
-import { focusNextFieldOrBlurOnEnter, keyboardAttributes, toEnterKeyHint } from './keyboard';
-import { convertToSearchOrTextArea, olderInputText } from './olderInputText';
+import { followEnterKeyHintOrBlur, keyboardAttributes, toEnterKeyHint } from './keyboard';
+import { convertIfSearchOrTextArea, olderInputText } from './olderInputText';
 import type { TextFieldModel } from './textFieldModel';
 import { useTextFieldModel } from './useTextFieldModel';
 
@@ -62,7 +62,7 @@ export const inputText = component(
             enterKeyHint={toEnterKeyHint(properties.inputAction)}
             disabled={!enabled}
             readOnly={properties.readOnly}
-            onKeyDown={focusNextFieldOrBlurOnEnter}
+            onKeyDown={followEnterKeyHintOrBlur}
             onCopy={obscure ? preventDefault : undefined}
             onCut={obscure ? preventDefault : undefined}
           />
@@ -86,7 +86,7 @@ export const inputText = component(
       </FieldFrame>
     );
   },
-  { older: olderInputText, chooseOtherComponent: convertToSearchOrTextArea },
+  { older: olderInputText, chooseOtherComponent: convertIfSearchOrTextArea },
 );
 
 /** Creates the model of the field's text, and runs the actions of the document when the text changes. */

@@ -2,8 +2,8 @@ import { DebouncedChange, type UnsentChange } from '../../engine/actions/pageOut
 import type { Resolved, Trigger } from '../../engine/nodes/resolveProperties';
 import type { Listener } from '../../engine/state/listeners';
 import type { RecordOf } from '../../records/record';
-import { mergeCallbacksWithoutRetry } from './amount';
-import { nearestAllowedAmountOrZero } from './amountLimits';
+import { mergeCallbacksAndForbidRetry } from './amount';
+import { clampToLimitsOrZero } from './amountLimits';
 import {
   type AmountChange,
   AmountPicker,
@@ -71,7 +71,7 @@ export class AddToCartModel {
    */
   get buttonState(): 'add' | 'update' | 'done' | 'nothing' {
     const { amount, confirmed } = this.picker.view();
-    if (!this.isCartUpToDate) return confirmed > 0 ? 'update' : 'add';
+    if (!this.isSelectionInCart) return confirmed > 0 ? 'update' : 'add';
     return amount > 0 ? 'done' : 'nothing';
   }
 
@@ -86,7 +86,7 @@ export class AddToCartModel {
     return [this.picker];
   }
 
-  private get isCartUpToDate(): boolean {
+  private get isSelectionInCart(): boolean {
     return this.pickers.every(
       ({ amount: { shownQuantity, confirmedQuantityOrBeingAdded } }) => shownQuantity === confirmedQuantityOrBeingAdded,
     );
@@ -96,9 +96,9 @@ export class AddToCartModel {
   addToCartIfChanged(): void {
     this.picker.endTyping();
     const { disabled, isLoading, onAddPressed } = this.properties;
-    if (disabled || isLoading || this.isCartUpToDate) return;
+    if (disabled || isLoading || this.isSelectionInCart) return;
     const values = this.createActionValues(this.picker.view().confirmed);
-    const callbacks = mergeCallbacksWithoutRetry(this.pickers.map((picker) => picker.amount.startAddingToCart()));
+    const callbacks = mergeCallbacksAndForbidRetry(this.pickers.map((picker) => picker.amount.startAddingToCart()));
     this.page.inputValues.readFrom(this.picker);
     // Without an action, the button still shows a check mark, and the next request of the page contains the amount.
     if (!onAddPressed) return;
@@ -143,6 +143,6 @@ function createPickerOptions(properties: AddToCartProperties): PickerOptions {
   return {
     ...limits,
     confirmed,
-    amount: confirmed === 0 || forceSuggested ? nearestAllowedAmountOrZero(suggestValue, limits) : confirmed,
+    amount: confirmed === 0 || forceSuggested ? clampToLimitsOrZero(suggestValue, limits) : confirmed,
   };
 }

@@ -54,7 +54,7 @@ export function SuggestedAmounts({ items, picker, disabled, testId }: SuggestedA
           text={label}
           variant="secondary"
           disabled={disabled}
-          onTap={() => picker.setToNearestPossible(value)}
+          onTap={() => picker.setToNearestAffordable(value)}
           testId={partName(testId, `skeleton_top_${index}`)}
         />
       ))}

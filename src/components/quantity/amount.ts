@@ -16,7 +16,7 @@ export interface DocumentAmount {
  * Merges the callbacks of several amounts that are sent with one request. The request isn't repeated if there is no
  * response.
  */
-export function mergeCallbacksWithoutRetry(allCallbacks: readonly ChangeCallbacks[]): ChangeCallbacks {
+export function mergeCallbacksAndForbidRetry(allCallbacks: readonly ChangeCallbacks[]): ChangeCallbacks {
   return {
     edits: allCallbacks.flatMap(({ edits = [] }) => edits),
     neverRetry: true,
@@ -80,13 +80,13 @@ export class Amount {
   }
 
   /** The shopper's edit that has set the quantity, on this page or on another one. */
-  get currentEdit(): Edit | undefined {
+  get editThatSetQuantity(): Edit | undefined {
     return this.source instanceof Edit ? this.source : undefined;
   }
 
   /** The quantity that the shopper has set, or null if there is none or the backend has already accepted it. */
-  get unconfirmed(): number | null {
-    return this.currentEdit?.isInputValue && this.confirmedBy !== this.source ? this.quantity : null;
+  get unconfirmedQuantity(): number | null {
+    return this.editThatSetQuantity?.isInputValue && this.confirmedBy !== this.source ? this.quantity : null;
   }
 
   setQuantityListener(listener: QuantityListener): void {
@@ -105,7 +105,7 @@ export class Amount {
    * was sent and the state only repeats its quantity, the edit stays unconfirmed until there is a response.
    */
   updateFromStateUnlessPending({ amount, confirmed }: DocumentAmount): void {
-    const edit = this.currentEdit;
+    const edit = this.editThatSetQuantity;
     const isUnsent = edit?.isPostponed === true;
     const isRepeated = edit?.sentIn !== undefined && amount === this.quantity;
     if (isUnsent || isRepeated) return;
@@ -151,14 +151,14 @@ export class Amount {
     if (amount === this.quantity) return;
     if (replacesQuantity) this.timeline.noteChangeUnseenByShopper(this.visibleSince);
     else if (amount !== this.confirmed)
-      this.timeline.noteChangeUnseenByShopper(this.visibleSince, this.currentEdit?.createdAt);
+      this.timeline.noteChangeUnseenByShopper(this.visibleSince, this.editThatSetQuantity?.createdAt);
   }
 
   /**
    * Applies the quantity that was last sent on another page, unless the quantity or the document of this page is newer.
    */
   adoptNewerOrRollBackRefused(other: Amount, document: JsonMap): void {
-    const edit = this.currentEdit;
+    const edit = this.editThatSetQuantity;
     // The edit was refused while this product was off the screen. The other pages have already rolled it back.
     const wasRefusedElsewhere = edit !== undefined && edit === this.sharedSource && edit !== other.source;
     if (wasRefusedElsewhere) this.rollBack(edit);
@@ -177,7 +177,7 @@ export class Amount {
    * backend refuses it, all of them go back to the previous one.
    */
   shareAndCreateCallbacks(): ChangeCallbacks {
-    const { quantity, source, currentEdit: edit } = this;
+    const { quantity, source, editThatSetQuantity: edit } = this;
     const findAffectedAmounts = () => (edit ? [...this.amountsOnAllPages] : [this]);
     for (const affected of findAffectedAmounts()) {
       if (affected !== this) affected.setQuantity(quantity, source);

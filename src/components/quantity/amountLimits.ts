@@ -46,7 +46,7 @@ export interface AmountLimits {
 export const maxTypedAmount = 9999;
 
 /** Returns the allowed amount that is nearest to the wanted one, or 0 if there is none. */
-export function nearestAllowedAmountOrZero(wanted: number, limits: AmountLimits): number {
+export function clampToLimitsOrZero(wanted: number, limits: AmountLimits): number {
   const { start } = limits;
   if (wanted <= 0) return 0;
   const amount = Math.min(Math.max(wanted, start), getMaxAmount(limits));

@@ -95,7 +95,7 @@ function performSteps(picker: AmountPicker, steps: readonly Step[]): void {
   for (const step of steps) {
     if (step === '+') picker.plus();
     else if (step === '-') picker.minus();
-    else if (typeof step === 'string') picker.setToNearestPossible(Number(step));
+    else if (typeof step === 'string') picker.setToNearestAffordable(Number(step));
     else {
       const text = String(step);
       for (let end = 1; end <= text.length; end++) picker.handleTyping(text.slice(0, end));
@@ -206,7 +206,7 @@ test('a document that confirms an earlier amount does not undo a later change', 
 
 test('an amount is rolled back after a refusal, even if the state of the page has repeated it', () => {
   const { picker: cola } = mountPicker({ amount: 4 });
-  cola.setToNearestPossible(9);
+  cola.setToNearestAffordable(9);
   const { edits, onRefused } = cola.amount.shareAndCreateCallbacks();
   for (const edit of edits ?? []) edit.markSentInOwnCall(new RoundTrip(true));
   cola.update({ ...defaultOptions, parameters: defaultOptions.parameters, amount: 9, confirmed: 9 });
@@ -220,12 +220,12 @@ test('an amount that was refused while a tray was closed is not shown when the t
   page.timeline.setDocumentSource(options.parameters, page.timeline.startRoundTripAndMarkEdits(false, []));
   const [onPage, inTray] = [new AmountPicker(options, {}, page), new AmountPicker(options, {}, page)];
   onPage.mount();
-  onPage.setToNearestPossible(3);
+  onPage.setToNearestAffordable(3);
   onPage.amount.shareAndCreateCallbacks();
   inTray.mount()();
   expect(inTray.view().amount).toBe(3);
   // Only the latest amount is sent to the backend, which refuses it.
-  onPage.setToNearestPossible(4);
+  onPage.setToNearestAffordable(4);
   onPage.amount.shareAndCreateCallbacks().onRefused?.();
   inTray.mount();
   expect([onPage.view().amount, inTray.view().amount]).toEqual([0, 0]);

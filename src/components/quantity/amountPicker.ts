@@ -8,9 +8,9 @@ import {
   type AmountLimits,
   amountAfterMinus,
   amountAfterPlus,
+  clampToLimitsOrZero,
   getMaxAmount,
   getMinAmount,
-  nearestAllowedAmountOrZero,
   parseTypedAmount,
 } from './amountLimits';
 import type { ListedProduct } from './listedProduct';
@@ -98,7 +98,7 @@ export class AmountPicker implements PageInput {
     private readonly page: PickerPage,
   ) {
     const { product, list } = surroundings;
-    const productAmount = product?.readDocumentAmount(options);
+    const productAmount = product?.findAmountOverridingPicker(options);
     const listAmount = product && !productAmount ? list?.findAmount(options.identifier) : undefined;
     const existingAmount = product?.amount ?? listAmount;
     this.currentAmount = existingAmount ?? new Amount(page.timeline, productAmount ?? options);
@@ -115,7 +115,7 @@ export class AmountPicker implements PageInput {
   }
 
   get wasTouchedByShopper(): boolean {
-    return this.isChanged || this.typedText !== undefined || this.currentAmount.currentEdit !== undefined;
+    return this.isChanged || this.typedText !== undefined || this.currentAmount.editThatSetQuantity !== undefined;
   }
 
   /**
@@ -131,9 +131,9 @@ export class AmountPicker implements PageInput {
       product?.connectPicker(this.currentAmount, () => this.options),
       this.currentAmount.subscribe(() => this.updateView()),
     ]);
-    product?.applyDocumentAmountIfPickerMoved(previousProduct);
+    product?.applyDocumentAmountIfPickerChangedProduct(previousProduct);
     this.isShown = true;
-    const edit = this.currentAmount.currentEdit;
+    const edit = this.currentAmount.editThatSetQuantity;
     if (edit) this.page.states.restoreRemovedEntriesOf(edit);
     this.page.inputValues.registerShownInput(this);
     this.joinSharedAmount();
@@ -203,7 +203,7 @@ export class AmountPicker implements PageInput {
     const max = getMaxAmount(this.options);
     const isLimitLower = max < getMaxAmount(previousOptions);
     if (isLimitLower && shownQuantity > max && !this.page.outbox.isLeft)
-      this.setToNearestPossible(shownQuantity, { isAutomatic: true });
+      this.setToNearestAffordable(shownQuantity, { isAutomatic: true });
   }
 
   readonly plus = (): void => {
@@ -218,7 +218,7 @@ export class AmountPicker implements PageInput {
   };
 
   /** Selects this amount, or the nearest one that the limits allow. */
-  setToNearestPossible(amount: number, options?: ChangeOptions): void {
+  setToNearestAffordable(amount: number, options?: ChangeOptions): void {
     this.typedText = undefined;
     this.changeAmount(this.findNearestAffordableOrPrevious(amount), 'edit', options);
   }
@@ -284,12 +284,12 @@ export class AmountPicker implements PageInput {
   private updateListUnlessInProduct(amount: number): void {
     const { product, list } = this.surroundings;
     const { identifier } = this.options;
-    if (!product && identifier !== '') list?.changeWithoutProductProvider(identifier, this.currentAmount, amount);
+    if (!product && identifier !== '') list?.changeFromPickerOutsideProvider(identifier, this.currentAmount, amount);
   }
 
   /** Returns the amount nearest to `wanted` that the limits of the picker and of the list allow. */
   private findNearestAffordableOrPrevious(wanted: number): number {
-    const allowed = nearestAllowedAmountOrZero(wanted, this.options);
+    const allowed = clampToLimitsOrZero(wanted, this.options);
     // If the group has no room for the amount, the previous one stays.
     if (this.listedProduct?.exceedsGroupLimit(allowed))
       return this.typedText === undefined ? this.currentAmount.shownQuantity : this.amountBeforeTyping;

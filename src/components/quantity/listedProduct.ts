@@ -102,12 +102,12 @@ export class ListedProduct {
   private addAmountToTotalsAndObserve(alreadyCounted: number): void {
     this.currentAmount.setQuantityListener((difference, isKnownToBackend) => {
       if (isKnownToBackend) this.sentQuantity = this.currentAmount.confirmedQuantityOrBeingAdded;
-      this.addToTotals(difference);
+      this.addToUsedLimits(difference);
     });
-    this.addToTotals(this.currentAmount.shownQuantity - alreadyCounted);
+    this.addToUsedLimits(this.currentAmount.shownQuantity - alreadyCounted);
   }
 
-  private addToTotals(difference: number): void {
+  private addToUsedLimits(difference: number): void {
     for (const group of this.list.groups) group.addUsed(difference);
     this.list.pointBudget?.addUsed(difference * this.pointsEach);
     this.list.onChange(this);

@@ -35,14 +35,17 @@ export class Product {
    * the cart still contains the `confirmed` amount. If it equals the confirmed amount of the picker, the picker shows
    * its own suggestion.
    */
-  readDocumentAmount(pickerAmount: DocumentAmount, confirmed = pickerAmount.confirmed): DocumentAmount | undefined {
+  findAmountOverridingPicker(
+    pickerAmount: DocumentAmount,
+    confirmed = pickerAmount.confirmed,
+  ): DocumentAmount | undefined {
     const amount = toWholeNumber(this.documentValues.quantity);
     if (amount === undefined) return undefined;
     if (amount === pickerAmount.confirmed) return pickerAmount;
-    return { amount, confirmed: this.isOnlySuggestion ? confirmed : amount };
+    return { amount, confirmed: this.isAmountOnlySuggested ? confirmed : amount };
   }
 
-  get isOnlySuggestion(): boolean {
+  get isAmountOnlySuggested(): boolean {
     return String(this.values.suggested) === 'true';
   }
 
@@ -73,14 +76,14 @@ export class Product {
   /**
    * Called when a picker has moved here from another product, together with the amount that the shopper has selected.
    */
-  applyDocumentAmountIfPickerMoved(previousProduct: Product | undefined): void {
+  applyDocumentAmountIfPickerChangedProduct(previousProduct: Product | undefined): void {
     if (previousProduct !== this) this.updateAmountFromDocument(previousProduct?.documentValues);
   }
 
   private updateAmountFromDocument(previousValues: JsonMap = {}): void {
     const { currentAmount, documentValues } = this;
     if (!currentAmount) return;
-    const documentAmount = this.readDocumentAmount(
+    const documentAmount = this.findAmountOverridingPicker(
       this.readPickerAmount(),
       currentAmount.confirmedQuantityOrBeingAdded,
     );

@@ -3,7 +3,7 @@ import { type Listener, Listeners } from '../../engine/state/listeners';
 import { Timeline } from '../../engine/state/timeline';
 import { isMap, type JsonMap } from '../../records/codecs';
 import { formatAnyValue } from '../../records/values';
-import { Amount, mergeCallbacksWithoutRetry } from './amount';
+import { Amount, mergeCallbacksAndForbidRetry } from './amount';
 import { toWholeNumber } from './amountLimits';
 import { ListedProduct } from './listedProduct';
 import type { Product } from './product';
@@ -92,7 +92,7 @@ export class ProductList {
     const groupLimit = this.combinations[toWholeNumber(groupIndex) ?? -1]?.limit;
     listedProduct.setPointsAndGroup(toWholeNumber(points) ?? 0, groupLimit);
     if (!listedProduct.hasPicker) {
-      const sentQuantity = product.isOnlySuggestion ? 0 : amount.confirmedQuantityOrBeingAdded;
+      const sentQuantity = product.isAmountOnlySuggested ? 0 : amount.confirmedQuantityOrBeingAdded;
       listedProduct.setAmountOfFirstPicker(amount, sentQuantity);
       if (amount.shownQuantity > sentQuantity) this.hasSuggestion = true;
     }
@@ -103,7 +103,7 @@ export class ProductList {
    * Called when the shopper changes a picker that isn't inside a "productProvider". This also adds its product to the
    * list.
    */
-  changeWithoutProductProvider(identifier: string, amount: Amount, quantity: number): void {
+  changeFromPickerOutsideProvider(identifier: string, amount: Amount, quantity: number): void {
     const listedProduct = this.products.get(identifier) ?? this.addProduct(identifier, amount);
     if (!listedProduct.hasPicker) listedProduct.setAmountOfFirstPicker(amount, amount.shownQuantity);
     if (listedProduct.amount !== amount) listedProduct.amount.setWithNewEdit(quantity);
@@ -126,7 +126,7 @@ export class ProductList {
       // If the list was sent again in the meantime, with all amounts, only the result of the newer request matters.
       if (numberOfThisRequest === this.sendCount) this.undoMarkAsSent(products, hadSuggestion);
     };
-    return { values, callbacks: mergeCallbacksWithoutRetry([...productCallbacks, { onAccepted, onRefused }]) };
+    return { values, callbacks: mergeCallbacksAndForbidRetry([...productCallbacks, { onAccepted, onRefused }]) };
   }
 
   private undoMarkAsSent(products: readonly ListedProduct[], hadSuggestion: boolean): void {

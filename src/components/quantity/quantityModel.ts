@@ -1,7 +1,7 @@
 import { DebouncedChange, type UnsentChange } from '../../engine/actions/pageOutbox';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
 import type { RecordOf } from '../../records/record';
-import { nearestAllowedAmountOrZero } from './amountLimits';
+import { clampToLimitsOrZero } from './amountLimits';
 import { AmountPicker, type PickerOptions, type PickerPage, type PickerSurroundings } from './amountPicker';
 import type { QuantityDefinition } from './definitions';
 import { findOrCreateSharedAmount } from './sharedAmount';
@@ -56,15 +56,14 @@ export class QuantityModel {
   private runActionForInitialAmountOnce(): void {
     const { amount, confirmed } = this.picker.view();
     // An amount that is only suggested doesn't count before the shopper selects it.
-    const isConfirmedAndAllowed =
-      amount === confirmed && amount === nearestAllowedAmountOrZero(amount, this.properties);
-    const isReported = this.lastReported === this.amountWithLimits;
+    const isConfirmedAndAllowed = amount === confirmed && amount === clampToLimitsOrZero(amount, this.properties);
+    const isReported = this.lastReported === this.amountAndLimitsKey;
     if (!this.properties.initialValidation || !isConfirmedAndAllowed || isReported) return;
     this.page.inputValues.readFrom(this.picker);
     this.runWarningAndChangeActions();
   }
 
-  private get amountWithLimits(): string {
+  private get amountAndLimitsKey(): string {
     const { start, end, allowOverflow } = this.properties;
     return [this.picker.view().amount, start, end, allowOverflow].join();
   }
@@ -75,7 +74,7 @@ export class QuantityModel {
   }
 
   private runWarningAndChangeActions(): void {
-    this.lastReported = this.amountWithLimits;
+    this.lastReported = this.amountAndLimitsKey;
     if (this.properties.eventOnWarning) this.runWarningAction();
     if (this.action) this.scheduleChangeAction();
   }

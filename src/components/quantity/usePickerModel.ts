@@ -88,7 +88,7 @@ function useRestoredAmounts(component: IdentifiableComponent, getPickers: () => 
     const amounts = removeFirst(amountsByComponent, findComponentName(component, amountFields)) ?? [];
     const pickers = getPickers();
     for (const [index, amount] of amounts.entries()) {
-      if (amount !== null) pickers[index]?.setToNearestPossible(amount);
+      if (amount !== null) pickers[index]?.setToNearestAffordable(amount);
     }
   });
   // All pickers must be mounted first, because the list around them checks its limits.

@@ -176,7 +176,7 @@ function applyLargestFittingSizes(searches: readonly FontSizeSearch[]): void {
     for (const search of unfinished) search.narrowSearchByFit();
     unfinished = unfinished.filter(({ hasSizesToTry }) => hasSizesToTry);
   }
-  for (const search of searches) search.applyLargestFittingSize();
+  for (const search of searches) search.applyFoundSize();
 }
 
 /** Tells the style sheet at which side a text is cut off, or that its words have to be split. */
@@ -337,7 +337,7 @@ class FontSizeSearch {
     else this.minSteps = this.nextSizeAsStepCount + 1;
   }
 
-  applyLargestFittingSize(): void {
+  applyFoundSize(): void {
     this.setFontSize(Math.max(this.minFontSizePx, this.maxSteps * this.text.limits.step));
   }
 

@@ -29,14 +29,14 @@ test.each<[what: string, happens: (page: Pizza) => void, kept: string]>([
   ['already sent to the backend', ({ press }) => press.markSentInOwnCall(new RoundTrip(true, press)), 'code'],
   [
     'possibly calculated from an amount',
-    (page) => show(page, 'pickers', { pickers: [{ amount: { unconfirmed: 2 } }] }),
+    (page) => show(page, 'pickers', { pickers: [{ amount: { unconfirmedQuantity: 2 } }] }),
     '',
   ],
   [
     'set by an input whose value is not kept',
     (page) => {
       const [holder, edit] = [{ rollBack() {} }, new Edit()];
-      show(page, 'inputs', { valueSetByUser: undefined, holder });
+      show(page, 'inputs', { restorableValueSetByUser: undefined, holder });
       edit.holders.add(holder);
       page.pizza?.set('price', 13, edit);
     },

@@ -15,16 +15,18 @@ import type { Edit, ValueHolder } from '../state/timeline';
 interface Input {
   /** Identifies the input in `Edit.holders`. */
   readonly holder: ValueHolder;
-  readonly valueSetByUser: Omit<InputSetByUser, keyof InputPlace> | undefined;
+  readonly restorableValueSetByUser: Omit<InputSetByUser, keyof InputPlace> | undefined;
   /**
    * Whether the document gives the input its own parameter name. If so, every request of the page contains the input's
    * value.
    */
-  readonly hasOwnParameterName: boolean;
+  readonly isSentUnderUniqueName: boolean;
 }
 
 /** A component that sets amounts, such as the "−" and "+" of a product. */
-type AmountPickers = { readonly pickers: readonly { readonly amount: { readonly unconfirmed: number | null } }[] };
+type AmountPickers = {
+  readonly pickers: readonly { readonly amount: { readonly unconfirmedQuantity: number | null } }[];
+};
 
 type Page = Pick<NodeScope, 'memory' | 'states' | 'inputValues'>;
 
@@ -39,7 +41,7 @@ export function captureRestorableUserInput(page: Page): SerializedUserInput {
   if (memory.restoredInput && memory.isEmpty && states.ownNonGlobalStates.length === 0)
     return serializeUserInput(memory.restoredInput);
   const canBeRestored = (edit: Edit, input?: Input) =>
-    !input || input.hasOwnParameterName || !(edit.mayStillFail || edit.hasFailed);
+    !input || input.isSentUnderUniqueName || !(edit.mayStillFail || edit.hasFailed);
   return serializeUserInput(collectUserInput(page, canBeRestored));
 }
 
@@ -92,14 +94,16 @@ function collectUserInput(page: Page, isWanted: (edit: Edit, input?: Input) => b
 
 function collectInputs(memory: ComponentMemory, isWanted: (edit: Edit, input: Input) => boolean) {
   return findTouchedValuesWithTrays<Input>('inputs', memory).flatMap(({ value: input, ...place }) => {
-    const { holder, valueSetByUser } = input;
-    return valueSetByUser && isWanted(valueSetByUser.edit, input) ? [{ holder, ...place, ...valueSetByUser }] : [];
+    const { holder, restorableValueSetByUser } = input;
+    return restorableValueSetByUser && isWanted(restorableValueSetByUser.edit, input)
+      ? [{ holder, ...place, ...restorableValueSetByUser }]
+      : [];
   });
 }
 
 function findAmounts(memory: ComponentMemory): readonly AmountsSetByUser[] {
   return findTouchedValuesWithTrays<AmountPickers>('pickers', memory)
-    .map(({ value, ...place }) => ({ ...place, value: value.pickers.map(({ amount }) => amount.unconfirmed) }))
+    .map(({ value, ...place }) => ({ ...place, value: value.pickers.map(({ amount }) => amount.unconfirmedQuantity) }))
     .filter(({ value }) => value.some((amount) => amount !== null));
 }
 
