@@ -1,6 +1,6 @@
 import { createRoot } from 'react-dom/client';
 import { AppView } from '../src/app/AppView';
-import { createConnectionServices } from '../src/app/connection';
+import { createBaseServices } from '../src/app/baseServices';
 import { createApp } from '../src/app/createApp';
 import { loadRoutesAndTexts } from '../src/services/actions/resources';
 
@@ -43,7 +43,7 @@ export async function openAppWithPages(pages: Readonly<Record<string, readonly u
   const report = (error: unknown) => {
     throw error;
   };
-  const app = createApp(createConnectionServices(report, () => {}));
+  const app = createApp(createBaseServices(report, () => {}));
   root.render(<AppView app={app} />);
   await loadRoutesAndTexts(app);
   app.navigation.push({ path: firstPath, address: firstPath, parameters: {} });

@@ -70,13 +70,14 @@ test.each(examples)('example of %s, "%s": a tap has an effect and causes no erro
     '/product',
     Object.fromEntries(answers.map(([address, answer]) => [address, () => Response.json(answer)])),
   );
-  const { loadPhone, openExternally, openAppStore, closeWindow, visitSite, secrets } = testDevice();
+  const { loadPhone, openExternally, openAppStore, closeWindowOrThrow, visitSiteAndWaitForReturn, secrets } =
+    testDevice();
   Object.assign(app.device, {
     loadPhone,
     openExternally,
     openAppStore,
-    closeWindow,
-    visitSite,
+    closeWindowOrThrow,
+    visitSiteAndWaitForReturn,
     secrets,
   });
   if (actionsAfterSignIn.includes(name)) {
@@ -91,7 +92,9 @@ test.each(examples)('example of %s, "%s": a tap has an effect and causes no erro
     address: location.href,
     text: app.element.textContent,
     places: all('*').map(({ scrollTop }) => scrollTop),
-    phone: [openExternally, openAppStore, closeWindow, visitSite, loadPhone].map(({ mock }) => mock.calls.length),
+    phone: [openExternally, openAppStore, closeWindowOrThrow, visitSiteAndWaitForReturn, loadPhone].map(
+      ({ mock }) => mock.calls.length,
+    ),
     postCount: app.requests.filter(({ method, url }) => method === 'POST' && !url.endsWith('/flags')).length,
   });
   const before = now();

@@ -7,10 +7,10 @@ import { Notices } from '../services/messages/Notices';
 import { isInHistory, isPage } from '../services/navigation/navigation';
 import css from './AppView.module.css';
 import type { App } from './createApp';
-import { createErrorPage } from './errorPage';
+import { createErrorPageWithRetryButton } from './errorPage';
 import type { DrawnPage } from './openPages';
 import { usePageTheme } from './pageTheme';
-import { ignoreTapsMeantForCachedPage } from './redirectOrBlockMisplacedTaps';
+import { ignoreTapsMeantForCachedPage } from './redirectOrBlockTapsOnMovedContent';
 import { useIgnoreTapsAfterOpening } from './useIgnoreTapsAfterOpening';
 
 interface AppViewProps {
@@ -110,6 +110,6 @@ class PageErrorBoundary extends Component<PageErrorBoundaryProps, { readonly has
 
   override render(): ReactNode {
     if (!this.state.hasFailed) return this.props.children;
-    return <div ref={(element) => element?.replaceChildren(createErrorPage())} />;
+    return <div ref={(element) => element?.replaceChildren(createErrorPageWithRetryButton())} />;
   }
 }

@@ -14,7 +14,7 @@ import { Listeners } from '../engine/state/listeners';
 import { StateEngine } from '../engine/state/stateEngine';
 import { ChunkLoadError, retryUntilCodeLoaded } from '../platform/loadChunk';
 import { RetryTimer } from '../platform/retryTimer';
-import { sessionIdentity, storedLocale } from '../platform/settings';
+import { identifyShopperAndCountry, storedLocale } from '../platform/settings';
 import { isLocalhost } from '../records/url';
 import { applyResult } from '../services/actions/applyResult';
 import { ActionDispatcher } from '../services/actions/dispatcher';
@@ -29,12 +29,12 @@ import { findPlaceholderPage } from '../services/pages/placeholder';
 import { takeStoredForm } from '../services/session/storedForm';
 import { AppLifecycle } from '../services/start/appLifecycle';
 import { readStoredFirstPage } from '../services/start/storedFirstPage';
-import type { Connection } from './connection';
-import { describeMissingCode } from './errorPage';
+import type { BaseServices } from './baseServices';
+import { explainMissingCodeOrOffline } from './errorPage';
 import { handleAppLifecycleAndLinks } from './handleAppLifecycleAndLinks';
 import { OpenPages } from './openPages';
+import { reloadWhenOtherTabChangesSessionOrLocale } from './reloadWhenOtherTabChangesSessionOrLocale';
 import { readScrollPositionOfLastPage } from './storedScrollPosition';
-import { syncSessionAndLocaleAcrossTabs } from './syncSessionAndLocaleAcrossTabs';
 
 export interface App extends AppServices {
   readonly pages: OpenPages;
@@ -50,8 +50,8 @@ const explainInConsole: ExplainObstacle = async (url, obstacle) => {
 };
 
 /** Creates the app's services and connects them with each other. This doesn't load or show a page yet. */
-export function createApp(connection: Connection): App {
-  const { incidents, tools, ...connectionServices } = connection;
+export function createApp(baseServices: BaseServices): App {
+  const { incidents, tools, ...connectionServices } = baseServices;
   const { device, navigation, report } = connectionServices;
   const { store } = device;
   const components = createLazyRegistry();
@@ -87,7 +87,7 @@ export function createApp(connection: Connection): App {
 
   const dispatcher = new ActionDispatcher(app, tools && developerActions(tools), tools?.events.record);
   const explainObstacle = isLocalhost(location) ? explainInConsole : undefined;
-  const queue = new CallQueue(dispatcher.dispatch, report, () => sessionIdentity(store), explainObstacle);
+  const queue = new CallQueue(dispatcher.dispatch, report, () => identifyShopperAndCountry(store), explainObstacle);
   const pages = new OpenPages(navigation, (page) =>
     createPageController(page, {
       app,
@@ -100,8 +100,8 @@ export function createApp(connection: Connection): App {
     }),
   );
   const retryTimer = new RetryTimer(() => pages.resendChangesAndReloadOutdatedPages());
-  syncSessionAndLocaleAcrossTabs(app, queue);
-  listenToInputAndErrors(connection);
+  reloadWhenOtherTabChangesSessionOrLocale(app, queue);
+  listenToInputAndErrors(baseServices);
   handleAppLifecycleAndLinks(app, pages, queue);
   if (import.meta.env.VITE_DEVELOPER_TOOLS === 'true' && tools) {
     import('../developer/overlay').then(
@@ -112,7 +112,7 @@ export function createApp(connection: Connection): App {
   return { ...app, pages, components, queues: queue };
 }
 
-function listenToInputAndErrors({ navigation, incidents }: Connection): void {
+function listenToInputAndErrors({ navigation, incidents }: BaseServices): void {
   for (const type of ['touchend', 'click', 'keydown'])
     addEventListener(type, CauseChain.startAtUserInput, { capture: true });
   document.addEventListener('keydown', ({ key, defaultPrevented }) => {
@@ -125,7 +125,7 @@ function listenToInputAndErrors({ navigation, incidents }: Connection): void {
 
 interface PageDependencies {
   readonly app: AppServices;
-  readonly incidents: Connection['incidents'];
+  readonly incidents: BaseServices['incidents'];
   readonly components: ComponentRegistry<DrawnComponent>;
   readonly states: ContextDataStore;
   readonly queue: CallQueue;
@@ -156,7 +156,7 @@ function createPageController(
       report(new Error(`galvor:renderer: ${formatProblem(problem)}`, { cause: problem.error }));
       const { error } = problem;
       if (error instanceof ChunkLoadError)
-        messages.show({ type: 'banner', message: describeMissingCode(error.retry !== undefined) });
+        messages.show({ type: 'banner', message: explainMissingCodeOrOffline(error.retry !== undefined) });
     },
     applyResultBeyondPage(result, call) {
       // The timer doesn't retry a page that the backend has refused. Such a page is requested again when the shopper

@@ -5,11 +5,11 @@ import { appText } from '../platform/texts/appText';
  * Creates the page that is shown when the app can't start, or when a page can't be drawn. It uses neither React nor
  * components, because their code may be what is missing.
  */
-export function createErrorPage(): HTMLElement {
+export function createErrorPageWithRetryButton(): HTMLElement {
   const page = document.createElement('main');
   page.className = 'failed-start';
   const text = document.createElement('p');
-  text.textContent = describeMissingCode(false);
+  text.textContent = explainMissingCodeOrOffline(false);
   const button = document.createElement('button');
   button.textContent = appText('offlineRetryButton');
   button.onclick = reloadAppWhenOnline;
@@ -20,7 +20,7 @@ export function createErrorPage(): HTMLElement {
 /**
  * Explains that a part of the app is missing. `isRetrying` means that its download has failed and is being repeated.
  */
-export function describeMissingCode(isRetrying: boolean): string {
+export function explainMissingCodeOrOffline(isRetrying: boolean): string {
   if (!navigator.onLine) return appText('offlineMessageTitle');
   return appText(isRetrying ? 'offlineMessageDescription' : 'refusedMessage');
 }

@@ -8,13 +8,13 @@ import { prepareFirstPage } from '../services/start/prepareFirstPage';
 import { readStoredFirstTheme } from '../services/start/storedFirstPage';
 import { BrowserHistory } from './browserHistory';
 import type { App } from './createApp';
-import { resendStoredChangesAndShowMessages } from './unconfirmedChanges';
+import { resendStoredChangesAndShowStoredMessages } from './unconfirmedChanges';
 
 /**
  * Opens the pages that were open before a reload. If there were none, opens the first page, and above it the page that
  * the browser's URL names.
  */
-export async function finishSignInAndOpenPages(app: App, resources?: Promise<unknown>): Promise<void> {
+export async function finishSignInAndRestoreApp(app: App, resources?: Promise<unknown>): Promise<void> {
   const { navigation } = app;
   const { store } = app.device;
   // Signing out sets this to "true", so that the consent banner doesn't appear right after it. From now on, the banner
@@ -27,7 +27,7 @@ export async function finishSignInAndOpenPages(app: App, resources?: Promise<unk
     : undefined;
 
   const firstPath = await prepareFirstPage(app, resources);
-  resendStoredChangesAndShowMessages(app, app.queues, () => app.pages.topPage?.reloadNowOrLater('quietly'));
+  resendStoredChangesAndShowStoredMessages(app, app.queues, () => app.pages.topPage?.reloadNowOrLater('quietly'));
   const history = new BrowserHistory(navigation, window);
   if (!history.restorePagesAfterReload()) await openFirstAndLinkedPage(firstPath, app);
   history.startSyncing();

@@ -13,7 +13,7 @@ import { trackLeaving, trackReturn } from '../services/start/lifecycleEvents';
 import { replaceFirstPageIfWrong } from '../services/start/startRoute';
 import { createReloadOrUpdateCheck } from './appUpdates';
 import type { OpenPages } from './openPages';
-import { storeLastScrollPosition } from './storedScrollPosition';
+import { storeScrollPositionOfLastPage } from './storedScrollPosition';
 import { storeUnconfirmedWhileAway } from './unconfirmedChanges';
 
 /**
@@ -37,7 +37,8 @@ export function handleAppLifecycleAndLinks(app: AppServices, pages: OpenPages, q
 
   function handleLeaving(): void {
     const body = document.querySelector('[data-state=shown] main');
-    if (body && navigation.current) storeLastScrollPosition(navigation.current.id, findPageScroller(body).scrollTop);
+    if (body && navigation.current)
+      storeScrollPositionOfLastPage(navigation.current.id, findPageScroller(body).scrollTop);
     pages.sendChangesAndRunLifecycleActions('onAppPaused');
     // From now on, changes don't wait for each other. So this comes after the typed texts were added to the queue, where
     // they replace older texts of the same fields. If both were sent at once, the older text could arrive last.

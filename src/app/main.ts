@@ -4,8 +4,8 @@ import { applyLocale } from '../platform/texts/appText';
 import { ReadError } from '../records/errors';
 import { loadRoutesAndTexts } from '../services/actions/resources';
 import { returnPath } from '../services/session/dependencies';
-import { createConnectionServices } from './connection';
-import { createErrorPage } from './errorPage';
+import { createBaseServices } from './baseServices';
+import { createErrorPageWithRetryButton } from './errorPage';
 import { setUpServiceWorker } from './setUpServiceWorker';
 
 /**
@@ -37,27 +37,27 @@ if ('document' in self) start().catch(showFailure);
  */
 async function start(): Promise<void> {
   // `creation` is defined below, before any response can call this function.
-  const connection = createConnectionServices(
+  const baseServices = createBaseServices(
     report,
     (...event) => void creation.then(({ track }) => track(...event), report),
   );
   // Loads more code only after the stored data has been read. Reading the data takes many short steps, and each would
   // have to wait while new code runs.
-  const loadLater = <T>(load: () => Promise<T>) => connection.storedDataLoaded.then(load);
+  const loadLater = <T>(load: () => Promise<T>) => baseServices.storedDataLoaded.then(load);
   // The imports are in the order in which the app needs them, so that a slow connection loads the most urgent one
   // first.
   const loadingCreateApp = loadLater(() => import('./createApp'));
   const loadingFirstPage = loadLater(() => import('./firstPage'));
   const loadingScreen = loadLater(() => import('./screen'));
-  applyLocale(connection.device).catch(report);
-  const { store } = connection.device;
+  applyLocale(baseServices.device).catch(report);
+  const { store } = baseServices.device;
   // After a sign-in, the access tokens haven't been fetched yet. The routes are loaded after the tokens, because
   // signed-out shoppers get other routes.
   const isBackFromSignIn = location.pathname === returnPath || store.read(journeyAnswerKey) !== undefined;
-  const resources = isBackFromSignIn || hasStoredSpecialRoutes(store) ? undefined : loadRoutesAndTexts(connection);
-  const creation = loadingCreateApp.then(({ createApp }) => createApp(connection));
-  const [app, { finishSignInAndOpenPages }] = await Promise.all([creation, loadingFirstPage]);
-  const [{ renderAppWhenReady }] = await Promise.all([loadingScreen, finishSignInAndOpenPages(app, resources)]);
+  const resources = isBackFromSignIn || hasStoredSpecialRoutes(store) ? undefined : loadRoutesAndTexts(baseServices);
+  const creation = loadingCreateApp.then(({ createApp }) => createApp(baseServices));
+  const [app, { finishSignInAndRestoreApp }] = await Promise.all([creation, loadingFirstPage]);
+  const [{ renderAppWhenReady }] = await Promise.all([loadingScreen, finishSignInAndRestoreApp(app, resources)]);
   await renderAppWhenReady(app, showFailure);
   removeSplash();
   if ('serviceWorker' in navigator) setTimeout(() => setUpServiceWorker().catch(report), serviceWorkerDelayMs);
@@ -71,7 +71,7 @@ async function start(): Promise<void> {
  */
 function showFailure(error: unknown): void {
   reportError(error);
-  document.getElementById('app')?.replaceChildren(createErrorPage());
+  document.getElementById('app')?.replaceChildren(createErrorPageWithRetryButton());
   removeSplash();
 }
 

@@ -9,7 +9,7 @@ import { delay, withTimeout } from '../platform/timeLimits';
 import { AppView } from './AppView';
 import type { App } from './createApp';
 import { loadStoredThemeOfTopPage } from './pageTheme';
-import { redirectOrBlockMisplacedTaps } from './redirectOrBlockMisplacedTaps';
+import { redirectOrBlockTapsOnMovedContent } from './redirectOrBlockTapsOnMovedContent';
 
 /**
  * How long the logo stays before the cached copy of the page from the last visit replaces it. If there is no copy, a
@@ -35,7 +35,7 @@ export async function renderAppWhenReady(app: App, onError: (error: unknown) => 
   // A page waits only a limited time for its components to load, so these components are registered before the first
   // page opens.
   app.components.add(components);
-  redirectOrBlockMisplacedTaps();
+  redirectOrBlockTapsOnMovedContent();
   markPageWhileKeyboardIsOpen();
   keepScrollPositionOnRotation();
   const content = await waitForFirstPage(app);

@@ -1,6 +1,6 @@
 /// <reference lib="webworker" />
 import { renewalUrlSuffix } from '../services/session/dependencies';
-import { hasFileExtension, isAppPage } from './serviceWorkerPages';
+import { hasFileExtension, isNeitherGalleryNorSignIn } from './serviceWorkerPages';
 import { getCachedOrFetchPicture } from './serviceWorkerPictures';
 import { openAppFromNotification, showPushInAppOrAsNotification } from './serviceWorkerPush';
 import { renewTokensAndKeepResponse } from './serviceWorkerRenewals';
@@ -74,7 +74,7 @@ self.addEventListener('activate', (event) => {
 self.addEventListener('fetch', (event) => {
   const { request } = event;
   if (request.url.endsWith(renewalUrlSuffix)) return renewTokensAndKeepResponse(event);
-  if (request.method !== 'GET' || !isAppPage(request.url)) return;
+  if (request.method !== 'GET' || !isNeitherGalleryNorSignIn(request.url)) return;
   // The destination of a web page in a frame is "iframe". Such a page is not a page of the app.
   if (request.destination === 'document') {
     if (!hasFileExtension(request.url)) event.respondWith(cachedAppPageOrFetch(request));

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { isAppPage } from './serviceWorkerPages';
+import { isNeitherGalleryNorSignIn } from './serviceWorkerPages';
 
 afterEach(() => vi.unstubAllEnvs());
 
@@ -12,5 +12,5 @@ test.each<[server: string, page: string, isOfTheApp: boolean]>([
   ['', '/product?id=cola', true],
 ])('with sign-in at %s, whether %s is a page of the app: %s', (server, page, isOfTheApp) => {
   vi.stubEnv('VITE_AUTHORIZATION_SERVER', server);
-  expect(isAppPage(`https://shop.example${page}`)).toBe(isOfTheApp);
+  expect(isNeitherGalleryNorSignIn(`https://shop.example${page}`)).toBe(isOfTheApp);
 });

@@ -2,7 +2,7 @@
  * Whether the app itself draws the page with this URL. The manual at "/gallery" and the sign-in pages don't belong to
  * the app.
  */
-export function isAppPage(url: string): boolean {
+export function isNeitherGalleryNorSignIn(url: string): boolean {
   const { href, origin, pathname } = new URL(url);
   const [start = ''] = import.meta.env.VITE_AUTHORIZATION_SERVER.split('{tenant}');
   const signIn = new URL(start, origin).href;

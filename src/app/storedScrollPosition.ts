@@ -6,7 +6,7 @@ const scrollPositionKey = 'place';
  * Stores how far a page is scrolled, in pixels. When a phone runs out of memory, the browser closes pages in the
  * background, and loads them again when the shopper comes back. Only the position of one page is stored.
  */
-export function storeLastScrollPosition(pageId: string, scrollTop: number): void {
+export function storeScrollPositionOfLastPage(pageId: string, scrollTop: number): void {
   tabKeyValueStore().write(scrollPositionKey, `${pageId} ${Math.round(scrollTop)}`);
 }
 

@@ -2,9 +2,9 @@ import { createRoot } from 'react-dom/client';
 import { expect, vi } from 'vitest';
 import { isInHistory } from '../services/navigation/navigation';
 import { AppView } from './AppView';
-import { createConnectionServices } from './connection';
+import { createBaseServices } from './baseServices';
 import { createApp } from './createApp';
-import { finishSignInAndOpenPages } from './firstPage';
+import { finishSignInAndRestoreApp } from './firstPage';
 
 /** The requests that the app sends at every start, whichever page it opens. */
 export const startRequests = ['/daz-uvuzudiz/config/core', '/flags'];
@@ -55,10 +55,10 @@ export async function startApp(link: string, responses: Readonly<Record<string, 
   const element = document.body.appendChild(document.createElement('div'));
   const root = createRoot(element);
   const reported = vi.fn();
-  const connection = createConnectionServices(reported, (...event) => app.track(...event));
-  const app = createApp(connection);
+  const baseServices = createBaseServices(reported, (...event) => app.track(...event));
+  const app = createApp(baseServices);
   root.render(<AppView app={app} />);
-  await finishSignInAndOpenPages(app);
+  await finishSignInAndRestoreApp(app);
   return {
     ...app,
     element,

@@ -3,11 +3,11 @@ import { createActionCallFromItem } from '../engine/actions/actionCall';
 import { CallQueue, type Execute } from '../engine/actions/callQueue';
 import { emptyResult, failedResult } from '../engine/actions/response';
 import type { Origin } from '../engine/actions/roles';
-import { sessionIdentity, shopperKey } from '../platform/settings';
+import { identifyShopperAndCountry, shopperKey } from '../platform/settings';
 import { withLock } from '../platform/withLock';
 import { Messages } from '../services/messages/messages';
 import { testApp } from '../services/testing';
-import { resendStoredChangesAndShowMessages, storeUnconfirmedWhileAway } from './unconfirmedChanges';
+import { resendStoredChangesAndShowStoredMessages, storeUnconfirmedWhileAway } from './unconfirmedChanges';
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -29,7 +29,7 @@ async function leave(prepare = (_: App) => {}) {
   const { store } = app.device;
   prepare(app);
   store.write(shopperKey, 'ana');
-  const start = (execute: Execute) => new CallQueue(execute, app.report, () => sessionIdentity(store));
+  const start = (execute: Execute) => new CallQueue(execute, app.report, () => identifyShopperAndCountry(store));
   const before = start(() => new Promise(() => {}));
   const page = {
     handleAnswer: async () => {},
@@ -73,7 +73,7 @@ async function leave(prepare = (_: App) => {}) {
     readMessages,
     comeBack,
     showMessage: messages.show.bind(messages),
-    restart: () => resendStoredChangesAndShowMessages(app, queue, () => {}),
+    restart: () => resendStoredChangesAndShowStoredMessages(app, queue, () => {}),
   };
 }
 

@@ -6,7 +6,7 @@ import type { Device } from '../platform/device';
 import { isRecent } from '../platform/isRecent';
 import { randomId } from '../platform/randomId';
 import { runWhenVisible } from '../platform/runWhenVisible';
-import { sessionIdentity } from '../platform/settings';
+import { identifyShopperAndCountry } from '../platform/settings';
 import { applyResult, createUnsureMessage } from '../services/actions/applyResult';
 import type { AppServices } from '../services/appServices';
 import type { MessageContent } from '../services/messages/messages';
@@ -94,7 +94,11 @@ function findMessagesForNextStart(messages: AppServices['messages'], queue: Call
  * messages. Skips the data of tabs that are still open. `reloadPage` reloads the open page, which doesn't contain the
  * changes yet.
  */
-export function resendStoredChangesAndShowMessages(app: AppServices, queue: CallQueue, reloadPage: () => void): void {
+export function resendStoredChangesAndShowStoredMessages(
+  app: AppServices,
+  queue: CallQueue,
+  reloadPage: () => void,
+): void {
   const { store, withLock } = app.device;
   const keys = store.keys().filter((key) => key.startsWith(storageKeyPrefix));
   for (const key of keys) withLock(key, () => restoreState(key, app, queue, reloadPage)).catch(app.report);
@@ -160,5 +164,5 @@ async function resendChanges(
 }
 
 function shopperKey(store: Device['store']): string {
-  return JSON.stringify(sessionIdentity(store));
+  return JSON.stringify(identifyShopperAndCountry(store));
 }

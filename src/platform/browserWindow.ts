@@ -8,7 +8,7 @@ export function setStatusBarColor(color: string): void {
 /**
  * Sets the title in the phone's list of apps and in the browser history. Without a name, the app's own name is shown.
  */
-export function setWindowTitle(name: string): void {
+export function setWindowTitleOrAppName(name: string): void {
   appName ??= document.title;
   const title = name || appName;
   if (document.title !== title) document.title = title;
@@ -17,14 +17,14 @@ export function setWindowTitle(name: string): void {
 let appName: string | undefined;
 
 /** Sets the page's `lang` and its writing direction. */
-export function setDocumentLanguage(language: string): void {
+export function setDocumentLanguageAndDirection(language: string): void {
   const page = document.documentElement;
   page.lang = language.replaceAll('_', '-');
   page.dir = /^(ar|fa|he|iw|ur)\b/.test(page.lang) ? 'rtl' : 'ltr';
 }
 
 /** Closes the window of an installed app. A browser tab can't be closed by script, so there the function throws. */
-export function closeWindow(): void {
+export function closeWindowOrThrow(): void {
   close();
   if (!closed) throw new Error("The browser doesn't let the app close its window.");
 }
@@ -39,7 +39,7 @@ export function setPageResizesForKeyboard(resizes: boolean): void {
  * While a dialog or tray is open, the page shrinks when the keyboard opens. Returns a function to call when the dialog
  * or tray closes.
  */
-export function keepOverlayAboveKeyboard(): () => void {
+export function resizePageForKeyboardDuringOverlay(): () => void {
   openOverlays++;
   updateKeyboardMode();
   return () => {

@@ -16,6 +16,6 @@ export function reloadAppWhenOnline(): void {
 }
 
 /** Makes all failed requests start again, by simulating that the phone is back online. */
-export function retryFailedRequests(): void {
+export function pretendNetworkIsBack(): void {
   dispatchEvent(new Event('online'));
 }

@@ -1,13 +1,13 @@
 import { systemVersion } from './appInfo';
-import { closeWindow, setDocumentLanguage } from './browserWindow';
+import { closeWindowOrThrow, setDocumentLanguageAndDirection } from './browserWindow';
 import { isOnline } from './connectivity';
-import { browserDocumentStores, type DocumentStores } from './documentStores';
+import { type DocumentStores, openJsonDocumentStores } from './documentStores';
 import { browserFileCache, type FileCache, memoryFileCache } from './fileCache';
 import { browserKeyValueStore, type KeyValueStore, tabKeyValueStore } from './keyValueStore';
 import { openAppStore, openExternally } from './openExternally';
 import type { Phone } from './phone/phone';
-import { runWheneverHidden } from './runWheneverHidden';
-import { browserSecretStore, type SecretStore } from './secretStore';
+import { runNowIfHiddenAndWheneverHidden } from './runNowIfHiddenAndWheneverHidden';
+import { createEncryptedOrMemorySecretStore, type SecretStore } from './secretStore';
 import { fetchTranslations } from './texts/fetchTranslations';
 import { withLock } from './withLock';
 
@@ -29,44 +29,44 @@ export interface Device {
    * Use this for work that can't wait when the app goes to the background. The phone may end the app at any time then, so
    * only work that is done at once is safe.
    */
-  readonly runWheneverHidden: typeof runWheneverHidden;
+  readonly runNowIfHiddenAndWheneverHidden: typeof runNowIfHiddenAndWheneverHidden;
   /** Runs a task while no other tab runs one with the same name. */
   readonly withLock: typeof withLock;
   readonly systemVersion: typeof systemVersion;
   readonly openExternally: typeof openExternally;
   readonly openAppStore: typeof openAppStore;
-  /** Opens another site in the same tab, for example to sign in. `returnFromSite` leads back to the app's page. */
-  readonly visitSite: (address: string) => Promise<boolean>;
-  readonly returnFromSite: () => Promise<void>;
-  readonly setDocumentLanguage: typeof setDocumentLanguage;
+  /** Opens another site in the same tab, for example to sign in. `goBackPastVisitedSite` leads back to the app's page. */
+  readonly visitSiteAndWaitForReturn: (address: string) => Promise<boolean>;
+  readonly goBackPastVisitedSite: () => Promise<void>;
+  readonly setDocumentLanguageAndDirection: typeof setDocumentLanguageAndDirection;
   readonly fetchTranslations: typeof fetchTranslations;
-  readonly closeWindow: typeof closeWindow;
+  readonly closeWindowOrThrow: typeof closeWindowOrThrow;
   /** Loads the functions that only some pages need, such as the camera. */
   readonly loadPhone: () => Promise<Phone>;
 }
 
-export function browserDevice(): Device {
+export function createDeviceServices(): Device {
   return {
     store: browserKeyValueStore(),
     tabStore: tabKeyValueStore(),
-    secrets: browserSecretStore(),
-    documents: browserDocumentStores(),
+    secrets: createEncryptedOrMemorySecretStore(),
+    documents: openJsonDocumentStores(),
     // Browsers have no Cache API over plain http, as when a developer opens the app on a phone.
     fileCache: isSecureContext ? browserFileCache : memoryFileCache(),
     isOnline,
-    runWheneverHidden,
+    runNowIfHiddenAndWheneverHidden,
     withLock,
     systemVersion,
     openExternally,
     openAppStore,
-    async visitSite(address) {
+    async visitSiteAndWaitForReturn(address) {
       const { href } = location;
-      return (await import('./visitSite')).visitSite(address, href);
+      return (await import('./visitSite')).visitSiteAndWaitForReturn(address, href);
     },
-    returnFromSite: async () => (await import('./visitSite')).returnFromSite(),
-    setDocumentLanguage,
+    goBackPastVisitedSite: async () => (await import('./visitSite')).goBackPastVisitedSite(),
+    setDocumentLanguageAndDirection,
     fetchTranslations,
-    closeWindow,
+    closeWindowOrThrow,
     loadPhone: async () => (await import('./phone/phone')).phone,
   };
 }

@@ -5,7 +5,7 @@ const schemes = /^(https?|mailto|tel):/i;
 
 /** Opens a URL outside the app: in the browser, the mail app or the phone app. */
 export function openExternally(address: string): void {
-  const url = parseSafeExternalUrl(address.trim());
+  const url = parseExternalUrlOrAddHttps(address.trim());
   const window = url.protocol.startsWith('http') ? open(url, '_blank') : undefined;
   // Browsers block new windows if the last tap was too long ago. The URL then opens in the app's own window.
   if (!window) location.assign(url);
@@ -22,7 +22,7 @@ export function openAppStore(appId = appInfo.packageName): void {
  * Converts an address from a document to a URL. Without a scheme it is a web address. Schemes such as "javascript:" are
  * refused, because they would run code inside the app.
  */
-export function parseSafeExternalUrl(address: string): URL {
+export function parseExternalUrlOrAddHttps(address: string): URL {
   if (schemes.test(address)) return new URL(address);
   // In "shop.example:8080" the text before the colon is a host, not a scheme.
   const [scheme] = /^[a-z][a-z\d+.-]*:(?!\d)/i.exec(address) ?? [];

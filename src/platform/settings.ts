@@ -10,7 +10,7 @@ import { randomId } from './randomId';
 const installationKey = 'persistent:installation_id';
 
 /** Returns the random ID of this installation. */
-export function installationId(store: KeyValueStore): string {
+export function getOrCreateInstallationId(store: KeyValueStore): string {
   const stored = store.read(installationKey);
   if (stored) return stored;
   const id = randomId();
@@ -53,7 +53,7 @@ export const shopperKey = 'shopper';
  * Returns values that identify the current shopper and shop. If they differ from an earlier result, somebody else has
  * signed in or another shop was chosen.
  */
-export function sessionIdentity(store: KeyValueStore): readonly (string | undefined)[] {
+export function identifyShopperAndCountry(store: KeyValueStore): readonly (string | undefined)[] {
   const session = store.read(sessionKey) === undefined ? undefined : 'signed in';
   return [session, store.read(shopperKey), store.read(accountKey), store.read('poc_id'), storedLocale(store).country];
 }
@@ -88,7 +88,7 @@ export function isTrue(text: string | undefined): boolean {
 }
 
 /** Parses a JSON array. Returns an empty array for anything else. */
-export function parseList(text = ''): readonly unknown[] {
+export function parseJsonArrayOrEmpty(text = ''): readonly unknown[] {
   try {
     const list = parseJsonOrThrow(text);
     return Array.isArray(list) ? list : [];

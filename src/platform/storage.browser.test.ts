@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { JsonMap } from '../records/codecs';
-import { browserDocumentStores } from './documentStores';
+import { openJsonDocumentStores } from './documentStores';
 import { browserFileCache as cache, memoryFileCache } from './fileCache';
 import { browserKeyValueStore, tabKeyValueStore } from './keyValueStore';
-import { browserSecretStore } from './secretStore';
+import { createEncryptedOrMemorySecretStore } from './secretStore';
 
 beforeEach(async () => {
   localStorage.clear();
@@ -44,8 +44,8 @@ test('when the storage is full, settings last until the tab is closed, separate 
 });
 
 test('documents are found by key, listed in order, and replaced all at once or not at all', async () => {
-  const { routes, themes } = browserDocumentStores();
-  const paths = async () => (await browserDocumentStores().routes.getAll()).map(({ path }) => path);
+  const { routes, themes } = openJsonDocumentStores();
+  const paths = async () => (await openJsonDocumentStores().routes.getAll()).map(({ path }) => path);
   const documents = (...keys: string[]) => new Map(keys.map((path) => [path, { path, isPrivate: true }]));
   await routes.replace(documents('/b', '/a'));
   await routes.put(documents('/c', '/a'));
@@ -73,7 +73,7 @@ test.each<[string, typeof indexedDB.open]>([
 ])('an app that %s has its documents in memory', async (_, open) => {
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   vi.spyOn(indexedDB, 'open').mockImplementation(open);
-  const { routes, themes } = browserDocumentStores();
+  const { routes, themes } = openJsonDocumentStores();
   vi.runAllTimers();
   vi.useRealTimers();
   await routes.put(new Map([['/a', { path: '/a' }]]));
@@ -81,7 +81,7 @@ test.each<[string, typeof indexedDB.open]>([
 });
 
 test('when the storage is full, new documents stay in memory, together with the stored ones', async () => {
-  const { routes } = browserDocumentStores();
+  const { routes } = openJsonDocumentStores();
   const paths = async () => (await routes.getAll()).map(({ path }) => path);
   const document = (path: string) => new Map([[path, { path }]]);
   await routes.replace(document('/b'));
@@ -99,9 +99,9 @@ test('when the storage is full, new documents stay in memory, together with the 
 });
 
 test('secrets are stored encrypted for the next start, and shared by two tabs', async () => {
-  const [one, other] = [browserSecretStore(), browserSecretStore()];
+  const [one, other] = [createEncryptedOrMemorySecretStore(), createEncryptedOrMemorySecretStore()];
   await Promise.all([one.write({ token: 'abc-secret', token_type: 'jwt' }), other.write({ token_id: 'id-secret' })]);
-  const next = browserSecretStore();
+  const next = createEncryptedOrMemorySecretStore();
   const keys = ['token', 'token_type', 'token_id', 'refresh_token'];
   expect(await next.read(keys)).toEqual({ token: 'abc-secret', token_type: 'jwt', token_id: 'id-secret' });
 
@@ -118,14 +118,14 @@ test('secrets are stored encrypted for the next start, and shared by two tabs', 
 
 test('without encryption, secrets stay in memory and are not stored', async () => {
   vi.spyOn(crypto, 'subtle', 'get').mockReturnValue(undefined as unknown as SubtleCrypto);
-  const store = browserSecretStore();
+  const store = createEncryptedOrMemorySecretStore();
   await store.write({ token: 'abc-secret' });
   expect(await store.read(['token'])).toEqual({ token: 'abc-secret' });
-  expect(await browserSecretStore().read(['token'])).toEqual({});
+  expect(await createEncryptedOrMemorySecretStore().read(['token'])).toEqual({});
 });
 
 test('when the storage is full, new secrets stay in memory', async () => {
-  const store = browserSecretStore();
+  const store = createEncryptedOrMemorySecretStore();
   await store.write({ token: 'old', token_type: 'jwt' });
   const full = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
     throw new DOMException('Full', 'QuotaExceededError');

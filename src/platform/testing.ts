@@ -16,17 +16,17 @@ export function testDevice(settings: Readonly<Record<string, string>> = {}) {
     documents: memoryDocumentStores(),
     fileCache: memoryFileCache(),
     isOnline: vi.fn(() => true),
-    runWheneverHidden: vi.fn((_: () => void) => () => {}),
+    runNowIfHiddenAndWheneverHidden: vi.fn((_: () => void) => () => {}),
     // Tests have no other tabs.
     withLock: <T>(_: string, task: () => Promise<T>) => task(),
     systemVersion: vi.fn(async () => '14.0.0'),
     openExternally: vi.fn(),
     openAppStore: vi.fn(),
-    visitSite: vi.fn(async (_: string) => true),
-    returnFromSite: vi.fn(async () => {}),
-    setDocumentLanguage: vi.fn(),
+    visitSiteAndWaitForReturn: vi.fn(async (_: string) => true),
+    goBackPastVisitedSite: vi.fn(async () => {}),
+    setDocumentLanguageAndDirection: vi.fn(),
     fetchTranslations: vi.fn(async (_: string) => translations),
-    closeWindow: vi.fn(),
+    closeWindowOrThrow: vi.fn(),
     loadPhone: vi.fn(async () => mockedPhone),
   };
   const mockedPhone = testPhone();
@@ -43,10 +43,10 @@ function testPhone() {
   mocked.isPermitted.mockResolvedValue(true);
   mocked.askForPermission.mockResolvedValue(true);
   mocked.showProgressOf.mockImplementation((transfer) => transfer((content) => content));
-  push.isAvailable.mockResolvedValue(true);
-  push.subscribe.mockResolvedValue('address');
-  push.unsubscribe.mockResolvedValue(true);
+  push.isPushAvailable.mockResolvedValue(true);
+  push.subscribeToPush.mockResolvedValue('address');
+  push.unsubscribeFromPush.mockResolvedValue(true);
   files.signOutSignal.mockImplementation(() => new AbortController().signal);
-  files.has.mockResolvedValue(false);
+  files.hasFile.mockResolvedValue(false);
   return mocked;
 }

@@ -21,7 +21,7 @@ interface Departure {
  * Opens another site in the same tab. Resolves with true when the shopper is back on the app's page, which the browser
  * has kept in memory, and with false if the site didn't load. `currentUrl` is the app's URL at the time of the tap.
  */
-export async function visitSite(url: string, currentUrl: string): Promise<boolean> {
+export async function visitSiteAndWaitForReturn(url: string, currentUrl: string): Promise<boolean> {
   const departure: Departure = { place: await findHistoryPosition(), state: history.state, address: currentUrl };
   // The shopper has gone back in the meantime.
   if (location.href !== currentUrl) return true;
@@ -46,7 +46,7 @@ export async function visitSite(url: string, currentUrl: string): Promise<boolea
  * back isn't possible, the current history entry is changed to that page, and the promise resolves. Otherwise it never
  * resolves, because the browser leaves this page.
  */
-export async function returnFromSite(): Promise<void> {
+export async function goBackPastVisitedSite(): Promise<void> {
   const { place, state, address }: Departure = JSON.parse(tabKeyValueStore().read(departureKey) ?? '{}');
   history.replaceState(state, '', address);
   if (place === undefined || history.length >= maxHistoryLength) return;

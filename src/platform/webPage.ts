@@ -40,7 +40,7 @@ export class WebPage {
     private readonly options: WebPageOptions,
   ) {
     this.pageFrame = document.createElement('iframe');
-    outerFrame.addEventListener('load', () => this.createPageFrame(), { once: true });
+    outerFrame.addEventListener('load', () => this.setUpPageFrame(), { once: true });
     const sources = options.allowedHosts.flatMap((host) =>
       /^[\w.-]+$/.test(host) ? [`http://${host}:*`, `https://${host}:*`] : [],
     );
@@ -49,7 +49,7 @@ export class WebPage {
   }
 
   /** Goes back one step within the frame. Does nothing on the first page. */
-  goBack(): void {
+  goBackWithinFrame(): void {
     if (this.sameOriginWindow?.navigation?.canGoBack || this.historySteps > 0) history.back();
     // Some browsers have no history entry for the page before the blocked one.
     else if (this.isPageBlocked) this.loadFirstPage();
@@ -59,7 +59,7 @@ export class WebPage {
    * Reloads the page. If the page is from another origin, its current URL is unknown, so the first page is loaded
    * instead.
    */
-  reload(): void {
+  reloadOrLoadFirstPage(): void {
     this.isReloading = true;
     if (this.sameOriginUrl) this.pageFrame.contentWindow?.location.reload();
     else this.loadFirstPage();
@@ -83,7 +83,7 @@ export class WebPage {
     return runInSandbox(script, copy.innerHTML, outerWindow);
   }
 
-  private createPageFrame(): void {
+  private setUpPageFrame(): void {
     const { pageFrame, outerFrame, options } = this;
     const { contentWindow: outerWindow, contentDocument: outerDocument } = outerFrame;
     if (!outerWindow || !outerDocument) return;
@@ -113,7 +113,7 @@ export class WebPage {
     return this.sameOriginWindow?.location.href === refusedUrl;
   }
 
-  private readonly reloadWhenOnline = () => this.reload();
+  private readonly reloadWhenOnline = () => this.reloadOrLoadFirstPage();
 
   private handleLoad(): void {
     const { sameOriginWindow, isPageBlocked } = this;

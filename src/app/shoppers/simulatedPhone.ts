@@ -24,7 +24,7 @@ import { Navigation, type OpenPage } from '../../services/navigation/navigation'
 import { AppLifecycle } from '../../services/start/appLifecycle';
 import { testApp } from '../../services/testing';
 import { OpenPages } from '../openPages';
-import { resendStoredChangesAndShowMessages, storeUnconfirmedWhileAway } from '../unconfirmedChanges';
+import { resendStoredChangesAndShowStoredMessages, storeUnconfirmedWhileAway } from '../unconfirmedChanges';
 import { simulatedComponents } from './simulatedComponents';
 import { SimulatedScreen } from './simulatedScreen';
 import type { Client, SimulatedShop } from './simulatedShop';
@@ -106,7 +106,7 @@ export class SimulatedApp {
   resendChangesAndRestorePages(openPages: readonly OpenPage[]): void {
     const { navigation, pages, queue, services } = this;
     setDocumentVisible(true);
-    resendStoredChangesAndShowMessages(services, queue, () => pages.topPage?.reloadNowOrLater('quietly'));
+    resendStoredChangesAndShowStoredMessages(services, queue, () => pages.topPage?.reloadNowOrLater('quietly'));
     if (openPages.length > 0) navigation.restoreEntriesUnlessGuarded(openPages);
     else navigation.push({ path: '/home', address: '/home', parameters: {} });
     pages.endTransition();

@@ -6,7 +6,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
 import { NodeList } from '../../engine/nodes/NodeView';
 import type { NodeDefinition } from '../../engine/nodes/node';
-import { resolveLanguage } from '../../platform/resolveLanguage';
+import { validLanguageTagOrDocumentLanguage } from '../../platform/validLanguageTagOrDocumentLanguage';
 import { copyWith } from '../../records/record';
 import { ariaRoleAndLabel } from '../ariaRole';
 import layout from '../layout/layout.module.css';
@@ -89,7 +89,7 @@ function CalendarPeriods({
   testId = '',
 }: PeriodsProps & { style: CalendarStyle }) {
   const { today, first, last, focused, chosen, events } = calendarState;
-  const language = resolveLanguage(locale);
+  const language = validLanguageTagOrDocumentLanguage(locale);
   const classes = useDayClasses(style);
   const scroller = useRef<HTMLDivElement>(null);
   const scrolledPeriod = usePeriodScroller(scroller, periodIndexOf(focused, variant, first));

@@ -8,7 +8,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
-import { resolveLanguage } from '../../platform/resolveLanguage';
+import { validLanguageTagOrDocumentLanguage } from '../../platform/validLanguageTagOrDocumentLanguage';
 import { listWithGapsOf, requiredOrNull } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { SinglePressArea } from '../overlays/SinglePressArea';
@@ -78,7 +78,7 @@ export const trayDatePicker = component(
       <DateInput
         calendarState={calendarState}
         which={which}
-        language={resolveLanguage(locale)}
+        language={validLanguageTagOrDocumentLanguage(locale)}
         testId={self.partName(name)}
       />
     );

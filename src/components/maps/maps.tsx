@@ -6,7 +6,7 @@ import { MapsStyle } from '../../design/styles/maps';
 import { readCssTokenValue, ThemeModeOverride, useStyle, useThemeMode } from '../../design/ThemeScope';
 import { component, type Self } from '../../engine/nodes/component';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
-import { retryFailedRequests } from '../../platform/connectivity';
+import { pretendNetworkIsBack } from '../../platform/connectivity';
 import { retryUntilCodeLoaded } from '../../platform/loadChunk';
 import { appText } from '../../platform/texts/appText';
 import { real } from '../../records/codecs';
@@ -238,7 +238,7 @@ function DelayedRetryButton(): ReactNode {
   if (state === 'hidden') return null;
   const retry = () => {
     setState('retrying');
-    retryFailedRequests();
+    pretendNetworkIsBack();
   };
   return (
     <div className={css.retry}>

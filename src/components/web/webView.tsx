@@ -140,11 +140,11 @@ function useWebPage(frame: RefObject<HTMLIFrameElement | null>, { view, self, pa
     state,
     goBack() {
       if (view.runOnBack) script.reset();
-      page.current?.goBack();
+      page.current?.goBackWithinFrame();
     },
     reload() {
       if (view.runOnReload) script.reset();
-      page.current?.reload();
+      page.current?.reloadOrLoadFirstPage();
     },
   };
 }

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
-import { reloadAppWhenOnline, retryFailedRequests } from '../../platform/connectivity';
+import { pretendNetworkIsBack, reloadAppWhenOnline } from '../../platform/connectivity';
 import type { ChunkLoadError } from '../../platform/loadChunk';
 import { appText } from '../../platform/texts/appText';
 import { containsInput } from '../pages/loadComponents';
@@ -44,7 +44,7 @@ export function MissingPart({ node, error, loaded, onLoaded }: Props): ReactNode
       type="button"
       className={css.again}
       hidden={!error}
-      onClick={needsNewAppVersion ? reloadAppWhenOnline : retryFailedRequests}
+      onClick={needsNewAppVersion ? reloadAppWhenOnline : pretendNetworkIsBack}
     >
       {appText('offlineRetryButton')}
     </button>

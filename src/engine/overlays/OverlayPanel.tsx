@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type MouseEvent, type ReactNode, type UIEvent, useEffect } from 'react';
-import { keepOverlayAboveKeyboard } from '../../platform/browserWindow';
+import { resizePageForKeyboardDuringOverlay } from '../../platform/browserWindow';
 import { keepFocusOnReplacedElements } from './focus';
 import css from './OverlayPanel.module.css';
 
@@ -39,7 +39,7 @@ interface OverlayPanelProps {
 export function OverlayPanel(props: OverlayPanelProps): ReactNode {
   const { side = 'middle', modal, dimmer = true, label, labelledBy, onDismiss, className = '', testId } = props;
   const canBePushedOut = onDismiss !== undefined && side !== 'middle';
-  useEffect(keepOverlayAboveKeyboard, []);
+  useEffect(resizePageForKeyboardDuringOverlay, []);
   const dismissIfBesidePanel = ({ target, currentTarget }: MouseEvent) => {
     if (target === currentTarget) onDismiss?.();
   };

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
-import { setWindowTitle } from '../../platform/browserWindow';
+import { setWindowTitleOrAppName } from '../../platform/browserWindow';
 import { focusElementOrParentOfTextField, keepFocusOnReplacedElements, makeFocusableAndFocus } from '../overlays/focus';
 import type { Content } from './pageScaffold';
 
@@ -40,7 +40,7 @@ export function usePageFocus(screen: ScreenRef, { page, placeholder, paused }: C
 function useHeadingAsWindowTitle(screen: ScreenRef, isVisible: boolean, page: Content['page']): void {
   // biome-ignore lint/correctness/useExhaustiveDependencies: another document has another heading
   useEffect(() => {
-    if (isVisible) setWindowTitle(findHeadingText(screen.current));
+    if (isVisible) setWindowTitleOrAppName(findHeadingText(screen.current));
   }, [screen, isVisible, page]);
 }
 

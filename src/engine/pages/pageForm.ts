@@ -1,4 +1,4 @@
-import { retryFailedRequests } from '../../platform/connectivity';
+import { pretendNetworkIsBack } from '../../platform/connectivity';
 import type { Layer } from '../overlays/layer';
 
 /** An input inside a "form" component. */
@@ -61,7 +61,7 @@ export class PageForm {
     if (this.missingFields.size === 0) return false;
     for (const place of this.missingFields) place.hidden = false;
     if (focusFirst([...this.missingFields])?.closest('[inert]')) tray?.close();
-    retryFailedRequests();
+    pretendNetworkIsBack();
     return true;
   }
 

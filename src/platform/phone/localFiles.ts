@@ -5,7 +5,7 @@ import { saveToDownloads } from './saveToDownloads';
  * shopper signs out.
  */
 export const localFiles = {
-  async has(name: string): Promise<boolean> {
+  async hasFile(name: string): Promise<boolean> {
     return (await findFile(name)) !== undefined;
   },
 
@@ -16,7 +16,7 @@ export const localFiles = {
    * Saves a download to a file, if the type of the download matches the file name. The content only appears in the file
    * once the download is complete.
    */
-  async saveIfTypeMatches(
+  async saveOrThrowIfInvalid(
     name: string,
     content: ReadableStream<Uint8Array>,
     type = '',

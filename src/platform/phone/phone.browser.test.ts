@@ -13,17 +13,17 @@ test('a file is saved completely or not at all, and its name can’t lead to ano
       sink.error(new Error('The network is gone.'));
     },
   });
-  await expect(localFiles.saveIfTypeMatches('invoice.pdf', broken)).rejects.toThrow();
-  expect(await localFiles.has('invoice.pdf')).toBe(false);
-  await localFiles.saveIfTypeMatches('invoice.pdf', content('whole'));
-  expect(await localFiles.has('invoice.pdf')).toBe(true);
-  await expect(localFiles.saveIfTypeMatches('empty.pdf', content(''))).rejects.toThrow();
+  await expect(localFiles.saveOrThrowIfInvalid('invoice.pdf', broken)).rejects.toThrow();
+  expect(await localFiles.hasFile('invoice.pdf')).toBe(false);
+  await localFiles.saveOrThrowIfInvalid('invoice.pdf', content('whole'));
+  expect(await localFiles.hasFile('invoice.pdf')).toBe(true);
+  await expect(localFiles.saveOrThrowIfInvalid('empty.pdf', content(''))).rejects.toThrow();
   for (const name of ['../invoice.pdf', 'a/b.pdf', 'a\\b.pdf', '..', '', 'a\n.pdf']) {
-    await expect(localFiles.saveIfTypeMatches(name, content('whole')), name).rejects.toThrow();
+    await expect(localFiles.saveOrThrowIfInvalid(name, content('whole')), name).rejects.toThrow();
   }
   await localFiles.abortDownloadsAndDeleteAll();
   await localFiles.abortDownloadsAndDeleteAll();
-  expect(await localFiles.has('invoice.pdf')).toBe(false);
+  expect(await localFiles.hasFile('invoice.pdf')).toBe(false);
 });
 
 test.each([
@@ -33,13 +33,13 @@ test.each([
   ['receipt', ['application/pdf'], []],
 ])('%s can have the content types %j, but not those of JSON errors or HTML pages', async (name, types, others) => {
   for (const type of types) {
-    await localFiles.saveIfTypeMatches(name, content('whole'), type);
+    await localFiles.saveOrThrowIfInvalid(name, content('whole'), type);
     await localFiles.abortDownloadsAndDeleteAll();
   }
   for (const type of ['application/json', 'text/html; charset=utf-8', ...others]) {
-    await expect(localFiles.saveIfTypeMatches(name, content('{"responseCode": 404}'), type), type).rejects.toThrow();
+    await expect(localFiles.saveOrThrowIfInvalid(name, content('{"responseCode": 404}'), type), type).rejects.toThrow();
   }
-  expect(await localFiles.has(name)).toBe(false);
+  expect(await localFiles.hasFile(name)).toBe(false);
 });
 
 test('files of earlier versions of the app are deleted', async () => {
@@ -48,22 +48,22 @@ test('files of earlier versions of the app are deleted', async () => {
   const writing = await (await before.getFileHandle('invoice.pdf', { create: true })).createWritable();
   await writing.write('{"responseCode": 404}');
   await writing.close();
-  expect(await localFiles.has('invoice.pdf')).toBe(false);
+  expect(await localFiles.hasFile('invoice.pdf')).toBe(false);
   await expect(root.getDirectoryHandle('documents')).rejects.toThrow();
 });
 
 test('signing out deletes all files, also those that are still being downloaded', async () => {
   const { readable, writable } = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>();
-  await localFiles.saveIfTypeMatches('invoice.pdf', content('whole'));
-  const broken = expect(localFiles.saveIfTypeMatches('slow.pdf', readable)).rejects.toThrow();
+  await localFiles.saveOrThrowIfInvalid('invoice.pdf', content('whole'));
+  const broken = expect(localFiles.saveOrThrowIfInvalid('slow.pdf', readable)).rejects.toThrow();
   const writer = writable.getWriter();
   await writer.write(new TextEncoder().encode('half'));
   const earlier = localFiles.signOutSignal();
   await localFiles.abortDownloadsAndDeleteAll();
   writer.close().catch(() => {});
   await broken;
-  await expect(localFiles.saveIfTypeMatches('late.pdf', content('whole'), '', earlier)).rejects.toThrow();
-  for (const name of ['invoice.pdf', 'slow.pdf', 'late.pdf']) expect(await localFiles.has(name), name).toBe(false);
+  await expect(localFiles.saveOrThrowIfInvalid('late.pdf', content('whole'), '', earlier)).rejects.toThrow();
+  for (const name of ['invoice.pdf', 'slow.pdf', 'late.pdf']) expect(await localFiles.hasFile(name), name).toBe(false);
 });
 
 test('a downloaded web page is never opened with the app’s origin', async () => {
@@ -74,7 +74,7 @@ test('a downloaded web page is never opened with the app’s origin', async () =
     handedOver.push(this.download);
   });
   for (const name of ['trick.html', 'trick.svg', 'trick', 'invoice.pdf', 'photo.JPG']) {
-    await localFiles.saveIfTypeMatches(name, content('<script>alert(1)</script>'));
+    await localFiles.saveOrThrowIfInvalid(name, content('<script>alert(1)</script>'));
     await localFiles.showOrDownload(name);
   }
   expect(handedOver).toEqual(['trick.html', 'trick.svg', 'trick']);
@@ -123,21 +123,21 @@ test('subscribes to push messages with the shop’s latest key, if the browser s
   };
   const worker = { active: {}, pushManager } as unknown as ServiceWorkerRegistration;
   const registration = vi.spyOn(navigator.serviceWorker, 'getRegistration').mockResolvedValue(worker);
-  expect(await push.subscribe('new')).toBe('{"endpoint":"for new"}');
+  expect(await push.subscribeToPush('new')).toBe('{"endpoint":"for new"}');
   refusal = 'NotAllowedError';
-  await expect(push.subscribe('new')).rejects.toThrow();
+  await expect(push.subscribeToPush('new')).rejects.toThrow();
   // A subscription that works is kept.
-  expect([await push.unsubscribe(), await push.unsubscribe()]).toEqual([true, false]);
+  expect([await push.unsubscribeFromPush(), await push.unsubscribeFromPush()]).toEqual([true, false]);
   refusal = 'AbortError';
-  expect(await push.subscribe('new')).toBeUndefined();
+  expect(await push.subscribeToPush('new')).toBeUndefined();
   refusal = 'silence';
   vi.useFakeTimers();
-  const answer = push.subscribe('new');
+  const answer = push.subscribeToPush('new');
   await vi.advanceTimersByTimeAsync(20_000);
   expect(await answer).toBeUndefined();
   vi.useRealTimers();
   registration.mockResolvedValue(undefined);
-  expect(await push.isAvailable()).toBe(false);
+  expect(await push.isPushAvailable()).toBe(false);
   vi.restoreAllMocks();
 });
 

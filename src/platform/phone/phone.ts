@@ -2,19 +2,19 @@ import { addToCalendar } from './calendar';
 import { copyText } from './clipboard';
 import { localFiles } from './localFiles';
 import { hasPermission, requestPermission } from './permissions';
-import { pickPicture, pickVideo } from './pickers';
+import { pickAndCompressPicture, pickVideoUnlessTooLong } from './pickers';
 import { findPosition } from './position';
 import { push } from './push';
-import { shareText } from './share';
+import { shareTextOrThrow } from './share';
 import { showProgressOf } from './showProgressOf';
 
 /** Functions of the phone that only some pages need. They load when a page first uses one of them. */
 export const phone = {
-  shareText,
+  shareTextOrThrow,
   copyText,
   addToCalendar,
-  pickPicture,
-  pickVideo,
+  pickAndCompressPicture,
+  pickVideoUnlessTooLong,
   findPosition,
   isPermitted: hasPermission,
   askForPermission: requestPermission,

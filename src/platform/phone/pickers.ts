@@ -11,7 +11,7 @@ export interface PictureOptions {
  * Lets the shopper take or choose a picture. Returns undefined if they cancel. The browser asks for the permission
  * itself.
  */
-export async function pickPicture(options: PictureOptions): Promise<File | undefined> {
+export async function pickAndCompressPicture(options: PictureOptions): Promise<File | undefined> {
   const { fromCamera, maxWidth = Infinity, maxHeight = Infinity, quality } = options;
   if (maxWidth < 0 || maxHeight < 0 || (quality !== undefined && (quality < 0 || quality > 100))) {
     throw new Error('The size or quality of the picture is invalid.');
@@ -40,7 +40,7 @@ async function compressPicture(file: File, maxWidth: number, maxHeight: number, 
  * Lets the shopper record or choose a video. Returns undefined if they cancel, or if the chosen video is longer than
  * `maxSeconds`.
  */
-export async function pickVideo(fromCamera: boolean, maxSeconds = Infinity): Promise<File | undefined> {
+export async function pickVideoUnlessTooLong(fromCamera: boolean, maxSeconds = Infinity): Promise<File | undefined> {
   const file = await pickFile('video/*', fromCamera);
   if (!file || fromCamera || maxSeconds === Infinity) return file;
   return (await videoDuration(file)) <= maxSeconds ? file : undefined;

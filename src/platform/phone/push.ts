@@ -6,7 +6,7 @@ const subscribeTimeoutMs = 20_000;
 /** Push messages of the shop, by Web Push. They arrive even while the app is closed. */
 export const push = {
   /** Whether push messages can be used: the browser must support them, and the service worker must be active. */
-  async isAvailable(): Promise<boolean> {
+  async isPushAvailable(): Promise<boolean> {
     return (await findPushManager()) !== undefined;
   },
 
@@ -14,13 +14,13 @@ export const push = {
    * Subscribes this phone, and returns the subscription as JSON. `publicKey` belongs to the shop, so that nobody else
    * can send messages. Returns undefined if the browser has no push service or can't reach it.
    */
-  async subscribe(publicKey: string): Promise<string | undefined> {
+  async subscribeToPush(publicKey: string): Promise<string | undefined> {
     const pushManager = await findPushManager();
     const subscribe = () => pushManager?.subscribe({ userVisibleOnly: true, applicationServerKey: publicKey });
     const subscribing = Promise.resolve(subscribe())
       .catch(async (error) => {
         // The browser allows only one subscription. The one for another key has to be removed first.
-        if (error.name !== 'InvalidStateError' || !(await push.unsubscribe())) throw error;
+        if (error.name !== 'InvalidStateError' || !(await push.unsubscribeFromPush())) throw error;
         return subscribe();
       })
       .catch((error) => {
@@ -31,7 +31,7 @@ export const push = {
   },
 
   /** Returns false if there was no subscription. */
-  async unsubscribe(): Promise<boolean> {
+  async unsubscribeFromPush(): Promise<boolean> {
     const subscription = await (await findPushManager())?.getSubscription();
     return (await subscription?.unsubscribe()) ?? false;
   },

@@ -12,9 +12,13 @@ const storedKey = 'persistent:translations';
 type StoredTranslations = readonly [file?: string, translations?: Translations];
 
 /** Switches the app's own texts to the stored language. Resolves when they have loaded, or after a timeout. */
-export async function applyLocale({ store, setDocumentLanguage, fetchTranslations }: Device): Promise<void> {
+export async function applyLocale({
+  store,
+  setDocumentLanguageAndDirection,
+  fetchTranslations,
+}: Device): Promise<void> {
   const { language: tag = 'en-US' } = storedLocale(store);
-  setDocumentLanguage(tag);
+  setDocumentLanguageAndDirection(tag);
   // Converts outdated codes, such as "iw" to "he", and accepts "pt_BR" for "pt-BR".
   const { language, region } = new Intl.Locale(tag.replaceAll('_', '-'));
   const setTexts = (translations: Translations = {}) => {

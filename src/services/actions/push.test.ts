@@ -26,14 +26,14 @@ type TestApp = Awaited<ReturnType<typeof appWithPush>>;
 test('registers the push address when the shopper permits push messages', async () => {
   const app = await appWithPush();
   expect((await app.run('action:register_for_push')).outcome).toBe('done');
-  expect(app.push.subscribe).toHaveBeenCalledExactlyOnceWith('phone key');
+  expect(app.push.subscribeToPush).toHaveBeenCalledExactlyOnceWith('phone key');
   expect(app.registerPushToken).toHaveBeenCalledExactlyOnceWith('address');
 });
 
 test.each<[why: string, questions: number, prepare: (app: TestApp) => void]>([
   ['the shopper refuses', 1, ({ askForPermission }) => askForPermission.mockResolvedValue(false)],
-  ['the browser has no push messages', 0, ({ push }) => push.isAvailable.mockResolvedValue(false)],
-  ['the browser has no push service', 1, ({ push }) => push.subscribe.mockResolvedValue(undefined)],
+  ['the browser has no push messages', 0, ({ push }) => push.isPushAvailable.mockResolvedValue(false)],
+  ['the browser has no push service', 1, ({ push }) => push.subscribeToPush.mockResolvedValue(undefined)],
   ['the shop has no push key', 0, ({ sections }) => sections.readFresh.mockResolvedValue({})],
   [
     'the engagement service may not know the shopper',
@@ -70,24 +70,24 @@ test('stops push messages after a sign-out, and starts them again after the next
   const app = await appWithPush();
   await app.run('action:register_for_push');
   await app.run('action:logout');
-  expect(app.push.unsubscribe).toHaveBeenCalledOnce();
+  expect(app.push.unsubscribeFromPush).toHaveBeenCalledOnce();
   await renewOrPausePush(app);
-  expect(app.push.subscribe).toHaveBeenCalledOnce();
+  expect(app.push.subscribeToPush).toHaveBeenCalledOnce();
   vi.spyOn(app.session, 'isSignedIn').mockResolvedValue(true);
   await renewOrPausePush(app);
-  expect(app.push.subscribe).toHaveBeenCalledTimes(2);
+  expect(app.push.subscribeToPush).toHaveBeenCalledTimes(2);
   // Push messages also end when the shopper withdraws the consent.
   app.engagement.mayIdentify.mockResolvedValue(false);
   await renewOrPausePush(app);
-  expect(app.push.unsubscribe).toHaveBeenCalledTimes(2);
+  expect(app.push.unsubscribeFromPush).toHaveBeenCalledTimes(2);
 });
 
 test('a sign-out removes all push messages, and cancels a registration that is in progress', async () => {
   const app = await appWithPush();
   let subscribed = (_: string) => {};
-  app.push.subscribe.mockReturnValue(new Promise((resolve) => (subscribed = resolve)));
+  app.push.subscribeToPush.mockReturnValue(new Promise((resolve) => (subscribed = resolve)));
   const registering = app.run('action:register_for_push');
-  await expect.poll(() => app.push.subscribe).toHaveBeenCalled();
+  await expect.poll(() => app.push.subscribeToPush).toHaveBeenCalled();
   await app.run('action:logout');
   subscribed('address');
   expect((await registering).outcome).toBe('refused');

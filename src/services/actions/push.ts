@@ -10,7 +10,8 @@ import { requestPermissions } from './permissions';
  */
 export async function registerForPush(app: AppServices): Promise<ActionResult> {
   const { push } = await app.device.loadPhone();
-  const isPossible = (await mayIdentifyToEngagement(app)) && (await readPublicKey(app)) && (await push.isAvailable());
+  const isPossible =
+    (await mayIdentifyToEngagement(app)) && (await readPublicKey(app)) && (await push.isPushAvailable());
   if (!isPossible) return failedResult;
   const isPermitted = await requestPermissions(['notification'], {}, app);
   app.device.store.write(pushKey, isPermitted ? 'on' : 'refused');
@@ -51,7 +52,7 @@ export async function pausePushAndCloseNotifications(app: AppServices): Promise<
 async function pausePush({ device }: AppServices): Promise<void> {
   if (device.store.read(pushKey) !== 'on') return;
   device.store.write(pushKey, 'paused');
-  await (await device.loadPhone()).push.unsubscribe();
+  await (await device.loadPhone()).push.unsubscribeFromPush();
 }
 
 /**
@@ -60,7 +61,7 @@ async function pausePush({ device }: AppServices): Promise<void> {
  */
 async function sendPushToken(app: AppServices): Promise<boolean> {
   const { push } = await app.device.loadPhone();
-  const address = await push.subscribe(await readPublicKey(app));
+  const address = await push.subscribeToPush(await readPublicKey(app));
   // The subscription may take long. If the shopper has signed out in the meantime, the address is not sent.
   if (!address || app.device.store.read(pushKey) !== 'on') return false;
   await (await app.outsideServices())?.registerPushToken(address);

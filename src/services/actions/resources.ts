@@ -5,7 +5,7 @@ import { findRoute, getLastRoutesReplacementTime, offlinePath, Route } from '../
 import { readSpecialRoutes } from '../../network/specialRoutes';
 import type { Device } from '../../platform/device';
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { parseList, storedLocale, storeLocale } from '../../platform/settings';
+import { parseJsonArrayOrEmpty, storedLocale, storeLocale } from '../../platform/settings';
 import { applyLocale } from '../../platform/texts/appText';
 import { delay } from '../../platform/timeLimits';
 import { type JsonMap, listOf } from '../../records/codecs';
@@ -135,8 +135,8 @@ export async function loadTemplates({ device, templates, report }: Dependencies)
 
 /** Stores the locale if the shop has only one language and one country. */
 function storeOnlySupportedLocale(store: KeyValueStore): void {
-  const [country, ...otherCountries] = parseList(store.read('supported_countries')).map(String);
-  const [language, ...otherLanguages] = parseList(store.read('supported_languages')).map(String);
+  const [country, ...otherCountries] = parseJsonArrayOrEmpty(store.read('supported_countries')).map(String);
+  const [language, ...otherLanguages] = parseJsonArrayOrEmpty(store.read('supported_languages')).map(String);
   if (!country || !language || otherCountries.length > 0 || otherLanguages.length > 0) return;
   storeLocale(store, { language, country });
 }

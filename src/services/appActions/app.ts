@@ -12,7 +12,7 @@ export const actions = {
 
   /** Closes the installed app. The action fails in a browser tab. */
   'action:close_app': appAction({}, async (_, { device }) => {
-    device.closeWindow();
+    device.closeWindowOrThrow();
   }),
 
   /**

@@ -8,18 +8,18 @@ test('downloads a file once for two taps, and opens it if an action asks for tha
   const { files } = await device.loadPhone();
   await Promise.all([run('action:download_file', invoice), run('action:download_file', { ...invoice, open: 'true' })]);
   expect(network.download).toHaveBeenCalledOnce();
-  expect(files.saveIfTypeMatches.mock.calls.map(([name, , type]) => [name, type])).toEqual([
+  expect(files.saveOrThrowIfInvalid.mock.calls.map(([name, , type]) => [name, type])).toEqual([
     ['invoice.pdf', 'application/pdf'],
   ]);
   expect(files.showOrDownload).toHaveBeenCalledExactlyOnceWith('invoice.pdf');
-  files.has.mockResolvedValue(true);
+  files.hasFile.mockResolvedValue(true);
   await run('action:download_file', invoice);
   expect(network.download).toHaveBeenCalledOnce();
 });
 
 test('shows an error message with a phone number when a download fails', async () => {
   const { run, device, messages, runOnPage } = await testApp();
-  (await device.loadPhone()).files.saveIfTypeMatches.mockRejectedValue(new DOMException('', 'QuotaExceededError'));
+  (await device.loadPhone()).files.saveOrThrowIfInvalid.mockRejectedValue(new DOMException('', 'QuotaExceededError'));
   const help = { callActionLabel: 'Call us', callActionPhone: '555 0100' };
   expect((await run('action:download_file', { ...invoice, ...help })).outcome).toBe('refused');
   expect(messages.current()?.message).toBe('No invoice');
@@ -32,7 +32,7 @@ test('shows an error message with a phone number when a download fails', async (
 
 test('uploads a picture with the other parameters, and sends nothing if none was chosen', async () => {
   const { run, device, backendRequests } = await testApp();
-  const { pickPicture } = await device.loadPhone();
+  const { pickAndCompressPicture } = await device.loadPhone();
   const wish = {
     source: 'camera',
     uploadUrl: 'https://shop.example/upload',
@@ -42,9 +42,9 @@ test('uploads a picture with the other parameters, and sends nothing if none was
   expect((await run('action:get_image_and_upload', { ...wish, order: '7' })).outcome).toBe('refused');
   expect(backendRequests()).toEqual([]);
   const file = new File(['x'], 'bottle.jpg', { type: 'image/jpeg' });
-  pickPicture.mockResolvedValue(file);
+  pickAndCompressPicture.mockResolvedValue(file);
   await run('action:get_image_and_upload', { ...wish, order: '7' });
-  expect(pickPicture).toHaveBeenLastCalledWith({ fromCamera: true, maxWidth: 800 });
+  expect(pickAndCompressPicture).toHaveBeenLastCalledWith({ fromCamera: true, maxWidth: 800 });
   expect(backendRequests()).toMatchObject([
     { url: 'https://shop.example/upload', method: 'post', parameters: { order: '7' }, file },
   ]);

@@ -38,8 +38,8 @@ export const actions = {
       maxDuration: parameter.integer(),
     },
     async ({ source, maxDuration }, { device }) => {
-      const { pickVideo } = await device.loadPhone();
-      await pickVideo(source === 'camera', maxDuration);
+      const { pickVideoUnlessTooLong } = await device.loadPhone();
+      await pickVideoUnlessTooLong(source === 'camera', maxDuration);
     },
   ),
 
@@ -122,7 +122,7 @@ async function takeOrChoosePicture(
   { device }: AppServices,
 ) {
   const size = { maxWidth: maxWidth || undefined, maxHeight: maxHeight || undefined };
-  return (await device.loadPhone()).pickPicture({ fromCamera: source === 'camera', ...size, quality });
+  return (await device.loadPhone()).pickAndCompressPicture({ fromCamera: source === 'camera', ...size, quality });
 }
 
 /** The downloads in progress, by file name. A second tap waits for the same download. */
@@ -139,11 +139,11 @@ async function downloadUnlessStored(
   const { files, showProgressOf } = await device.loadPhone();
   // If the shopper signs out during the download, the file is not stored.
   const signOutSignal = files.signOutSignal();
-  if (await files.has(name)) return;
+  if (await files.hasFile(name)) return;
   await showProgressOf(async (watchProgress) => {
     const { body, headers } = await network.download({ url, fromPath });
     const size = Number(headers.get('content-length')) || undefined;
     const content = body && watchProgress(body, size);
-    if (content) await files.saveIfTypeMatches(name, content, headers.get('content-type') ?? '', signOutSignal);
+    if (content) await files.saveOrThrowIfInvalid(name, content, headers.get('content-type') ?? '', signOutSignal);
   });
 }

@@ -15,7 +15,7 @@ test.each([
   const app = await testApp();
   await app.run('action:change_language', { language });
   expect([appText('offlineRetryButton'), appText('allow')]).toEqual([retry, allow]);
-  expect(app.device.setDocumentLanguage).toHaveBeenLastCalledWith(language);
+  expect(app.device.setDocumentLanguageAndDirection).toHaveBeenLastCalledWith(language);
 });
 
 test.each([

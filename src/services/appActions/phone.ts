@@ -49,7 +49,7 @@ export const actions = {
 
   /** Opens the phone's share menu with a text. The action fails if the phone has no such menu. */
   'action:share_text': appAction({ text: required(parameter.text()) }, async ({ text }, { device }) => {
-    await (await device.loadPhone()).shareText(text);
+    await (await device.loadPhone()).shareTextOrThrow(text);
   }),
 
   /** Opens the page of an app in the phone's app store. */

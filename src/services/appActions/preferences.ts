@@ -1,7 +1,7 @@
 import { parameter } from '../../engine/actions/parameters';
 import type { Texts } from '../../network/dependencies';
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { isSecretSetting, parseList } from '../../platform/settings';
+import { isSecretSetting, parseJsonArrayOrEmpty } from '../../platform/settings';
 import { required } from '../../records/codecs';
 import { appAction, appFormAction, followingRequest, otherParameters } from '../actions/appAction';
 import { fetchUrlOrReloadPage, reloadCurrentPage, reloadPageOrRestartApp } from '../actions/loadPage';
@@ -100,7 +100,7 @@ export const actions = {
       const ids = engine.states
         .listMountedAndGlobalStates()
         .flatMap(({ id }) => (id?.startsWith(contextIdPrefix) ? id : []));
-      const expression = { operation: 'set', value, args: parseList(args) } as const;
+      const expression = { operation: 'set', value, args: parseJsonArrayOrEmpty(args) } as const;
       engine.applyEachBindingOrReport(ids.map((targetId) => ({ targetId, path, expression })));
     },
   ),

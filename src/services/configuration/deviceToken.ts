@@ -1,7 +1,7 @@
 import { appInfo } from '../../platform/appInfo';
 import type { Device } from '../../platform/device';
 import { isRecent } from '../../platform/isRecent';
-import { installationId } from '../../platform/settings';
+import { getOrCreateInstallationId } from '../../platform/settings';
 import { type JsonMap, real, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { readSettingForApp } from './sections';
@@ -72,7 +72,7 @@ export class DeviceToken {
    */
   private async createClaims(subjectClaim: unknown): Promise<Record<string, string>> {
     const claims: Record<string, string> = {
-      sub: installationId(this.device.store),
+      sub: getOrCreateInstallationId(this.device.store),
       os: appInfo.os,
       os_version: await this.device.systemVersion(),
       app_version: appInfo.version,

@@ -1,5 +1,5 @@
 import { appInfo } from '../../platform/appInfo';
-import { installationId } from '../../platform/settings';
+import { getOrCreateInstallationId } from '../../platform/settings';
 import type { JsonMap } from '../../records/codecs';
 import type { ConsentDependencies } from './dependencies';
 import { isTargetingAllowed } from './eventRules';
@@ -10,7 +10,7 @@ async function createContext({ device }: ConsentDependencies): Promise<JsonMap> 
   return {
     app: { name, version, build: version },
     // Browsers don't reveal the manufacturer of the phone, nor its network provider.
-    device: { id: installationId(device.store), manufacturer: '', model: '', type: os },
+    device: { id: getOrCreateInstallationId(device.store), manufacturer: '', model: '', type: os },
     os: { name: os, version: await device.systemVersion() },
     library: { name: packageName, version },
     network: { carrier: '' },

@@ -1,7 +1,7 @@
 import { appInfo } from '../../platform/appInfo';
 import { buildSettings } from '../../platform/buildSettings';
 import { currentLocalTime } from '../../platform/currentLocalTime';
-import { installationId } from '../../platform/settings';
+import { getOrCreateInstallationId } from '../../platform/settings';
 import type { JsonMap } from '../../records/codecs';
 import { ReadError } from '../../records/errors';
 import { maskSecrets } from '../../records/maskSecrets';
@@ -106,7 +106,7 @@ export class Monitoring {
       attributes: attributes({
         'service.name': appInfo.name,
         'service.version': appInfo.version,
-        'service.instance.id': installationId(this.dependencies.device.store),
+        'service.instance.id': getOrCreateInstallationId(this.dependencies.device.store),
         'os.name': appInfo.os,
         ...this.user,
       }),

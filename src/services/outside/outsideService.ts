@@ -1,5 +1,5 @@
 import { randomId } from '../../platform/randomId';
-import { installationId, storedLocale } from '../../platform/settings';
+import { getOrCreateInstallationId, storedLocale } from '../../platform/settings';
 import { timeLimits } from '../../platform/timeLimits';
 import { isMap, type JsonMap } from '../../records/codecs';
 import { parseJsonOrThrow } from '../../records/values';
@@ -64,7 +64,7 @@ export class OutsideService {
   private async send(calls: readonly JsonMap[], timeoutMs?: number): Promise<string | undefined> {
     const { device, report } = this.dependencies;
     const endpoint = await this.findEndpoint();
-    const content = { device: installationId(device.store), calls };
+    const content = { device: getOrCreateInstallationId(device.store), calls };
     return endpoint && postJsonAndReadText({ ...endpoint, content, timeoutMs, report });
   }
 

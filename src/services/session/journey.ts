@@ -73,7 +73,7 @@ async function visitJourney(
   if (navigation.current?.id !== page) return emptyResult;
 
   storeJourney(journey, device);
-  const hasLoaded = await device.visitSite(url);
+  const hasLoaded = await device.visitSiteAndWaitForReturn(url);
   // This is reset first, because the end of this journey can open another one. While `isSigningIn` is true, that would
   // be ignored.
   lifecycle.isSigningIn = false;

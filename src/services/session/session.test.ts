@@ -159,14 +159,14 @@ test('uses the latest tokens from memory when the app is hidden before they are 
   await session.renewTokens(old.token);
   const read = vi.spyOn(device.secrets, 'read').mockReturnValue(new Promise(() => {}));
   let hideApp = () => {};
-  device.runWheneverHidden.mockImplementationOnce((run) => {
+  device.runNowIfHiddenAndWheneverHidden.mockImplementationOnce((run) => {
     hideApp = run;
     return () => {};
   });
   const headersOfWaitingRequest = session.createTokenHeaders();
   hideApp();
   expect(await headersOfWaitingRequest).toMatchObject({ 'x-token': next.token });
-  device.runWheneverHidden.mockImplementation((run) => {
+  device.runNowIfHiddenAndWheneverHidden.mockImplementation((run) => {
     run();
     return () => {};
   });

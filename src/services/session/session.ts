@@ -96,7 +96,7 @@ export class Session {
    */
   private findTokensToSend(): Promise<TokenRecord | undefined> {
     return new Promise((resolve, reject) => {
-      const unsubscribe = this.dependencies.device.runWheneverHidden(() => {
+      const unsubscribe = this.dependencies.device.runNowIfHiddenAndWheneverHidden(() => {
         const tokens = this.usableTokens();
         if (tokens) resolve(tokens);
       });

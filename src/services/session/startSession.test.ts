@@ -2,7 +2,7 @@ import { UnsecuredJWT } from 'jose';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { CallQueue } from '../../engine/actions/callQueue';
 import { DebouncedChange, PageOutbox } from '../../engine/actions/pageOutbox';
-import { sessionIdentity } from '../../platform/settings';
+import { identifyShopperAndCountry } from '../../platform/settings';
 import { testApp } from '../testing';
 import { clearSession } from './signOut';
 import { startSessionAndReturnNextPage } from './startSession';
@@ -41,7 +41,7 @@ test.each([
   const queue = new CallQueue(
     async () => [],
     app.report,
-    () => sessionIdentity(app.device.store),
+    () => identifyShopperAndCountry(app.device.store),
   );
   const page = new PageOutbox(queue);
   const outcomes: string[] = [];

@@ -53,7 +53,7 @@ export async function storeJourneyResponse(
   const state = searchParams.get('state');
   if (state && readStoredJourney(device.tabStore)?.state === state) {
     device.store.write(journeyAnswerKey, search);
-    await device.returnFromSite();
+    await device.goBackPastVisitedSite();
   } else {
     report(new Error(state ? wrongState : missingParameter('state')));
   }

@@ -1,6 +1,6 @@
 import { hasStoredSpecialRoutes, readSpecialRoutes } from '../../network/specialRoutes';
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { isTrue, parseList, storedLocale } from '../../platform/settings';
+import { isTrue, parseJsonArrayOrEmpty, storedLocale } from '../../platform/settings';
 import type { AppServices } from '../appServices';
 import { hasAddressOrMaySkipIt } from './onboarding';
 
@@ -18,8 +18,8 @@ export async function findStartRoute(app: AppServices): Promise<string> {
 function isLocaleSupported(store: KeyValueStore): boolean {
   const { language, country } = storedLocale(store);
   return (
-    parseList(store.read('supported_languages')).includes(language) &&
-    parseList(store.read('supported_countries')).includes(country)
+    parseJsonArrayOrEmpty(store.read('supported_languages')).includes(language) &&
+    parseJsonArrayOrEmpty(store.read('supported_countries')).includes(country)
   );
 }
 

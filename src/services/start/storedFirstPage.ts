@@ -1,6 +1,6 @@
 import { isStartPage } from '../../network/specialRoutes';
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { sessionIdentity, splashKey, storedLocale } from '../../platform/settings';
+import { identifyShopperAndCountry, splashKey, storedLocale } from '../../platform/settings';
 import { type JsonMap, map, required, text } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
 import { parseJsonOrThrow } from '../../records/values';
@@ -76,5 +76,5 @@ export function storeFirstPage(
 }
 
 function currentOwner(store: KeyValueStore): string {
-  return JSON.stringify([sessionIdentity(store), storedLocale(store).language, store.read('x-address-id')]);
+  return JSON.stringify([identifyShopperAndCountry(store), storedLocale(store).language, store.read('x-address-id')]);
 }

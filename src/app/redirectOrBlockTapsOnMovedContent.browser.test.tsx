@@ -8,9 +8,9 @@ import { Listeners } from '../engine/state/listeners';
 import { Messages } from '../services/messages/messages';
 import { Notices } from '../services/messages/Notices';
 import { Navigation } from '../services/navigation/navigation';
-import { ignoreTapsMeantForCachedPage, redirectOrBlockMisplacedTaps } from './redirectOrBlockMisplacedTaps';
+import { ignoreTapsMeantForCachedPage, redirectOrBlockTapsOnMovedContent } from './redirectOrBlockTapsOnMovedContent';
 
-redirectOrBlockMisplacedTaps();
+redirectOrBlockTapsOnMovedContent();
 
 /**
  * Taps the button at a time in milliseconds. `meanwhile` runs while the finger is on the screen. Returns the label of

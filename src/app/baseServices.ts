@@ -4,7 +4,7 @@ import type { Exchange, NetworkDependencies } from '../network/dependencies';
 import { createNetwork } from '../network/network';
 import { appInfo } from '../platform/appInfo';
 import { buildSettings } from '../platform/buildSettings';
-import { browserDevice } from '../platform/device';
+import { createDeviceServices } from '../platform/device';
 import type { KeyValueStore } from '../platform/keyValueStore';
 import { pageFetch } from '../platform/pageFetch';
 import { journeyAnswerKey, storedLocale, storeLocale } from '../platform/settings';
@@ -25,7 +25,7 @@ import { readStartPageAddressOfShopper } from '../services/start/storedFirstPage
 const adviceDelayMs = 3000;
 
 /** The services that send requests to the backend and store its responses. */
-export interface Connection
+export interface BaseServices
   extends Pick<
     AppServices,
     'navigation' | 'network' | 'sections' | 'session' | 'device' | 'templates' | 'configurationUrl' | 'report'
@@ -44,16 +44,16 @@ export interface Connection
  * Creates the services that send requests. They are part of the first, small script, so that the backend receives a
  * request while the rest of the app is still loading. `track` is called with the analytics events in responses.
  */
-export function createConnectionServices(
+export function createBaseServices(
   logError: (error: unknown) => void,
   track: NetworkDependencies['track'],
-): Connection {
+): BaseServices {
   const incidents = new Incidents();
   const report = (error: unknown) => {
     logError(error);
     incidents.recordError(error);
   };
-  const device = browserDevice();
+  const device = createDeviceServices();
   const templates: StoredTemplate[] = [];
   const navigation = new Navigation();
   const build = buildSettings();

@@ -34,7 +34,7 @@ let replacedUntil = 0;
  * it has opened, it is still pressed. If it has disappeared, the taps do nothing: one tap too many on "minus" doesn't
  * press the "Add" button that replaces it. After a dialog or tray has closed, taps soon press the page behind it.
  */
-export function redirectOrBlockMisplacedTaps(): void {
+export function redirectOrBlockTapsOnMovedContent(): void {
   document.addEventListener('pointerdown', rememberAim, { capture: true });
   // The browser sends this event when the finger scrolls instead of tapping.
   document.addEventListener('pointercancel', () => {
