@@ -1,6 +1,6 @@
 import type { Examples } from '../sample-backend/nodes';
 import { createRegistryWithFirstPageLoaded } from '../src/components/registry';
-import { loadComponents } from '../src/engine/pages/loadComponents';
+import { loadVisibleComponentsFirst } from '../src/engine/pages/loadComponents';
 import { documentedActionNames as actionNames, findActionDescription } from './actions';
 import { chapterNames, findChapter, type Piece } from './chapters';
 import { createPageForEachSurrounding } from './family';
@@ -60,7 +60,7 @@ export function loadTopic(name: string): Promise<Topic | undefined> {
 async function createTopic(name: string): Promise<Topic | undefined> {
   const chapter = findChapter(name || 'start');
   if (chapter) {
-    await loadComponents({ components: registry }, chapter.examples);
+    await loadVisibleComponentsFirst({ components: registry }, chapter.examples);
     return chapter;
   }
   const action = await findActionDescription(name);
@@ -73,7 +73,7 @@ async function loadComponentTopic(name: string): Promise<Topic | undefined> {
   const description = await components.find((component) => component.name === name)?.load();
   if (!description) return undefined;
   // Loads the components of all examples first, so that the page has its final height from the start.
-  await Promise.all([registry.load(name), loadComponents({ components: registry }, description.examples)]);
+  await Promise.all([registry.load(name), loadVisibleComponentsFirst({ components: registry }, description.examples)]);
   const type = registry.findLoaded(name);
   if (!type) return undefined;
   return {
@@ -88,7 +88,7 @@ async function loadFamily(family: string): Promise<Topic> {
   const members = components.filter((component) => component.family === family);
   const descriptions = await Promise.all(members.map(({ load }) => load()));
   const examples = createPageForEachSurrounding(descriptions.map(({ examples }) => examples));
-  await loadComponents({ components: registry }, examples);
+  await loadVisibleComponentsFirst({ components: registry }, examples);
   return { examples, tables: [], isFamily: true };
 }
 

@@ -97,10 +97,10 @@ export class OpenPages {
     const [from, to] = [previousPages.at(-1), this.pages.at(-1)];
     const hasNewTop = from?.id !== to?.id;
     if (from && to && hasNewTop) this.transition = createTransition(from, to, !includesPage(previousPages, to));
-    for (const { id, valid } of openPages) if (!valid) this.controllers.get(id)?.reloadLater('visibly');
+    for (const { id, valid } of openPages) if (!valid) this.controllers.get(id)?.markOutdated('visibly');
     if (from && hasNewTop && includesPage(openPages, from)) this.controllers.get(from.id)?.pauseAndSendChanges();
     // Changes on the closed page are sent before the next page is requested, so that the response contains them.
-    for (const { id } of closedPages) this.controllers.get(id)?.sendChangesAndKeepPendingInput();
+    for (const { id } of closedPages) this.controllers.get(id)?.leaveAndRememberPendingInput();
     if (to && hasNewTop) this.resumeOrStartPage(to, includesPage(previousTabs, to));
     this.updateDrawnPages();
     for (const page of closedPages) this.closeControllerOfPage(page, page === from && !this.transition?.isOpening);
@@ -110,7 +110,7 @@ export class OpenPages {
     const existing = this.controllers.get(page.id);
     const controller = existing ?? this.create(page);
     this.controllers.set(page.id, controller);
-    if (mustReload) controller.reloadLater('quietly');
+    if (mustReload) controller.markOutdated('quietly');
     if (existing) controller.resumeAndReloadIfNeeded();
     else controller.startLoading();
   }
@@ -118,7 +118,7 @@ export class OpenPages {
   private closeControllerOfPage({ id }: OpenPage, wasPopped: boolean): void {
     const controller = this.controllers.get(id);
     if (wasPopped) controller?.sendChangesAndRunActionsFor('onPagePopped');
-    controller?.close();
+    controller?.sendChangesAndClose();
     this.controllers.delete(id);
   }
 

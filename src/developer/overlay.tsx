@@ -6,7 +6,7 @@ import { cssClass } from '../design/cssClass';
 import { ThemeScope } from '../design/ThemeScope';
 import { findBuiltInThemeOrDefault } from '../design/theme';
 import type { NodeScope } from '../engine/nodes/nodeScope';
-import { loadComponents } from '../engine/pages/loadComponents';
+import { loadVisibleComponentsFirst } from '../engine/pages/loadComponents';
 import { PageHost } from '../engine/pages/PageHost';
 import type { Listener } from '../engine/state/listeners';
 import type { JsonMap } from '../records/codecs';
@@ -93,7 +93,7 @@ function Overlay({ parts }: { parts: OverlayDependencies }): ReactNode {
 }
 
 async function openDeveloperPage(document: JsonMap, scope: NodeScope): Promise<void> {
-  await loadComponents(scope, document);
+  await loadVisibleComponentsFirst(scope, document);
   scope.openPage(document, {
     id: 'developer page',
     view: (page) => (

@@ -18,7 +18,7 @@ function page(values: Record<string, unknown> = {}) {
   /** Calls without a response. Only tests that need them add calls. */
   const open: ActionCall[] = [];
   const host = {
-    form: { showErrorsUnlessValuesAdded: vi.fn(), reloadAndShowUnloadedFields: vi.fn(() => false) },
+    form: { addValuesOrShowErrors: vi.fn(), retryAndShowUnloadedFields: vi.fn(() => false) },
     content: { replaceNodes: vi.fn((_: readonly NodeReplacement[]) => false), scrollTo: vi.fn() },
     findLatestCallToSameUrl: ({ url }: ActionCall) => open.findLast((call) => call.url === url),
     send: vi.fn(async (call: ActionCall) => void sent.push(call)),
@@ -51,7 +51,7 @@ test('an action changes the state, then nodes, then saves the form and sends its
     if (first) note('partial updates');
     return Boolean(first);
   });
-  host.form.showErrorsUnlessValuesAdded.mockImplementation(() => note('form'));
+  host.form.addValuesOrShowErrors.mockImplementation(() => note('form'));
   host.send.mockImplementation(async ({ url, parameters }) => note(`${url} with ${parameters.size}`));
   runner.inputValues.addFromAction({ size: 'small' });
 
@@ -178,14 +178,14 @@ test.each<[runs: boolean, what: string, action: object, event?: object]>([
   [true, 'an automatic report', { type: 'post', url: '/seen' }, { isAutomatic: true }],
 ])('while a form field is missing, an action runs (%s) for %s', async (runs, _, action, event) => {
   const { run, state, sent, host } = page({ busy: false });
-  host.form.reloadAndShowUnloadedFields.mockReturnValue(true);
+  host.form.retryAndShowUnloadedFields.mockReturnValue(true);
   await run({ ...action, reactions: [set('busy', true)] }, event);
   expect([state.get('busy'), sent.length]).toEqual([runs, runs ? 1 : 0]);
 });
 
 test('a request that a field sends while the form is saved doesn’t contain the parameters of the form’s action', () => {
   const { run, sent, host } = page();
-  host.form.showErrorsUnlessValuesAdded.mockImplementationOnce(() => void run({ type: 'post', url: '/field' }));
+  host.form.addValuesOrShowErrors.mockImplementationOnce(() => void run({ type: 'post', url: '/field' }));
   run({ type: 'post', url: '/order', parameters: { skeleton: 'spinner', openPageSuccess: '/thanks' } });
   expect(sent.map(({ url, skeleton, parameters }) => [url, skeleton, parameters.openPageSuccess])).toEqual([
     ['/field', '', undefined],
@@ -388,7 +388,7 @@ describe('after an error', () => {
 
   test('in a form field, the next action still runs', async () => {
     const { run, sent, host } = page();
-    host.form.showErrorsUnlessValuesAdded.mockImplementationOnce(() => {
+    host.form.addValuesOrShowErrors.mockImplementationOnce(() => {
       throw new Error('broken field');
     });
     await run({ type: 'post', url: '/a' });

@@ -14,7 +14,7 @@ import { determineRole, isAppActionUrl, type Origin, roles } from './roles';
 
 /** The parts of a page that `ActionRunner` needs. */
 export interface ActionPage {
-  readonly form: Pick<PageForm, 'showErrorsUnlessValuesAdded' | 'reloadAndShowUnloadedFields'>;
+  readonly form: Pick<PageForm, 'addValuesOrShowErrors' | 'retryAndShowUnloadedFields'>;
   readonly content: Pick<PageContent, 'replaceNodes' | 'scrollTo'>;
   /** Returns the latest call to the same URL that is still being processed. */
   findLatestCallToSameUrl(call: ActionCall): ActionCall | undefined;
@@ -58,7 +58,7 @@ export class ActionRunner {
     if (event.sendsOnlyOwnValues) return this.sendWithoutPageValues(action, event);
     const order = findOrder(action, event);
     // Nothing is ordered while a field of the form hasn't loaded. The tap then only loads that field.
-    if (order && this.page.form.reloadAndShowUnloadedFields(event.layer)) {
+    if (order && this.page.form.retryAndShowUnloadedFields(event.layer)) {
       this.page.explain?.(order.url ?? '', { rule: 'missingField' });
       return;
     }
@@ -216,7 +216,7 @@ export class ActionRunner {
     ownParameters: ParameterValues,
     { event, edit }: ActionRun,
   ): ActionCall {
-    const hasFormError = !event.isFromForm && this.page.form.showErrorsUnlessValuesAdded(event.input !== undefined);
+    const hasFormError = !event.isFromForm && this.page.form.addValuesOrShowErrors(event.input !== undefined);
     const call = createActionCall(action, ownParameters, this.engine.states, determineOrigin(event), this.inputValues);
     // The `index` usually tells which part of the page to load, and isn't sent. In a menu it is the chosen entry, which
     // the backend needs.

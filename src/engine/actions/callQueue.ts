@@ -59,7 +59,7 @@ export class CallQueue {
   /** Whether `sendLostAndPostponedChanges` has sent anything in the current microtask. */
   private hasJustSentChanges = false;
   /** The caller of requests that the app makes itself, without a page. They aren't sent again when they get lost. */
-  private readonly callerWithoutPage: Caller = { handleAnswer: async () => {}, retry() {} };
+  private readonly callerWithoutPage: Caller = { applyAnswerAndWaitUntilDrawn: async () => {}, retry() {} };
   /**
    * How many changes the shopper has made. Pages compare this number with an earlier one to find out whether they are
    * missing any changes.
@@ -416,7 +416,7 @@ export class CallQueue {
 
   private async applyAnswerAndRemove(entry: QueueEntry): Promise<void> {
     try {
-      await entry.caller.handleAnswer(entry);
+      await entry.caller.applyAnswerAndWaitUntilDrawn(entry);
     } catch (error) {
       this.report(error);
     }

@@ -151,7 +151,7 @@ class LiveRecord implements PropertySource {
       const isAutomatic = isRunningAutomaticAction();
       const event = { contextId: record.context?.id, control, cause: this.cause, isAutomatic, input, values };
       // A request that a component sends without a tap includes the values of the form, but doesn't submit the form.
-      if (isAutomatic) scope.form.addValuesUnlessInvalid();
+      if (isAutomatic) scope.form.addValuesIfSendable();
       return scope.run(action, { ...event, isFromForm: isAutomatic, ...more });
     };
     // Some components also need to know what the action would send, and where.

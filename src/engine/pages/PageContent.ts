@@ -6,7 +6,7 @@ import { readDeclaredContext } from '../nodes/node';
 import type { NodeScope } from '../nodes/nodeScope';
 import { type Listener, Listeners } from '../state/listeners';
 import { Edit, type RoundTrip, type Source } from '../state/timeline';
-import { loadComponents } from './loadComponents';
+import { loadVisibleComponentsFirst } from './loadComponents';
 import { type Content, type InitialScrollPosition, type PageScaffold, readPageOrSingleNode } from './pageScaffold';
 import { findNodeById, replaceNode } from './replaceNode';
 
@@ -353,7 +353,7 @@ export class PageContent {
     if (changed === this.latestContent) return;
     this.latestContent = applyAll(changed, others);
     this.changes = [...this.changes, first, ...others];
-    const code = loadComponents(this.scope, document);
+    const code = loadVisibleComponentsFirst(this.scope, document);
     if (!code) {
       this.drawLoadedChanges(first.source);
       return;

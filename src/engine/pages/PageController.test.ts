@@ -192,7 +192,7 @@ test('changes the state of the page that sent the request, even if another page 
   expect(counts()).toEqual([1, 2]);
 
   above.page.sendCall(call('/add'));
-  above.page.close();
+  above.page.sendChangesAndClose();
   leave[1]?.();
   await above.answer('/add', { reactions: [set(3)] });
   expect(counts()).toEqual([1, 2]);
@@ -376,7 +376,7 @@ test.each([
 ])('decides about a waiting order when its page closes after reloading with %s', async (_, now, outcome) => {
   const before = cartWith('$2', 'a');
   const { page, sent, answer, followed } = await opened(before);
-  page.reloadLater('quietly');
+  page.markOutdated('quietly');
   void page.sendCall(call('/api/wrap', 'post', 'choice'));
   const [button] = before.body;
   const order = ActionDefinition.read(button?.parameters.onTap);
@@ -384,7 +384,7 @@ test.each([
   page.reloadNowOrLater('quietly');
   await vi.advanceTimersByTimeAsync(5000);
   await answer('action:reload_page', { render: now });
-  page.close();
+  page.sendChangesAndClose();
   await answer('/api/wrap', {});
   await vi.advanceTimersByTimeAsync(0);
   if (outcome === 'done') await answer('/api/order', {});
@@ -519,7 +519,7 @@ test('sends the latest lost choice of each component before the next request', a
   expect([sent(), page.scope.timeline.startRoundTripAndMarkEdits(false, []).reflects(cash)]).toEqual([[], false]);
   choose(time, '19:00');
   expect(await answer('/set', {})).toMatchObject({ value: 'cash' });
-  page.close();
+  page.sendChangesAndClose();
   expect(await answer('/set', unansweredResult)).toMatchObject({ value: '19:00' });
   page.scope.outbox.sendLostAndPostponedChanges();
   expect(await answer('/set', {})).toMatchObject({ value: '19:00' });
@@ -569,7 +569,7 @@ test.each<
   ['after a search', 0, (page) => page.sendCall(call('/api/search'))],
   ['after a change', 1, (_, queue) => queue.sendWithoutPage(call('/api/change', 'post'))],
   ['after an automatic request', 0, (page) => page.sendCall(call('/api/seen', 'post', 'page'))],
-  ['after a response that asks for a reload', 1, (page) => page.reloadLater('visibly')],
+  ['after a response that asks for a reload', 1, (page) => page.markOutdated('visibly')],
   [
     'after a change, if its own action reloads it',
     1,
@@ -828,7 +828,7 @@ test('runs the actions for leaving, returning and closing once for each event', 
   page.pauseAndSendChanges();
   page.resumeAndReloadIfNeeded();
   page.sendChangesAndRunActionsFor('onAppPaused');
-  page.close();
+  page.sendChangesAndClose();
   expect(sent().map(([url]) => url)).toEqual(['/paused', '/resumed', '/background', '/closed']);
   await answer('/closed', {});
 
@@ -858,7 +858,7 @@ test('after the page was closed, applies the response to an order, but only the 
   const result = { ...emptyResult, message: 'Done', goTo: '/order/1', render: document('b') };
   page.sendCall({ ...call('/api/find', 'navigation'), parameters });
   page.sendCall({ ...call('/api/order', 'post'), parameters });
-  page.close();
+  page.sendChangesAndClose();
   followed.length = 0;
   for (const url of ['/api/find', '/api/order', '/closed']) await answer(url, result);
   const messageOnly = [{ ...emptyResult, message: 'Done' }, expect.objectContaining({ parameters: {} })];
@@ -869,7 +869,7 @@ test('after the page was closed, applies the response to an order, but only the 
 test('after the page was closed, reports a failed order even if the session has ended', async () => {
   const { page, answer, followed } = await opened(document('a'));
   void page.sendCall(call('/api/order', 'post'));
-  page.close();
+  page.sendChangesAndClose();
   await answer('/api/order', { ...logoutResult, outcome: 'refused' });
   expect(followed.at(-1)?.[0]).toEqual(failedResult);
 });
@@ -888,7 +888,7 @@ test('stops each performance timer once: with its response, with a newer search,
   await answer('/search/ab', {});
   expect(running).toEqual([]);
   page.sendCall(call('/api/never'));
-  page.close();
+  page.sendChangesAndClose();
   expect(running).toEqual([]);
 });
 
@@ -902,7 +902,7 @@ test('leaves no timers or states behind after 200 pages', async () => {
     page.sendCall(call('/api/never'));
     page.reloadNowOrLater();
     leave();
-    page.close();
+    page.sendChangesAndClose();
   }
   expect(vi.getTimerCount()).toBe(0);
   expect(states.listMountedAndGlobalStates()).toEqual([]);
@@ -929,7 +929,7 @@ test.each(['an answer', 'a tap', 'a control'])(
         '/day',
         by === 'an answer' ? { reactions: reactions.map((one) => ExpressionBinding.read(one)) } : {},
       );
-      page.close();
+      page.sendChangesAndClose();
       return new WeakRef(page);
     };
     const page = await visit();

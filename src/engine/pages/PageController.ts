@@ -166,7 +166,7 @@ export class PageController implements Caller {
     const { answers, content, loads } = this;
     if (!content.isCoveredByOtherPage || this.isClosed) return;
     const loadBeforeReturn = loads.latestLoad;
-    if (this.missesUserChanges) this.reloadLater('quietly');
+    if (this.mustReloadForUserChanges) this.markOutdated('quietly');
     content.setCoveredByOtherPage(false);
     this.outbox.markReturned();
     if (answers.cacheKey) this.options.onCachedPageShownAgain?.(answers.cacheKey);
@@ -182,14 +182,14 @@ export class PageController implements Caller {
    * Sends all changes that are still waiting. Keeps the input that the backend hasn't confirmed, so that the next visit
    * can show it. If this page never loaded, keeps the input that it took over from an earlier visit.
    */
-  sendChangesAndKeepPendingInput(): void {
+  leaveAndRememberPendingInput(): void {
     this.outbox.markLeftAndSendChangesOfAllPages();
     this.pendingWhenLeft = this.content.latestPage ? findPendingUserInput(this.scope) : this.scope.memory.restoredInput;
   }
 
-  close(): void {
+  sendChangesAndClose(): void {
     if (this.isClosed) return;
-    this.sendChangesAndKeepPendingInput();
+    this.leaveAndRememberPendingInput();
     this.sendChangesAndRunActionsFor('onPageClosed');
     this.isClosed = true;
     for (const entry of this.pendingCalls) entry.stopWaitTimers();
@@ -284,18 +284,18 @@ export class PageController implements Caller {
    * Whether the shopper has changed something on another page since this one was loaded. Lists with several parts are
    * exempt, because a reload would throw the shopper back to the top.
    */
-  get missesUserChanges(): boolean {
+  get mustReloadForUserChanges(): boolean {
     return this.loads.missesChangesOnOtherPages && !this.content.hasGrown;
   }
 
   /** Marks the page as outdated. It is reloaded when the shopper returns to it, or when the network is back. */
-  reloadLater(mode: ReloadMode): void {
+  markOutdated(mode: ReloadMode): void {
     this.nearestPageWithUrl.loads.markOutdated(mode);
   }
 
   /** Reloads the page now, or when the shopper returns to it. */
   reloadNowOrLater(mode: ReloadMode = 'visibly'): void {
-    this.reloadLater(mode);
+    this.markOutdated(mode);
     // A reload that is still in the queue will bring the latest state anyway.
     if (this.content.isCoveredByOtherPage || this.isClosed || this.loads.latestLoad?.isUnsent) return;
     this.outbox.sendLostAndPostponedChanges();
@@ -402,7 +402,7 @@ export class PageController implements Caller {
         return view({ content, refresh, loadMore, scope: createScopeForLayer(scope, layer, scope.memory) });
       },
       onClose: () => {
-        page?.close();
+        page?.sendChangesAndClose();
         this.resumeAndReloadIfNeeded();
         onClose?.();
       },
@@ -425,7 +425,7 @@ export class PageController implements Caller {
     const { id, path, queue } = this.options;
     const call = { ...requestedCall, page: id, from: path, roundTrip: this.startRoundTrip(requestedCall) };
     const entry = next ? queue.insertBefore(next, call, this) : queue.addAndCancelReplaced(call, this);
-    this.loads.noteRequest(entry, next !== undefined);
+    this.loads.noteQueuedRequest(entry, next !== undefined);
     if (call.role === 'order' && this.mayShopperHaveReadOutdatedPage)
       this.staleOrderGuards.set(entry, new StaleOrderGuard(this, call.control?.document, call.edit));
     this.startTimers(entry);
@@ -460,7 +460,7 @@ export class PageController implements Caller {
     return roundTrip;
   }
 
-  handleAnswer(entry: QueueEntry): Promise<void> {
+  applyAnswerAndWaitUntilDrawn(entry: QueueEntry): Promise<void> {
     return this.answers.applyAnswerAndWaitUntilDrawn(entry);
   }
 
@@ -495,7 +495,7 @@ export class PageController implements Caller {
     // A closed page can't be reloaded. But if the shopper saw there that a value had changed, the order may no longer
     // be what they want.
     const obstacle = this.isClosed
-      ? guard?.obstacleIfChanged
+      ? guard?.obstacleIfPageChangedSincePress
       : guard?.reloadOrFindObstacle(() => this.reloadBefore(order));
     return obstacle && { ...obstacle, other: this.nearestPageWithUrl.loads.latestLoad?.call };
   }

@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useMemo, useReducer } from 'react';
 import { ThemeOverride } from '../../design/ThemeScope';
 import type { JsonMap } from '../../records/codecs';
 import { useNodeScope } from '../nodes/component';
-import { loadedPageThemeTable, loadPageThemeTable } from './pageThemeTable';
+import { findLoadedPageThemeTable, loadPageThemeTable } from './pageThemeTable';
 
 /**
  * Draws a page with its own tokens and styles. If these can't be read, the error is reported and the page uses the
@@ -11,7 +11,7 @@ import { loadedPageThemeTable, loadPageThemeTable } from './pageThemeTable';
 export function PageTheme({ theme, children }: { theme: JsonMap; children: ReactNode }): ReactNode {
   const { report } = useNodeScope();
   const [, drawAgain] = useReducer((count: number) => count + 1, 0);
-  const table = loadedPageThemeTable();
+  const table = findLoadedPageThemeTable();
   const { override, error } = useMemo(() => readTheme(theme, table), [theme, table]);
   useEffect(() => {
     // The page appears without its theme if the code for it loads slowly, and is drawn again with the theme.
@@ -23,7 +23,7 @@ export function PageTheme({ theme, children }: { theme: JsonMap; children: React
   return <ThemeOverride {...override}>{children}</ThemeOverride>;
 }
 
-function readTheme(theme: JsonMap, table: ReturnType<typeof loadedPageThemeTable>) {
+function readTheme(theme: JsonMap, table: ReturnType<typeof findLoadedPageThemeTable>) {
   try {
     return { override: table?.read(theme) };
   } catch (error) {

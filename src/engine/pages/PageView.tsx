@@ -13,7 +13,7 @@ import { PullToRefresh } from './PullToRefresh';
 import type { PageScaffold } from './pageScaffold';
 import { PageVersionContext } from './pageVersion';
 import { PictureQueue, PictureQueueContext } from './pictureQueue';
-import { PagePullContext, usePullToRefresh } from './usePullToRefresh';
+import { PagePullContext, usePagePullToRefresh } from './usePullToRefresh';
 
 interface PageProps {
   readonly page: PageScaffold;
@@ -75,7 +75,7 @@ export const Page = memo(function Page({ page, ...bodyProps }: PageProps): React
 
 function PageBody({ page, onEndNear, onPull, drawsAllNodes }: PageProps): ReactNode {
   const { body, loadMore, updatePageUrl } = page;
-  const { pull, isAtEdge } = usePullToRefresh(page, onPull);
+  const { pull, isAtEdge } = usePagePullToRefresh(page, onPull);
   const version = use(PageVersionContext);
   const hasNextPart = onEndNear && loadMore && updatePageUrl !== '';
   const hasSingleNode = body.length === 1 && !hasNextPart;

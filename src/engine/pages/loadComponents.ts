@@ -25,9 +25,9 @@ const maxCheckedCopies = 32;
  * Returns undefined if there is nothing to wait for: all components are loaded, or take so long that the document is
  * drawn without them.
  */
-export function loadComponents(source: ComponentSource, document: unknown): Promise<unknown> | undefined {
+export function loadVisibleComponentsFirst(source: ComponentSource, document: unknown): Promise<unknown> | undefined {
   const { loadingCode, unseenParts } = startLoadingVisibleComponents(source, document);
-  if (unseenParts.length > 0) setTimeout(() => loadComponents(source, unseenParts), unseenLoadDelayMs);
+  if (unseenParts.length > 0) setTimeout(() => loadVisibleComponentsFirst(source, unseenParts), unseenLoadDelayMs);
   const waits = [...loadingCode].flatMap((code) => code?.waitLimit ?? []);
   return waits.length > 0 ? Promise.all(waits) : undefined;
 }
@@ -69,6 +69,6 @@ export function containsInput(source: ComponentSource, part: unknown): boolean {
 
 /** Runs a function when the components that a document needs are loaded. If they already are, it runs at once. */
 export function runWhenComponentsLoaded(source: ComponentSource, document: unknown, run: () => void) {
-  const loading = loadComponents(source, document);
+  const loading = loadVisibleComponentsFirst(source, document);
   return loading ? loading.then(run) : run();
 }

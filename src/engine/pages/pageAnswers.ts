@@ -44,7 +44,7 @@ interface AnsweredPage {
   readonly isClosed: boolean;
   readonly isUpToDate: boolean;
   /** Whether the shopper has changed something on another page since this one was requested. */
-  readonly missesUserChanges: boolean;
+  readonly mustReloadForUserChanges: boolean;
   /** The requests that the page waits for. */
   readonly pendingCalls: readonly QueueEntry[];
   reloadQuietly(): void;
@@ -94,7 +94,7 @@ export class PageAnswers {
     const { call, roundTrip } = entry;
     const hasFailed = mustRollBack(call, answer);
     page.scope.timeline.rememberLatestAnswer(roundTrip);
-    page.loads.noteAnswer(entry);
+    page.loads.updateFreshnessAfterAnswer(entry);
     this.changeStates(entry, answer, hasFailed);
     // The shopper already knows that this change got lost, so the second failure is not reported.
     const reportedCall = entry.needsRetry && entry.isRetry ? ({ ...call, role: 'notice' } as const) : call;
@@ -176,7 +176,7 @@ export class PageAnswers {
     this.cacheKey = cacheKey;
     // If the shopper has changed something on another page while this one was loading, this page doesn't show the
     // change yet.
-    if (page.missesUserChanges) page.reloadQuietly();
+    if (page.mustReloadForUserChanges) page.reloadQuietly();
     // A stored page or an error page is only temporary, so even an older response may replace it.
     const standsIn = offline || (outcome !== 'done' && !roles[call.role].changeBy);
     page.content.showIfDifferentOrOutdated(document, standsIn ? undefined : roundTrip);

@@ -57,7 +57,7 @@ export class PageForm {
    * Tries again to load missing fields, and scrolls to the first one. If this field is on the page below a tray, the
    * tray closes. Returns false if no field is missing.
    */
-  reloadAndShowUnloadedFields(tray: Pick<Layer, 'close'> | undefined): boolean {
+  retryAndShowUnloadedFields(tray: Pick<Layer, 'close'> | undefined): boolean {
     if (this.missingFields.size === 0) return false;
     for (const place of this.missingFields) place.hidden = false;
     if (focusFirst([...this.missingFields])?.closest('[inert]')) tray?.close();
@@ -69,7 +69,7 @@ export class PageForm {
    * Adds the values of all fields to the page's requests, unless an invalid field prevents that. Returns the invalid
    * fields, but doesn't show their errors: parts of the page that load by themselves use this, too.
    */
-  addValuesUnlessInvalid(): readonly FormField[] {
+  addValuesIfSendable(): readonly FormField[] {
     const invalid = [...this.fields].filter((field) => !field.isValid());
     if (canBeSent(invalid)) for (const field of this.fields) field.addValueToRequest();
     return invalid;
@@ -80,8 +80,8 @@ export class PageForm {
    * prevents that. If the shopper has pressed a button, errors are shown and the first invalid field gets the focus.
    * While the form `isBeingFilledIn`, errors stay hidden. Returns whether errors were shown.
    */
-  showErrorsUnlessValuesAdded(isBeingFilledIn: boolean): boolean {
-    const invalid = this.addValuesUnlessInvalid();
+  addValuesOrShowErrors(isBeingFilledIn: boolean): boolean {
+    const invalid = this.addValuesIfSendable();
     for (const field of this.fields) field.handleFormSent?.(canBeSent(invalid));
     if (invalid.length === 0 || isBeingFilledIn || !this.isPressOutsideFields()) return false;
     for (const field of invalid) field.showError();

@@ -62,7 +62,7 @@ export class PageLoads {
    * Its response can't include the changes that are queued behind it: a reload ahead of an order shows the page as it
    * was before the order.
    */
-  noteRequest(entry: QueueEntry, isInserted: boolean): void {
+  noteQueuedRequest(entry: QueueEntry, isInserted: boolean): void {
     const { loadsPage } = roles[entry.call.role];
     if (loadsPage) this.latestLoad = entry;
     if (isInserted) return;
@@ -71,7 +71,7 @@ export class PageLoads {
   }
 
   /** Call this when a response has arrived. */
-  noteAnswer(entry: QueueEntry): void {
+  updateFreshnessAfterAnswer(entry: QueueEntry): void {
     if (entry !== this.latestLoad) return;
     if (entry.answer?.outcome === 'done') this.markUpToDate();
     else this.markOutdated('quietly');

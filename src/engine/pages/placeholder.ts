@@ -4,7 +4,7 @@ import type { ActionCall } from '../actions/actionCall';
 import type { QueueEntry } from '../actions/queueEntry';
 import type { NodeScope } from '../nodes/nodeScope';
 import { isTyping } from '../overlays/focus';
-import { loadComponents } from './loadComponents';
+import { loadVisibleComponentsFirst } from './loadComponents';
 import type { PageContent } from './PageContent';
 
 export interface PlaceholderOptions extends Pick<NodeScope, 'components' | 'report'> {
@@ -34,7 +34,7 @@ export class Placeholder {
     if (this.content.showsRememberedPage) return;
     try {
       const document = await this.options.loadPlaceholder(entry.call);
-      await loadComponents(this.options, document);
+      await loadVisibleComponentsFirst(this.options, document);
       const isStillPending = this.findPendingCalls().includes(entry);
       if (!document || !isStillPending) return;
       // A page that updates itself doesn't show a placeholder while the shopper is typing: the keyboard would close,

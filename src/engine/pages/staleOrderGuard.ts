@@ -37,7 +37,7 @@ export class StaleOrderGuard {
     private readonly tap: Edit | undefined,
   ) {
     this.pressedAt = page.scope.timeline.currentLogicalTime;
-    const shownButton = this.readAsShown(button);
+    const shownButton = this.readAsShownBeforeTap(button);
     if (this.isOnPage(shownButton)) this.button = shownButton;
   }
 
@@ -49,7 +49,7 @@ export class StaleOrderGuard {
     if (this.page.isLoading) return { rule: 'waits' };
     // After a successful reload the page may be outdated again, because a change of another queue is still pending. The
     // order doesn't wait for that.
-    if (this.page.isUpToDate || this.latestReload?.answer?.render) return this.obstacleIfChanged;
+    if (this.page.isUpToDate || this.latestReload?.answer?.render) return this.obstacleIfPageChangedSincePress;
     if (this.reloadsLeft-- === 0) return { rule: 'lostPage', result: unansweredResult };
     this.latestReload = reloadFirst();
     return { rule: 'waits' };
@@ -59,28 +59,28 @@ export class StaleOrderGuard {
    * Returns an obstacle if something has changed since the tap: the value of a control, or the text or action of the
    * button.
    */
-  get obstacleIfChanged(): Obstacle | undefined {
+  get obstacleIfPageChangedSincePress(): Obstacle | undefined {
     const { page, pressedAt, button } = this;
     const isUnchanged = !page.scope.timeline.hadUnnoticedChangeAt(pressedAt) && (!button || this.isOnPage(button));
     return isUnchanged ? undefined : { rule: 'otherValues', result: outdatedResult };
   }
 
   private isOnPage(shownButton: unknown): boolean {
-    return contains(this.readAsShown(this.page.content.latestPage), shownButton);
+    return contains(this.readAsShownBeforeTap(this.page.content.latestPage), shownButton);
   }
 
   /**
    * Returns a part of the page's document as the shopper reads it: bound properties have the values of the page's
    * state. What the tap itself has changed, such as "Order for $10" to "One moment", doesn't count.
    */
-  private readAsShown(part: unknown, state?: ContextState): unknown {
-    if (Array.isArray(part)) return part.map((item) => this.readAsShown(item, state));
+  private readAsShownBeforeTap(part: unknown, state?: ContextState): unknown {
+    if (Array.isArray(part)) return part.map((item) => this.readAsShownBeforeTap(item, state));
     if (!isMap(part)) return part;
     const { context, reactivePath, value, values } = part;
     if (typeof reactivePath === 'string') return state?.getWithout(this.tap, reactivePath) ?? value ?? values;
     const ownState = isMap(context) ? this.findState(context.id) : state;
     const shown = Object.entries(part).filter(([name]) => !ignoredNames.has(name));
-    return Object.fromEntries(shown.map(([name, inner]) => [name, this.readAsShown(inner, ownState)]));
+    return Object.fromEntries(shown.map(([name, inner]) => [name, this.readAsShownBeforeTap(inner, ownState)]));
   }
 
   private findState(idInDocument: unknown): ContextState | undefined {

@@ -18,7 +18,7 @@ export const PagePullContext = createContext<PagePull | undefined>(undefined);
 /**
  * Returns the properties of the page's pull-to-refresh control, and whether the page itself shows the control at its top.
  */
-export function usePullToRefresh(page: PageScaffold, onPull: (() => Promise<void>) | undefined) {
+export function usePagePullToRefresh(page: PageScaffold, onPull: (() => Promise<void>) | undefined) {
   // How many components show the pull-to-refresh control themselves, so that the page doesn't show it. There may be
   // several, such as one in each tab.
   const [takeOverCount, setTakeOverCount] = useState(0);

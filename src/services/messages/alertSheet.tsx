@@ -5,7 +5,7 @@ import { action } from '../../engine/actions/records';
 import { enumerationIgnoringUnknownNames } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { createScopeForLayer, type NodeScope, NodeScopeContext, type ShownPage } from '../../engine/nodes/nodeScope';
-import { loadComponents } from '../../engine/pages/loadComponents';
+import { loadVisibleComponentsFirst } from '../../engine/pages/loadComponents';
 import { boolean, isMap, real, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import { hashValue, parseJsonOrThrow } from '../../records/values';
@@ -32,7 +32,7 @@ export async function showAlertSheet(alertJson: string, scope: NodeScope): Promi
   if (!isMap(document) || document.type !== 'bottomSheet' || !isMap(document.data)) return;
   const { content, headerWidget = [] } = document.data;
   if (!isMap(content)) return;
-  await loadComponents(scope, document);
+  await loadVisibleComponentsFirst(scope, document);
   const { modal, onOpen, onClose, ...sheet } = SheetAlert.read(document.data, (error) =>
     scope.report({ type: 'bottomSheet', error }),
   );
