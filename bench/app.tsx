@@ -46,7 +46,7 @@ export async function openAppWithPages(pages: Readonly<Record<string, readonly u
   const app = createApp(createBaseServices(report, () => {}));
   root.render(<AppView app={app} />);
   await loadRoutesAndTexts(app);
-  app.navigation.push({ path: firstPath, address: firstPath, parameters: {} });
+  app.navigation.openPageUnlessJustOpened({ path: firstPath, address: firstPath, parameters: {} });
   return {
     app,
     element,

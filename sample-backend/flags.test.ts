@@ -12,9 +12,9 @@ test('the app decrypts the settings that the flag service has encrypted', async 
   const settings = { flagServiceUrl: '', flagKey, sectionPassphrase };
   const start = () => new Sections({ settings, device: testDevice({ 'persistent:country': 'US' }), report: vi.fn() });
   const sections = start();
-  expect(await sections.readFresh('privacy_config')).toMatchObject({ client_secret: 'sample-consent-secret' });
-  const { device_certificate } = await sections.readFresh('security');
+  expect(await sections.readUpToDate('privacy_config')).toMatchObject({ client_secret: 'sample-consent-secret' });
+  const { device_certificate } = await sections.readUpToDate('security');
   expect(device_certificate).toMatch(/^-----BEGIN PRIVATE KEY-----\n/);
-  expect(await start().readFresh('security')).toMatchObject({ device_certificate });
+  expect(await start().readUpToDate('security')).toMatchObject({ device_certificate });
   vi.unstubAllGlobals();
 });

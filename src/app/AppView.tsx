@@ -4,7 +4,7 @@ import type { Theme } from '../design/theme';
 import { Overlays } from '../engine/overlays/Overlays';
 import { PageHost } from '../engine/pages/PageHost';
 import { Notices } from '../services/messages/Notices';
-import { isInHistory, isPage } from '../services/navigation/navigation';
+import { isClosedByBackButton, isPage } from '../services/navigation/navigation';
 import css from './AppView.module.css';
 import type { App } from './createApp';
 import { createErrorPageWithRetryButton } from './errorPage';
@@ -23,7 +23,7 @@ interface AppViewProps {
 export function AppView({ app, firstTheme }: AppViewProps): ReactNode {
   const drawnPages = useSyncExternalStore(app.pages.subscribe, app.pages.drawnPages);
   const theme = usePageTheme(app, app.navigation.current?.theme, firstTheme);
-  const top = app.navigation.entries.findLast(isInHistory);
+  const top = app.navigation.stack.findLast(isClosedByBackButton);
   const isOverlaid = top !== undefined && !isPage(top);
   useIgnoreTapsAfterOpening(isOverlaid ? top.id : undefined);
   const hasTopChanged = useHasEverChanged(top?.id);

@@ -174,7 +174,7 @@ async function act(screen: Screen, backend: Backend, random: Random): Promise<vo
     // The button may have closed a page, because the offline page has a back button.
     screen.pages.endTransition();
   } else if (what < 0.93) {
-    if (screen.navigation.pages.length > 1) screen.back();
+    if (screen.navigation.pagesInStack.length > 1) screen.back();
     else screen.go('/cart');
   } else {
     backend.isOnline = !backend.isOnline;

@@ -10,7 +10,7 @@ import { pageFetch } from '../platform/pageFetch';
 import { journeyAnswerKey, storedLocale, storeLocale } from '../platform/settings';
 import { delay } from '../platform/timeLimits';
 import { isLocalhost } from '../records/url';
-import { ensureRoutesNewerThan } from '../services/actions/resources';
+import { loadRoutesUnlessNewerThan } from '../services/actions/resources';
 import type { AppServices } from '../services/appServices';
 import { createDeviceAndAnalyticsHeaders } from '../services/configuration/deviceAndAnalyticsHeaders';
 import { createNetworkSettings } from '../services/configuration/networkSettings';
@@ -81,13 +81,13 @@ export function createBaseServices(
     renewSession: (refused) => session.renewTokens(refused),
     track,
     addTemplates: (added) => addOrReplaceTemplates(templates, added),
-    onNewVersion: () => void ensureRoutesNewerThan(resources).catch(report),
+    onNewVersion: () => void loadRoutesUnlessNewerThan(resources).catch(report),
     onExchange(exchange) {
       incidents.recordRequest(exchange);
       tools?.requests.record(exchange);
       if (!isLocalhost(location)) return;
       // Counts the pages now, because the shopper may have opened another one when the check begins.
-      const hasPageBelow = navigation.pages.length > 1;
+      const hasPageBelow = navigation.pagesInStack.length > 1;
       setTimeout(warnDeveloperAboutMistakes, adviceDelayMs, exchange, device, hasPageBelow);
     },
     report,
@@ -96,9 +96,11 @@ export function createBaseServices(
   const resources = { network, device, sections, templates, configurationUrl, report };
   const loadStoredData = async (path: string) => {
     const route = device.documents.routes.get(path);
-    await Promise.all([sections.waitForStoredSections().then(serviceHeaders), session.readTokens(), route]).catch(
-      report,
-    );
+    await Promise.all([
+      sections.refreshAndWaitForStoredSections().then(serviceHeaders),
+      session.readStoredTokens(),
+      route,
+    ]).catch(report);
     // Lets the browser send the request for the first page before the next script runs.
     await delay(0);
   };

@@ -101,11 +101,11 @@ function createConnectedBrowser(...paths: readonly string[]) {
   const navigation = new Navigation();
   for (const path of paths) open(navigation, path);
   new BrowserHistory(navigation, phone.browser).startSyncing();
-  return { ...phone, navigation, paths: () => navigation.pages.map(({ path }) => path) };
+  return { ...phone, navigation, paths: () => navigation.pagesInStack.map(({ path }) => path) };
 }
 
 function open(navigation: Navigation, path: string) {
-  navigation.push({ path, address: `${path}?x=1`, parameters: { x: '1' } });
+  navigation.openPageUnlessJustOpened({ path, address: `${path}?x=1`, parameters: { x: '1' } });
 }
 
 test('going back skips the entries of a web page in a frame', () => {
@@ -125,7 +125,7 @@ test.each<[what: string, next: (navigation: Navigation) => void]>([
     'closes after the next one has opened',
     (navigation) => {
       const payment = navigation.current?.id ?? '';
-      navigation.push(thanks);
+      navigation.openPageUnlessJustOpened(thanks);
       navigation.closePageOrOverlay(payment);
     },
   ],
@@ -190,11 +190,11 @@ test('going back closes a dialog before its page, unless the dialog must be answ
   const { navigation, go, paths } = createConnectedBrowser('/home', '/a');
   navigation.openOverlay({ view: () => null });
   go(-1);
-  expect([navigation.entries.length, paths()]).toEqual([2, ['/home', '/a']]);
+  expect([navigation.stack.length, paths()]).toEqual([2, ['/home', '/a']]);
   const dialog = navigation.openOverlay({ view: () => null });
   dialog.addLeaveGuard(() => false);
   go(-1);
-  expect(navigation.entries).toHaveLength(3);
+  expect(navigation.stack).toHaveLength(3);
   dialog.close();
   vi.advanceTimersByTime(100);
   go(-1);
@@ -214,13 +214,13 @@ test('historyUpdate resolves when the browser has gone back', async () => {
 
 test('a reload opens the same pages with the same themes', () => {
   const { browser, navigation } = createConnectedBrowser('/home');
-  navigation.push({ path: '/pay', address: '/pay', parameters: { id: '7' } });
+  navigation.openPageUnlessJustOpened({ path: '/pay', address: '/pay', parameters: { id: '7' } });
   const theme = { name: 'night', mode: undefined };
   // The page's response names the theme.
   navigation.updatePage(navigation.current?.id ?? '', { theme });
   const later = new Navigation();
   expect(new BrowserHistory(later, browser).restorePagesAfterReload()).toBe(true);
-  expect(later.pages).toMatchObject([{ path: '/home' }, { path: '/pay', parameters: { id: '7' }, theme }]);
+  expect(later.pagesInStack).toMatchObject([{ path: '/home' }, { path: '/pay', parameters: { id: '7' }, theme }]);
 });
 
 test.each([
@@ -243,12 +243,12 @@ test.each([
     const history = new BrowserHistory(navigation, browser);
     history.restorePagesAfterReload();
     history.startSyncing();
-    navigation.push(thanks);
+    navigation.openPageUnlessJustOpened(thanks);
     navigation.closePagesBetweenFirstAndTop();
     vi.advanceTimersByTime(100);
     expect(addresses().slice(-2)).toEqual(['/home?x=1', '/thanks']);
     go(-1);
-    expect(navigation.pages).toMatchObject([{ path: '/home' }]);
+    expect(navigation.pagesInStack).toMatchObject([{ path: '/home' }]);
     go(-1);
     expect(addresses()).toEqual([]);
   },

@@ -3,7 +3,13 @@ import { delay } from '../platform/timeLimits';
 import { listOf, mapOf, required, text } from '../records/codecs';
 import { nested, type RecordOf, record } from '../records/record';
 import { deepEqual } from '../records/values';
-import { type Entry, isInHistory, isPage, type Navigation, ThemeReference } from '../services/navigation/navigation';
+import {
+  isClosedByBackButton,
+  isPage,
+  type Navigation,
+  type PageOrOverlay,
+  ThemeReference,
+} from '../services/navigation/navigation';
 
 /**
  * A page or dialog as it is stored in `history.state`, so that the browser's buttons and a reload can open the page
@@ -55,7 +61,7 @@ export class BrowserHistory {
   restorePagesAfterReload(): boolean {
     const entries = this.reuseOpenOrCreateEntries(this.readStepsOrEmpty());
     // Anything that opened during the start, such as the dialog that asks for the shopper's address, stays on top.
-    if (entries.length > 0) this.navigation.restoreEntriesUnlessGuarded([...entries, ...this.navigation.entries]);
+    if (entries.length > 0) this.navigation.restoreEntriesUnlessGuarded([...entries, ...this.navigation.stack]);
     return entries.length > 0;
   }
 
@@ -86,7 +92,7 @@ export class BrowserHistory {
     // a single step, so only the top page closes.
     const isFromBeforeReload = steps.length > 0 && !this.isInCurrentHistory;
     const entries = isFromBeforeReload
-      ? this.navigation.entries.filter(isInHistory).slice(0, -1)
+      ? this.navigation.stack.filter(isClosedByBackButton).slice(0, -1)
       : this.reuseOpenOrCreateEntries(steps);
     if (entries.length > 0) this.navigation.restoreEntriesUnlessGuarded(entries);
     // There is no page left to show, so the shopper leaves the app.
@@ -98,7 +104,7 @@ export class BrowserHistory {
    * and adds entries for the new pages from there.
    */
   private syncBrowserWithApp(): void {
-    const wanted = this.navigation.entries.filter(isInHistory).map(toStep);
+    const wanted = this.navigation.stack.filter(isClosedByBackButton).map(toStep);
     const current = this.isInCurrentHistory ? this.readStepsOrEmpty() : [];
     const isGoingBack = this.onArrival !== undefined;
     if (isGoingBack || wanted.length === 0 || deepEqual(current, wanted)) return;
@@ -190,15 +196,15 @@ export class BrowserHistory {
   }
 
   /** Reuses the entries of pages that are still open, so that these pages stay as they are. */
-  private reuseOpenOrCreateEntries(steps: readonly Step[]): readonly Entry[] {
-    return steps.flatMap(({ id, path, ...rest }): Entry[] => {
-      const open = this.navigation.entries.find((entry) => entry.id === id);
+  private reuseOpenOrCreateEntries(steps: readonly Step[]): readonly PageOrOverlay[] {
+    return steps.flatMap(({ id, path, ...rest }): PageOrOverlay[] => {
+      const open = this.navigation.stack.find((entry) => entry.id === id);
       if (open) return [open];
       return path === undefined ? [] : [{ ...rest, id, path, valid: true }];
     });
   }
 }
 
-function toStep(entry: Entry): Step {
+function toStep(entry: PageOrOverlay): Step {
   return Step.read(isPage(entry) ? entry : { id: entry.id });
 }

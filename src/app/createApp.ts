@@ -20,10 +20,10 @@ import { applyResult } from '../services/actions/applyResult';
 import { ActionDispatcher } from '../services/actions/dispatcher';
 import { hasNothingToShow, withErrorPage } from '../services/actions/loadPage';
 import type { AppServices } from '../services/appServices';
-import { leadsToAppPage, openLink } from '../services/links/links';
+import { leadsToAppPage, openOrPostponeLink } from '../services/links/links';
 import { Messages } from '../services/messages/messages';
 import type { OpenPage } from '../services/navigation/navigation';
-import { startCallTimers } from '../services/outside/interactionName';
+import { measureWaitForCall } from '../services/outside/interactionName';
 import { createOutsideServicesLoader } from '../services/outside/lazyOutsideServices';
 import { findPlaceholderPage } from '../services/pages/placeholder';
 import { takeStoredForm } from '../services/session/storedForm';
@@ -69,7 +69,7 @@ export function createApp(baseServices: BaseServices): App {
   };
   /** Links in campaign messages may only open pages of the app. */
   const openPage = (link: string) => {
-    if (leadsToAppPage(link, app)) openLink(link, app).catch(report);
+    if (leadsToAppPage(link, app)) openOrPostponeLink(link, app).catch(report);
   };
   const messages = new Messages({ navigation, run: (action) => runOnPage(action, navigation.overlay) });
   const app: AppServices = {
@@ -177,7 +177,7 @@ function createPageController(
     createErrorPage: (response) => withErrorPage(app, path, response).render ?? {},
     measure(call) {
       const { country = '', language = '' } = storedLocale(store);
-      return startCallTimers(call, { country, language }, incidents.startTimer);
+      return measureWaitForCall(call, { country, language }, incidents.startTimer);
     },
   });
 }

@@ -19,7 +19,7 @@ beforeEach(() => {
 /** Returns everything that a stranger could want to change. */
 async function stateOf({ navigation, device }: App) {
   return {
-    pages: navigation.pages.map(({ address }) => address),
+    pages: navigation.pagesInStack.map(({ address }) => address),
     city: device.store.read('city'),
     routes: (await device.documents.routes.getAll()).map(({ url }) => url),
   };

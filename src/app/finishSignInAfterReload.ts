@@ -4,7 +4,7 @@ import { timeLimits, withTimeout } from '../platform/timeLimits';
 import { applyResult } from '../services/actions/applyResult';
 import type { AppServices } from '../services/appServices';
 import { continueAfterJourney, finishReturnedJourney } from '../services/session/journeyReturn';
-import { stopWaitingForAddressFromBackend } from '../services/start/onboarding';
+import { stopWaitingForDeliveryAddress } from '../services/start/onboarding';
 
 /**
  * Completes a sign-in if the shopper comes back from it and the browser has loaded the app again. The returned function
@@ -18,7 +18,7 @@ export async function finishSignInAfterReload(app: AppServices): Promise<(() => 
   app.lifecycle.hasJustOpened = false;
   // If the sign-in takes longer, the pages open before it is finished, and are loaded again after it.
   const isFinishedInTime = (await withTimeout(returned.result, timeLimits.signIn)) !== undefined;
-  if (!isFinishedInTime) stopWaitingForAddressFromBackend(app);
+  if (!isFinishedInTime) stopWaitingForDeliveryAddress(app);
   return async () => {
     const result = await continueAfterJourney(returned, app, isFinishedInTime);
     const { parameters } = returned.journey;

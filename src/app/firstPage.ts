@@ -4,7 +4,7 @@ import { findPageOrPostponeLink } from '../services/links/links';
 import { type AppAddress, parseUntrustedLink } from '../services/navigation/appAddress';
 import type { OpenPage } from '../services/navigation/navigation';
 import { returnPath } from '../services/session/dependencies';
-import { prepareFirstPage } from '../services/start/prepareFirstPage';
+import { loadRoutesAndFindFirstPath } from '../services/start/loadRoutesAndFindFirstPath';
 import { readStoredFirstTheme } from '../services/start/storedFirstPage';
 import { BrowserHistory } from './browserHistory';
 import type { App } from './createApp';
@@ -26,7 +26,7 @@ export async function finishSignInAndRestoreApp(app: App, resources?: Promise<un
     ? await (await import('./finishSignInAfterReload')).finishSignInAfterReload(app)
     : undefined;
 
-  const firstPath = await prepareFirstPage(app, resources);
+  const firstPath = await loadRoutesAndFindFirstPath(app, resources);
   resendStoredChangesAndShowStoredMessages(app, app.queues, () => app.pages.topPage?.reloadNowOrLater('quietly'));
   const history = new BrowserHistory(navigation, window);
   if (!history.restorePagesAfterReload()) await openFirstAndLinkedPage(firstPath, app);
@@ -41,7 +41,7 @@ async function openFirstAndLinkedPage(firstPath: string, app: App): Promise<void
   const theme = readStoredFirstTheme(device.store);
   const pages = addresses.map((address) => createOpenPage(address, theme));
   // Anything that opened during the start, such as the dialog that asks for the shopper's address, stays on top.
-  navigation.restoreEntriesUnlessGuarded([...pages, ...navigation.entries]);
+  navigation.restoreEntriesUnlessGuarded([...pages, ...navigation.stack]);
 }
 
 async function findFirstAndLinkedPage(firstPath: string, app: App): Promise<readonly AppAddress[]> {

@@ -6,10 +6,10 @@ import { onPushMessage } from '../platform/pushMessages';
 import { journeyAnswerKey } from '../platform/settings';
 import type { AppServices } from '../services/appServices';
 import { isConsentKey } from '../services/consent/permissions';
-import { sendUnsentChoicesIfAny } from '../services/consent/sendUnsentChoicesIfAny';
-import { openLink } from '../services/links/links';
+import { sendUnsentContactChoicesIfAny } from '../services/consent/sendUnsentContactChoicesIfAny';
+import { openOrPostponeLink } from '../services/links/links';
 import { startOutsideServicesAndPush } from '../services/start/afterFirstPage';
-import { trackLeaving, trackReturn } from '../services/start/lifecycleEvents';
+import { sendAppLeftEventUnlessRecent, sendAppOpenedEventUnlessRecent } from '../services/start/lifecycleEvents';
 import { replaceFirstPageIfWrong } from '../services/start/startRoute';
 import { createReloadOrUpdateCheck } from './appUpdates';
 import type { OpenPages } from './openPages';
@@ -30,8 +30,8 @@ export function handleAppLifecycleAndLinks(app: AppServices, pages: OpenPages, q
     deleteStoredChanges();
     // Without a network, the check for a new version fails. It is repeated when the shopper comes back the next time.
     updateApp().catch(() => {});
-    trackReturn(app);
-    sendUnsentChoicesIfAny(app).catch(report);
+    sendAppOpenedEventUnlessRecent(app);
+    sendUnsentContactChoicesIfAny(app).catch(report);
     if (!(await replaceFirstPageIfWrong(app))) pages.sendChangesAndRunLifecycleActions('onAppResumed');
   }
 
@@ -44,10 +44,10 @@ export function handleAppLifecycleAndLinks(app: AppServices, pages: OpenPages, q
     // they replace older texts of the same fields. If both were sent at once, the older text could arrive last.
     queue.setAppInBackgroundAndSendReady(true);
     deleteStoredChanges = storeUnconfirmedWhileAway(app, queue);
-    trackLeaving(app);
+    sendAppLeftEventUnlessRecent(app);
     // Resets the source of the visit when the shopper leaves, not when they come back: a link that brings them back may
     // set a new source before the app is visible.
-    if (navigation.pages.length === 1) navigation.mediaSource = undefined;
+    if (navigation.pagesInStack.length === 1) navigation.mediaSource = undefined;
     app.outsideServices().then((services) => services?.flush(), report);
   }
 
@@ -65,14 +65,14 @@ export function handleAppLifecycleAndLinks(app: AppServices, pages: OpenPages, q
   addEventListener('online', () => {
     messages.hideOfflineNoticesUnlessUnread();
     pages.resendChangesAndReloadOutdatedPages();
-    sendUnsentChoicesIfAny(app).catch(report);
+    sendUnsentContactChoicesIfAny(app).catch(report);
   });
   app.consentChanges.add(() => void startOutsideServicesAndPush(app).catch(report));
   // If the shopper withdraws consent in one tab, the other tabs apply this, too.
   window.addEventListener('storage', ({ key }) => {
     if (isConsentKey(key)) app.consentChanges.notify();
   });
-  onLinkWhileAppIsOpen((link) => void openLink(link, app).catch(report));
+  onLinkWhileAppIsOpen((link) => void openOrPostponeLink(link, app).catch(report));
   onPushMessage((event) => {
     retryUntilCodeLoaded(() => import('../services/messages/pushMessages'))
       .then(({ handlePushMessage }) => handlePushMessage(event, app))

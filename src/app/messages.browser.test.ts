@@ -65,7 +65,7 @@ test.skipIf(!CSS.supports('bottom: anchor(--bar top)'))(
         .querySelector(`section:not([inert]) [data-testid=${name}], [data-message] [data-testid=${name}]`)
         ?.getBoundingClientRect()[side] ?? 0;
     for (const height of [40, 150]) {
-      if (height > 40) navigation.push({ path: '/cart', address: '/cart', parameters: {} });
+      if (height > 40) navigation.openPageUnlessJustOpened({ path: '/cart', address: '/cart', parameters: {} });
       await expect.poll(() => edge('bar', 'bottom') - edge('bar', 'top')).toBe(height);
       messages.show({ type: 'banner', message: 'Saved', durationInSeconds: 999 });
       await expect.poll(() => edge('bar', 'top') - edge('notice', 'bottom')).toBe(16);

@@ -49,7 +49,7 @@ export class OpenPages {
    */
   get canReloadWithoutLoss(): boolean {
     return (
-      this.navigation.entries.length === 1 &&
+      this.navigation.stack.length === 1 &&
       [...this.controllers.values()].every(({ canAppRestartWithoutLoss }) => canAppRestartWithoutLoss)
     );
   }
@@ -90,7 +90,7 @@ export class OpenPages {
    */
   private syncWithNavigation(): void {
     const { pages: previousPages, pagesOfOtherTabs: previousTabs } = this;
-    this.pages = this.navigation.pages;
+    this.pages = this.navigation.pagesInStack;
     this.pagesOfOtherTabs = this.navigation.backgroundTabs;
     const openPages = [...this.pagesOfOtherTabs, ...this.pages];
     const closedPages = [...previousTabs, ...previousPages].filter((page) => !includesPage(openPages, page));
@@ -161,11 +161,11 @@ export class OpenPages {
   }
 
   private findOverlaysOfPage({ id }: OpenPage): readonly OpenOverlay[] {
-    const { entries } = this.navigation;
-    const start = entries.findIndex((entry) => entry.id === id) + 1;
+    const { stack } = this.navigation;
+    const start = stack.findIndex((entry) => entry.id === id) + 1;
     if (start === 0) return [];
-    const end = entries.findIndex((entry, index) => index >= start && isPage(entry));
-    return entries.slice(start, end < 0 ? undefined : end) as readonly OpenOverlay[];
+    const end = stack.findIndex((entry, index) => index >= start && isPage(entry));
+    return stack.slice(start, end < 0 ? undefined : end) as readonly OpenOverlay[];
   }
 }
 

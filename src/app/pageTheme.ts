@@ -5,7 +5,7 @@ import { retryUntilCodeLoaded } from '../platform/loadChunk';
 import { timeLimits, withTimeout } from '../platform/timeLimits';
 import type { JsonMap } from '../records/codecs';
 import { deepEqual } from '../records/values';
-import { ensureRecentRoutes } from '../services/actions/resources';
+import { loadRoutesUnlessRecent } from '../services/actions/resources';
 import type { AppServices } from '../services/appServices';
 import type { ThemeReference } from '../services/navigation/navigation';
 
@@ -56,7 +56,7 @@ export async function loadStoredThemeOfTopPage(app: AppServices): Promise<Theme 
 async function loadThemeOrRefresh(name: string, app: AppServices): Promise<Theme | undefined> {
   const storedTheme = await loadStoredTheme(name, app);
   if (storedTheme || missingThemes.has(name)) return storedTheme;
-  const isConfigurationRecent = await ensureRecentRoutes(app);
+  const isConfigurationRecent = await loadRoutesUnlessRecent(app);
   const newTheme = await loadStoredTheme(name, app);
   if (!newTheme && isConfigurationRecent) {
     missingThemes.add(name);

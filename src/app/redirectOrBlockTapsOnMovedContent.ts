@@ -1,7 +1,7 @@
 import { controlSelector } from '../components/buttons/controlSelector';
 import type { PageContent } from '../engine/pages/PageContent';
 import { maxTapMs, reactionTimeMs } from '../platform/timeLimits';
-import { findElementBeforeMessage } from '../services/messages/headroom';
+import { findElementMeantByTap } from '../services/messages/headroom';
 
 /** How far apart repeated taps of a finger may be and still be meant for the same control. */
 const maxFingerDriftPx = 30;
@@ -92,7 +92,7 @@ function rememberAim(event: PointerEvent): void {
   }
   lastTapAt = timeStamp;
   // The event's target may be wrong: a message that has just appeared or disappeared moves the controls.
-  const control = closestControlOrElement(findElementBeforeMessage(x, y, timeStamp));
+  const control = closestControlOrElement(findElementMeantByTap(x, y, timeStamp));
   aim = { x, y, name: labelOf(control), control, overlay: control.closest('[data-overlay]') };
   if (timeStamp < replacedUntil) aim = findAimOnReplacedPage(aim);
 }

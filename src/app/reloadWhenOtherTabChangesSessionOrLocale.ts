@@ -22,10 +22,10 @@ export function reloadWhenOtherTabChangesSessionOrLocale(app: AppServices, queue
  * messages appear on the next page.
  */
 async function endSessionAfterPendingCalls(app: AppServices, queue: CallQueue): Promise<void> {
-  const { followSignOutAndRememberPage } = await import('../services/session/endedSession');
+  const { followSignOutInOtherTabAndKeepPage } = await import('../services/session/endedSession');
   await app.messages.postponeDuring(async () => {
     await withTimeout(Promise.all(queue.unconfirmedChanges.map(({ done }) => done)), timeLimits.request);
-    const { goTo } = await followSignOutAndRememberPage(app);
+    const { goTo } = await followSignOutInOtherTabAndKeepPage(app);
     await openPageOrSite({ url: goTo }, app);
   });
 }

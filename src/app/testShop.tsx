@@ -149,7 +149,7 @@ async function renderShop(app: Awaited<ReturnType<typeof testApp>>, request: Net
     ),
   );
   const go = (path: string, parameters: TestRequest['parameters'] = {}) => {
-    app.navigation.push({ path, address: path, parameters });
+    app.navigation.openPageUnlessJustOpened({ path, address: path, parameters });
     pages.endTransition();
   };
   go('/home');
@@ -160,7 +160,7 @@ async function renderShop(app: Awaited<ReturnType<typeof testApp>>, request: Net
     endedCalls,
     go,
     back() {
-      const [below] = app.navigation.pages;
+      const [below] = app.navigation.pagesInStack;
       if (below) app.navigation.updatePage(below.id, { valid: false });
       app.navigation.closeTop();
       pages.endTransition();

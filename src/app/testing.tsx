@@ -1,6 +1,6 @@
 import { createRoot } from 'react-dom/client';
 import { expect, vi } from 'vitest';
-import { isInHistory } from '../services/navigation/navigation';
+import { isClosedByBackButton } from '../services/navigation/navigation';
 import { AppView } from './AppView';
 import { createBaseServices } from './baseServices';
 import { createApp } from './createApp';
@@ -67,7 +67,9 @@ export async function startApp(link: string, responses: Readonly<Record<string, 
     reported,
     async close() {
       // Waits until the browser has finished going back. Otherwise it would arrive during the next test.
-      await expect.poll(() => idsOf(history.state.steps)).toBe(idsOf(app.navigation.entries.filter(isInHistory)));
+      await expect
+        .poll(() => idsOf(history.state.steps))
+        .toBe(idsOf(app.navigation.stack.filter(isClosedByBackButton)));
       root.unmount();
       element.remove();
       fetch.mockRestore();

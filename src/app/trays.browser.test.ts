@@ -39,7 +39,7 @@ test.each<[what: string, type: string, parameters: object, taps: readonly string
     found()?.click();
   }
   await expect.poll(() => requests.at(-1)?.url).toContain('/product?mediaSource=deepLink&reload=true');
-  expect(navigation.entries).toMatchObject([{ path: '/home' }, { path: '/product' }]);
+  expect(navigation.stack).toMatchObject([{ path: '/home' }, { path: '/product' }]);
   await close();
 });
 
@@ -53,7 +53,7 @@ test('a sheet that opens while its page closes appears above the page below', as
   await expect.poll(() => find('Order', element)).toBeDefined();
   find('Order', element)?.click();
   await expect.poll(() => [find('Home', element), find('Thanks', element)]).not.toContain(undefined);
-  expect(navigation.pages).toMatchObject([{ path: '/home' }]);
+  expect(navigation.pagesInStack).toMatchObject([{ path: '/home' }]);
   await close();
 });
 
@@ -71,12 +71,12 @@ test('choosing a day in a tray above another one closes only the calendar', asyn
   ] as const) {
     await expect.poll(() => find(words, element)).toBeDefined();
     find(words, element)?.click();
-    await expect.poll(() => navigation.entries.length).toBe(entries);
+    await expect.poll(() => navigation.stack.length).toBe(entries);
   }
   const today = () => element.querySelector<HTMLElement>('[data-testid="when_calendar"] [aria-current="date"]');
   await expect.poll(today).not.toBeNull();
   today()?.click();
-  await expect.poll(() => navigation.entries.length).toBe(3);
+  await expect.poll(() => navigation.stack.length).toBe(3);
   await close();
 });
 
@@ -93,9 +93,9 @@ test('a choice closes its tray, also when the tray has been opened again', async
   };
   for (const _ of ['once', 'and again']) {
     await press('[data-testid^=time] button, button[data-testid^=time]');
-    await expect.poll(() => navigation.entries).toHaveLength(2);
+    await expect.poll(() => navigation.stack).toHaveLength(2);
     await press('dialog [role=option], dialog button:last-of-type');
-    await expect.poll(() => navigation.entries).toHaveLength(1);
+    await expect.poll(() => navigation.stack).toHaveLength(1);
   }
   await close();
 });
@@ -112,7 +112,7 @@ test('repeated taps while a tray slides away soon press the button behind it', a
   await touch('Sort');
   await expect.poll(() => element.querySelector('[data-overlay]:not([data-calm])')).not.toBeNull();
   await touch('Order');
-  await expect.poll(() => navigation.entries).toHaveLength(1);
+  await expect.poll(() => navigation.stack).toHaveLength(1);
   const tapOn = async () => {
     await touch('Order');
     return requests.some(({ url }) => url.endsWith('/cart'));

@@ -13,7 +13,7 @@ import type { JsonMap } from '../records/codecs';
 import { maskSecrets } from '../records/maskSecrets';
 import type { AppServices } from '../services/appServices';
 import { sectionNames } from '../services/configuration/sections';
-import { isInHistory, isPage } from '../services/navigation/navigation';
+import { isClosedByBackButton, isPage } from '../services/navigation/navigation';
 import { subscribeToDeveloperMessages } from './developerMessages';
 import {
   createConfigurationPage,
@@ -46,7 +46,7 @@ function Overlay({ parts }: { parts: OverlayDependencies }): ReactNode {
   );
   // The card is hidden while a tray or dialog is open, because it would cover their buttons.
   const isPageOnTop = useSyncExternalStore(navigation.subscribe, () =>
-    navigation.entries.filter(isInHistory).slice(-1).every(isPage),
+    navigation.stack.filter(isClosedByBackButton).slice(-1).every(isPage),
   );
   const [value, showNumber] = useState(0);
   useEffect(() => subscribeToDeveloperMessages({ run, showNumber, report }), [run, report]);
@@ -56,7 +56,7 @@ function Overlay({ parts }: { parts: OverlayDependencies }): ReactNode {
     Requests: () => createRequestsAndEnvironmentPage(requests.entries, parts.configurationUrl()),
     async Config() {
       const sectionEntries = await Promise.all(
-        sectionNames.map(async (name) => [name, await sections.readFresh(name)] as const),
+        sectionNames.map(async (name) => [name, await sections.readUpToDate(name)] as const),
       );
       return createConfigurationPage(maskSecrets(Object.fromEntries(sectionEntries)));
     },

@@ -21,7 +21,11 @@ export interface AppServices {
   /** The settings of sign-in, consent and outside services. */
   readonly sections: Pick<
     Sections,
-    'readFresh' | 'readNow' | 'waitForStoredSections' | 'waitBrieflyForSections' | 'startStoring'
+    | 'readUpToDate'
+    | 'readNow'
+    | 'refreshAndWaitForStoredSections'
+    | 'loadSectionsWithinTimeLimit'
+    | 'storeNowAndAfterChanges'
   >;
   readonly lifecycle: AppLifecycle;
   /** The session of the shopper who is signed in, if there is one. */
@@ -41,7 +45,7 @@ export interface AppServices {
   /** Returns the scope that all components of the current page share. */
   readonly currentPageScope: () => NodeScope | undefined;
   /** Reports an event to all outside services that may receive it. */
-  readonly track: (event: string, properties: JsonMap, ignoresTrackSetting?: boolean) => void;
+  readonly track: (event: string, properties: JsonMap, ignoresAnalyticsTrackSetting?: boolean) => void;
   /** Loads the outside services. Resolves to undefined while no outside service may receive any data. */
   readonly outsideServices: () => Promise<OutsideServices | undefined>;
   readonly report: (error: unknown) => void;

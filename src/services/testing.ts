@@ -47,11 +47,11 @@ export async function testApp(
     new Map(routes.map((route) => [route.path, Route.write(Route.read({ ...route, isPrivate: false })) as JsonMap])),
   );
   const sections = {
-    readFresh: vi.fn(async (): Promise<JsonMap> => ({})),
+    readUpToDate: vi.fn(async (): Promise<JsonMap> => ({})),
     readNow: vi.fn((): JsonMap => ({})),
-    waitForStoredSections: vi.fn(async () => {}),
-    waitBrieflyForSections: vi.fn(async () => {}),
-    startStoring: vi.fn(async () => {}),
+    refreshAndWaitForStoredSections: vi.fn(async () => {}),
+    loadSectionsWithinTimeLimit: vi.fn(async () => {}),
+    storeNowAndAfterChanges: vi.fn(async () => {}),
   };
   const report = vi.fn();
   const settings = { authorizationServerUrl: 'https://login.example/{tenant}/' };
@@ -97,7 +97,7 @@ export async function testApp(
         })),
       ),
     /** The paths of the open pages. The page on top is the last one. */
-    paths: () => navigation.pages.map(({ path }) => path),
+    paths: () => navigation.pagesInStack.map(({ path }) => path),
     /** The requests that the backend has received. */
     backendRequests: () => app.network.request.mock.calls.map(([call]) => call),
   };

@@ -148,7 +148,7 @@ test('after a browser reload, a message says that a press may have reached the s
   await vi.advanceTimersByTimeAsync(300);
   app.moveToBackground();
   app.stop();
-  const restartedApp = startApp(phone, shop, log, app.navigation.pages);
+  const restartedApp = startApp(phone, shop, log, app.navigation.pagesInStack);
   await vi.advanceTimersByTimeAsync(10_000);
   expect(log.lines.at(-1)).toContain('This may have reached us');
   expect(restartedApp.screen.readControl('wrap')).toBe('yes');
@@ -160,7 +160,7 @@ test('an order after a browser reload is not sent if the page didn’t show the 
   await vi.advanceTimersByTimeAsync(300);
   app.moveToBackground();
   app.stop();
-  const restartedApp = startApp(phone, shop, log, app.navigation.pages);
+  const restartedApp = startApp(phone, shop, log, app.navigation.pagesInStack);
   await vi.advanceTimersByTimeAsync(500);
   expect(restartedApp.screen.readControl('day')).toBe('0');
   restartedApp.screen.setOrPressControl('order', '1');

@@ -172,7 +172,7 @@ class SimulatedShopper {
   /** Closes the open pages one after the other, and compares the page below with the shop. */
   private async checkPagesBelow(): Promise<void> {
     const { log, app } = this;
-    while (app.navigation.pages.length > 1 && log.faults.length === 0) {
+    while (app.navigation.pagesInStack.length > 1 && log.faults.length === 0) {
       log.add('all is well, goes back');
       app.closeTop();
       await advanceTime(20_000);
@@ -391,7 +391,7 @@ class SimulatedShopper {
   private readonly openRandomPage = (): void => {
     const { random, log, app, kind } = this;
     // In the simulation, a cart is never open twice.
-    const excludedPages = app.navigation.pages.slice(kind.pages === 'carts' ? 0 : -1);
+    const excludedPages = app.navigation.pagesInStack.slice(kind.pages === 'carts' ? 0 : -1);
     const isExcluded = ({ path, house }: PageLocation) =>
       excludedPages.some((page) => page.path === path && page.parameters.house === house);
     const next = random.of(getAllPageLocations(kind).filter((location) => !isExcluded(location)));
@@ -407,7 +407,7 @@ class SimulatedShopper {
   };
 
   private readonly goBack = (): void => {
-    if (this.app.navigation.pages.length < 2) return;
+    if (this.app.navigation.pagesInStack.length < 2) return;
     this.log.add('goes back');
     this.app.closeTop();
   };
@@ -474,13 +474,13 @@ class SimulatedShopper {
     this.appStartedAt = Date.now();
     // Until the shop responds, the restarted page may show older values, so the latest choices aren't expected on it.
     this.latestChoices.clear();
-    const openPages = this.app.navigation.pages.map((page) => ({ ...page, valid: true }));
+    const openPages = this.app.navigation.pagesInStack.map((page) => ({ ...page, valid: true }));
     this.app = startApp(this.phone, this.shop, this.log, openPages);
   }
 
   private async signInAndRestartApp(): Promise<void> {
     const { shop, log, app } = this;
-    const [firstPage] = app.navigation.pages;
+    const [firstPage] = app.navigation.pagesInStack;
     const valuesAtSignOut = shop.storedValues;
     app.stop();
     // Requests that were already sent can still reach the shop during this time.

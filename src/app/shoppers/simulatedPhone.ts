@@ -108,13 +108,13 @@ export class SimulatedApp {
     setDocumentVisible(true);
     resendStoredChangesAndShowStoredMessages(services, queue, () => pages.topPage?.reloadNowOrLater('quietly'));
     if (openPages.length > 0) navigation.restoreEntriesUnlessGuarded(openPages);
-    else navigation.push({ path: '/home', address: '/home', parameters: {} });
+    else navigation.openPageUnlessJustOpened({ path: '/home', address: '/home', parameters: {} });
     pages.endTransition();
     setTimeout(services.lifecycle.markFirstPageShown, 2000);
   }
 
   openPage(path: string, house?: string): void {
-    this.navigation.push({ path, address: path, parameters: house ? { house } : {} });
+    this.navigation.openPageUnlessJustOpened({ path, address: path, parameters: house ? { house } : {} });
     this.endTransitionLater();
   }
 

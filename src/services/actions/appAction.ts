@@ -33,7 +33,7 @@ export function appAction<F extends Fields>(fields: F, run: Run<F>): AppAction {
  * Creates an app action that also receives the values of the inputs on the page. It stores these values, or sends them
  * to the backend.
  */
-export function appFormAction<F extends Fields>(fields: F, run: Run<F>): AppAction {
+export function formReceivingAppAction<F extends Fields>(fields: F, run: Run<F>): AppAction {
   return createAction(fields, run, { receivesForm: true });
 }
 

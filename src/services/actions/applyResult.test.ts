@@ -30,9 +30,12 @@ async function applyToPages(
   const app = await testApp();
   // Loaded first, because this can take long on a busy computer.
   await import('../messages/MessageDialog');
-  for (const path of pages) app.navigation.push({ path, address: path, parameters: {} });
+  for (const path of pages) app.navigation.openPageUnlessJustOpened({ path, address: path, parameters: {} });
   const call = { ...createActionCallFromItem({ action, type, parameters }, app.engine.states), ...more };
-  applyResult({ result: { ...emptyResult, ...result }, call, page: app.navigation.pages.at(page)?.id ?? 'gone' }, app);
+  applyResult(
+    { result: { ...emptyResult, ...result }, call, page: app.navigation.pagesInStack.at(page)?.id ?? 'gone' },
+    app,
+  );
   await new Promise((resolve) => setTimeout(resolve));
   expect(app.report).not.toHaveBeenCalled();
   return app;
@@ -87,7 +90,7 @@ test.each<[result: Partial<ActionResult>, valid: readonly boolean[]]>([
   [{ refreshPreviousPage: true }, [true, false]],
 ])('after %j, only these pages are up to date', async (result, valid) => {
   const { navigation } = await applyToPages(threePages, result);
-  expect(navigation.pages.map((page) => page.valid)).toEqual(valid);
+  expect(navigation.pagesInStack.map((page) => page.valid)).toEqual(valid);
 });
 
 test.each<[what: string, pages: readonly string[], result: Partial<ActionResult>, page: number, times: number]>([
@@ -116,7 +119,7 @@ test('a loading page doesn’t reload itself, and a redirect loop ends', async (
 test('a covered page that redirects after a refresh waits until the shopper returns to it', async () => {
   const reload = { page: 1, type: 'navigation', action: 'action:reload_page', role: 'refresh' } as const;
   const { navigation, paths } = await applyToPages(threePages, { goTo: '/offer' }, reload);
-  expect([paths(), navigation.pages.map(({ valid }) => valid)]).toEqual([threePages, [true, false, true]]);
+  expect([paths(), navigation.pagesInStack.map(({ valid }) => valid)]).toEqual([threePages, [true, false, true]]);
 });
 
 test('reloads the page on top at once, and a covered page when it is next on top', async () => {
@@ -128,7 +131,7 @@ test('reloads the page on top at once, and a covered page when it is next on top
   });
   const covered = await applyToPages(threePages, { reload: true }, { page: 1 });
   expect(covered.runOnPage).not.toHaveBeenCalled();
-  expect(covered.navigation.pages[1]?.valid).toBe(false);
+  expect(covered.navigation.pagesInStack[1]?.valid).toBe(false);
 });
 
 test('keeps the theme until a page without a theme arrives', async () => {
@@ -256,13 +259,13 @@ test.each<[what: string, first: Partial<ActionResult>, isSeen: boolean, more: ob
 test('an order without a response shows a dialog instead of the page for failures', async () => {
   const parameters = { openPageUnsure: '/orders', openPageFail: '/failed' };
   const { navigation, paths } = await applyToPages(['/home'], lostResult, { parameters });
-  await expect.poll(() => navigation.entries.length).toBe(2);
+  await expect.poll(() => navigation.stack.length).toBe(2);
   expect(paths()).toEqual(['/home']);
 });
 
 test('confirms an order when the page after it doesn’t exist', async () => {
   const app = await testApp();
-  app.navigation.push({ path: '/home', address: '/home', parameters: {} });
+  app.navigation.openPageUnlessJustOpened({ path: '/home', address: '/home', parameters: {} });
   const show = vi.spyOn(app.messages, 'show');
   const order = (openPageSuccess: string, result: Partial<ActionResult> = {}, type = 'post') => {
     const call = createActionCallFromItem(
@@ -282,19 +285,19 @@ test('confirms an order when the page after it doesn’t exist', async () => {
 
 test('a response doesn’t close the dialog of another page', async () => {
   const app = await testApp();
-  for (const path of ['/home', '/a']) app.navigation.push({ path, address: path, parameters: {} });
+  for (const path of ['/home', '/a']) app.navigation.openPageUnlessJustOpened({ path, address: path, parameters: {} });
   app.navigation.openOverlay({ view: () => null });
   const call = createActionCallFromItem({ action: 'like', type: 'post', parameters: {} }, app.engine.states);
   const result = { ...emptyResult, closeModal: true };
-  applyResult({ result, call, page: app.navigation.pages[0]?.id ?? '' }, app);
-  expect(app.navigation.entries).toHaveLength(3);
+  applyResult({ result, call, page: app.navigation.pagesInStack[0]?.id ?? '' }, app);
+  expect(app.navigation.stack).toHaveLength(3);
   applyResult({ result, call, page: app.navigation.current?.id ?? '' }, app);
-  expect(app.navigation.entries).toHaveLength(2);
+  expect(app.navigation.stack).toHaveLength(2);
 });
 
 test('"closeModal" closes all overlays except for those that the shopper has opened since the call', async () => {
   const { navigation, ...app } = await testApp();
-  navigation.push({ path: '/home', address: '/home', parameters: {} });
+  navigation.openPageUnlessJustOpened({ path: '/home', address: '/home', parameters: {} });
   const open = (id: string) => navigation.openOverlay({ id, view: () => null });
   open('cart');
   CauseChain.startAtUserInput();
@@ -308,7 +311,7 @@ test('"closeModal" closes all overlays except for those that the shopper has ope
   };
   const result = { ...emptyResult, closeModal: true };
   await applyResult({ result, call, page: navigation.current?.id ?? '' }, { ...app, navigation });
-  expect(navigation.entries.slice(1).map(({ id }) => id)).toEqual(['note']);
+  expect(navigation.stack.slice(1).map(({ id }) => id)).toEqual(['note']);
 });
 
 test.each([
@@ -317,7 +320,7 @@ test.each([
 ])('after the shopper has opened a tray, the redirect of a "%s" leads to %s', async (type, path) => {
   const app = await testApp();
   const { navigation } = app;
-  navigation.push({ path: '/home', address: '/home', parameters: {} });
+  navigation.openPageUnlessJustOpened({ path: '/home', address: '/home', parameters: {} });
   const roundTrip = new RoundTrip(false, new Edit());
   CauseChain.startAtUserInput();
   navigation.openOverlay({ view: () => null });
@@ -332,13 +335,13 @@ test.each<[result: Partial<ActionResult>, open: readonly string[]]>([
 ])('a dialog that comes with %j opens over the page after the navigation', async (result, open) => {
   const app = await testApp();
   const { navigation, device } = app;
-  for (const path of ['/home', '/a']) navigation.push({ path, address: path, parameters: {} });
+  for (const path of ['/home', '/a']) navigation.openPageUnlessJustOpened({ path, address: path, parameters: {} });
   // The storage is slow, so the dialog is ready before the next page is open.
   vi.spyOn(device.documents.routes, 'get').mockImplementation(() => delay(50));
   const call = createActionCallFromItem({ action: 'like', type: 'post', parameters: {} }, app.engine.states);
   const overlayMessage = OverlayMessage.read({ type: 'dialog', message: 'Sold out' });
   const page = navigation.current?.id ?? '';
   await applyResult({ result: { ...emptyResult, ...result, overlayMessage }, call, page }, app);
-  const entries = () => navigation.entries.map((entry) => (isPage(entry) ? entry.path : 'dialog'));
+  const entries = () => navigation.stack.map((entry) => (isPage(entry) ? entry.path : 'dialog'));
   await expect.poll(entries).toEqual(open);
 });

@@ -17,7 +17,7 @@ import type { MessageContent } from '../messages/messages';
 import { parseAppAddress } from '../navigation/appAddress';
 import type { Navigation } from '../navigation/navigation';
 import { storeFirstPage } from '../start/storedFirstPage';
-import { findRouteOrRefresh, reloadCurrentPage } from './loadPage';
+import { findRouteOrReloadRoutes, reloadCurrentPage } from './loadPage';
 import { openPageOrSite } from './openPage';
 
 interface CallResult {
@@ -50,7 +50,7 @@ async function rememberBottomBar({ result, page }: CallResult, { navigation }: A
   const bar = result.render?.bottomBar;
   const routes = isMap(bar) ? tabRoutes(bar) : [];
   if (isMap(bar) && routes.length > 0) navigation.bottomBar = bar;
-  if (navigation.bottomBarRoutes.length === 0) navigation.setTabsAndClosePagesBelow(routes, page);
+  if (navigation.bottomBarRoutes.length === 0) navigation.setTabsAndClosePagesBelowTab(routes, page);
 }
 
 function tabRoutes(bar: JsonMap): readonly string[] {
@@ -74,7 +74,7 @@ async function applyTheme({ result, call, page }: CallResult, { navigation }: Ap
 }
 
 async function cleanStack({ result }: CallResult, { navigation }: AppServices): Promise<void> {
-  if (!result.cleanStack || navigation.pages.length < 2) return;
+  if (!result.cleanStack || navigation.pagesInStack.length < 2) return;
   navigation.closePagesBetweenFirstAndTop();
   navigation.markPagesOutdated({ keepTop: true });
 }
@@ -118,7 +118,7 @@ async function confirmArrival({ result, call }: CallResult, app: AppServices): P
   if (outcome !== 'done' || message || overlayMessage || call.role !== 'order') return;
   const { openPageSuccess, openPageFinish } = call.parameters;
   for (const url of [goTo, openPageSuccess, openPageFinish]) {
-    const isMissing = url?.startsWith('/') && (await findRouteOrRefresh(parseAppAddress(url).path, app)) === null;
+    const isMissing = url?.startsWith('/') && (await findRouteOrReloadRoutes(parseAppAddress(url).path, app)) === null;
     if (isMissing) return app.messages.show({ type: 'dialog', message: appText('arrivedMessage') });
   }
 }
@@ -195,7 +195,7 @@ const pageFields = ['render', 'partialUpdates', 'reactions', 'customAppAlert'] a
 async function rememberFirstPage({ result, call, page }: CallResult, app: AppServices): Promise<void> {
   const { render, offline, outcome } = result;
   if (!render || offline || outcome !== 'done' || !/^action:(re)?load_page$/.test(call.url)) return;
-  const [first] = app.navigation.pages;
+  const [first] = app.navigation.pagesInStack;
   if (first?.id === page) storeFirstPage(first, render, app);
 }
 
@@ -244,7 +244,7 @@ function loadsPage({ url }: ActionCall): boolean {
 
 /** Whether the shopper has opened another page, dialog or tray since the call was sent. */
 function hasShopperMovedOn({ roundTrip }: ActionCall, page: string, navigation: Navigation): boolean {
-  const isCovered = roundTrip !== undefined && navigation.hasUserOpenedOverlaySince(roundTrip.chain);
+  const isCovered = roundTrip !== undefined && navigation.hasOpenOverlayFromUserSince(roundTrip.chain);
   return page !== '' && (navigation.current?.id !== page || isCovered);
 }
 
@@ -269,8 +269,8 @@ function closePageOrReloadPrevious({ result, call, page }: CallResult, app: AppS
  * page below it, so it reloads itself.
  */
 function reloadPreviousPage(call: ActionCall, page: string, app: AppServices): void {
-  const { pages } = app.navigation;
-  const previous = pages[pages.findIndex(({ id }) => id === page) - 1];
+  const { pagesInStack } = app.navigation;
+  const previous = pagesInStack[pagesInStack.findIndex(({ id }) => id === page) - 1];
   if (previous) app.navigation.updatePage(previous.id, { valid: false });
   // If the response has just loaded the first page, another reload would never end.
   else if (!loadsPage(call)) reloadCurrentPage(app);

@@ -54,8 +54,9 @@ test.each<[name: string, parameters: Record<string, string>]>([
   ['action:update_all_notification_preferences', { enabled: 'true' }],
 ])('%s closes only its own page, even if it runs twice', async (name, parameters) => {
   const app = await testApp();
-  for (const path of ['/home', '/a', '/b']) app.navigation.push({ path, address: path, parameters: {} });
-  const page = app.navigation.pages[1]?.id;
+  for (const path of ['/home', '/a', '/b'])
+    app.navigation.openPageUnlessJustOpened({ path, address: path, parameters: {} });
+  const page = app.navigation.pagesInStack[1]?.id;
   await app.run(name, parameters, 'get', { page });
   await app.run(name, parameters, 'get', { page });
   expect(app.paths()).toEqual(['/home', '/b']);
@@ -138,7 +139,7 @@ test('a link to the current page reloads it with the new parameters', async () =
   const app = await testApp();
   await app.run('/product?id=cola', {}, 'navigation');
   await app.run('/product?id=tea&url=https://other.example&forceUpdate=no', { deeplink: 'true' }, 'navigation');
-  expect(app.navigation.pages.map(({ address }) => address)).toEqual([
+  expect(app.navigation.pagesInStack.map(({ address }) => address)).toEqual([
     '/product?id=tea&url=https%3A%2F%2Fother.example',
   ]);
   const parameters = { id: 'tea', url: 'https://other.example', reload: 'true' };
@@ -231,7 +232,7 @@ test('loads the routes once when several paths are unknown', async () => {
 test('asks the backend for the first page even if the page is cached, but not for later pages', async () => {
   const app = await testApp();
   for (const path of ['/home', '/offer']) {
-    app.navigation.push({ path, address: path, parameters: {} });
+    app.navigation.openPageUnlessJustOpened({ path, address: path, parameters: {} });
     await app.run('action:load_page', { path });
   }
   expect(app.backendRequests()).toMatchObject([
@@ -269,7 +270,7 @@ test('replaces a first page that no longer exists by the new one, without an err
     if (call.url === 'backend:configuration') store.write('public_route', '/offer');
     return respond(call);
   });
-  app.navigation.push({ path: '/home', address: '/home', parameters: {} });
+  app.navigation.openPageUnlessJustOpened({ path: '/home', address: '/home', parameters: {} });
   const { render } = await app.run('action:load_page', { path: '/home' });
   // The start of the app checks this, too.
   expect(await replaceFirstPageIfWrong(app, '/home')).toBe(true);
@@ -417,7 +418,7 @@ test('reloads all pages after another store was chosen', async () => {
     '7',
     ['backend:/product'],
   ]);
-  expect(app.navigation.pages.map(({ valid }) => valid)).toEqual([false, true]);
+  expect(app.navigation.pagesInStack.map(({ valid }) => valid)).toEqual([false, true]);
 });
 
 test('stores all settings of queued actions, and reloads the page once', async () => {

@@ -15,9 +15,9 @@ import type { AppServices } from '../appServices';
 import type { ActionHandler } from './actionHandler';
 import { handlers } from './actionHandlers';
 import type { AppAction } from './appAction';
-import { callBackend } from './loadPage';
-import { loadPagePartOrErrorPage } from './loadPagePart';
-import { mergeIntoOneCall } from './mergeCalls';
+import { callBackendAndSignOutIfAsked } from './loadPage';
+import { loadPagePartOrOpenPage } from './loadPagePart';
+import { mergeParametersIntoLastCall } from './mergeCalls';
 import { openPageOrSite } from './openPage';
 
 /**
@@ -53,7 +53,7 @@ export class ActionDispatcher {
     const last = calls.at(-1);
     if (!last || last.url === '') return calls.map(() => emptyResult);
     const handler = this.findHandler(last);
-    const isRequestFromQueue = handler === callBackend && last.queue !== undefined;
+    const isRequestFromQueue = handler === callBackendAndSignOutIfAsked && last.queue !== undefined;
     if (isRequestFromQueue) return this.sendAsOneRequest(calls);
     const results: ActionResult[] = [];
     for (const call of calls) results.push(await this.runHandler(handler, call, { isFollowed: call !== last }));
@@ -65,7 +65,7 @@ export class ActionDispatcher {
    * happen once.
    */
   private async sendAsOneRequest(calls: readonly ActionCall[]): Promise<readonly ActionResult[]> {
-    const result = await this.runHandler(callBackend, mergeIntoOneCall(calls));
+    const result = await this.runHandler(callBackendAndSignOutIfAsked, mergeParametersIntoLastCall(calls));
     const { outcome, offline } = result;
     const resultWithoutEffects = { ...emptyResult, outcome, offline };
     return calls.map((call) => (call === calls.at(-1) ? result : resultWithoutEffects));
@@ -74,9 +74,9 @@ export class ActionDispatcher {
   /** Finds the handler for a call. An app action is found by its name, whatever its type is. */
   private findHandler({ url, type, paginated }: ActionCall): ActionHandler | undefined {
     if (Object.hasOwn(this.handlers, url)) return this.handlers[url];
-    if (paginated) return loadPagePartOrErrorPage;
+    if (paginated) return loadPagePartOrOpenPage;
     if (type === 'navigation') return openPageOrSite;
-    return isAppActionUrl(url) ? undefined : callBackend;
+    return isAppActionUrl(url) ? undefined : callBackendAndSignOutIfAsked;
   }
 
   private async runHandler(

@@ -18,16 +18,16 @@ import { isStartPage, readSpecialRoutes } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
 import { keepPostponedLinkDuring } from '../links/links';
 import type { OpenPage } from '../navigation/navigation';
-import { createErrorPage, createNotFoundPage, createOfflinePage } from '../pages/builtInPages';
+import { createErrorPage, createNotFoundPage, readOrCreateOfflinePage } from '../pages/builtInPages';
 import { addTabBar } from '../pages/tabBar';
 import { clearSession, signOut } from '../session/signOut';
 import { replaceFirstPageIfWrong } from '../start/startRoute';
 import type { ActionRequest } from './actionHandler';
-import { ensureRecentRoutes, waitForLatestRoutesResult } from './resources';
+import { loadRoutesUnlessRecent, waitForLatestRoutesResult } from './resources';
 import { runTasksAfterPageLoad } from './tasksAfterPageLoad';
 
 /** Sends a request to the URL of the action. With the parameter `silentLogout`, it also signs the shopper out. */
-export async function callBackend(request: ActionRequest, app: AppServices): Promise<ActionResult> {
+export async function callBackendAndSignOutIfAsked(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const { url = '', type: method = 'get', preferFresh, opensPage, role } = request;
   // URLs appear in the logs of proxies and servers, so secrets are only sent in a body.
   const parameters = methodHasBody(method) ? (request.parameters ?? {}) : omitSecrets(request);
@@ -67,7 +67,7 @@ export async function loadPageOrErrorPage(path: string, parameters: Texts, app: 
  * Reloads the page with this id, without using the cache. If the page has just been closed, the page that is now on top
  * is reloaded instead. If the app has lost its routes, it starts again.
  */
-export async function reloadPageOrRestartApp(id: string | undefined, app: AppServices): Promise<ActionResult> {
+export async function reloadPageOrRestartIfRoutesLost(id: string | undefined, app: AppServices): Promise<ActionResult> {
   const { navigation } = app;
   const page = navigation.findPage(id) ?? navigation.current;
   const wasClosed = id && page && page.id !== id;
@@ -89,10 +89,10 @@ export async function reloadPageOrRestartApp(id: string | undefined, app: AppSer
 }
 
 async function requestPageAgain(page: OpenPage | undefined, app: AppServices): Promise<ActionResult> {
-  const route = await findRouteOrRefresh(page?.path ?? '/', app);
+  const route = await findRouteOrReloadRoutes(page?.path ?? '/', app);
   if (!route?.url) return resultForMissingRoute(route, app);
   const parameters = { ...page?.parameters, forceUpdate: 'true', reload: 'true' };
-  return callBackend({ url: route.url, parameters, from: page?.path }, app);
+  return callBackendAndSignOutIfAsked({ url: route.url, parameters, from: page?.path }, app);
 }
 
 /** Reloads the page that the shopper sees. */
@@ -104,9 +104,9 @@ export function reloadCurrentPage({ runOnPage }: Pick<AppServices, 'runOnPage'>,
 export async function fetchUrlOrReloadPage(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const { parameters = {}, inList, page } = request;
   const { url, type, ...others } = parameters;
-  if (url === undefined) return reloadPageOrRestartApp(page, app);
+  if (url === undefined) return reloadPageOrRestartIfRoutesLost(page, app);
   const sent = inList ? { agregated: JSON.stringify([others]) } : others;
-  return callBackend({ ...request, url, type, parameters: sent }, app);
+  return callBackendAndSignOutIfAsked({ ...request, url, type, parameters: sent }, app);
 }
 
 /** Changes the parameters of the page, and reloads the page with them. */
@@ -135,12 +135,12 @@ async function requestPage(path: string, parameters: Texts, app: AppServices): P
     return createLicencesPage(app.navigation.current?.theme);
   }
   await app.lifecycle.configurationReady;
-  const route = await findRouteOrRefresh(path, app);
+  const route = await findRouteOrReloadRoutes(path, app);
   if (!route) return resultForMissingRoute(route, app);
   const isFirstPage = app.navigation.latestReferrerPath === undefined;
   // The first page may be cached from an earlier visit. The prices and the cart may have changed since.
   const request: ActionRequest = { url: route.url, parameters, from: path, preferFresh: isFirstPage, opensPage: true };
-  const result = route.url ? await callBackend(request, app) : await resultForMissingRoute(route, app);
+  const result = route.url ? await callBackendAndSignOutIfAsked(request, app) : await resultForMissingRoute(route, app);
   const isMissing = result.outcome === 'missing' && hasNothingToShow(result);
   const replacement = isFirstPage && isMissing && (await requestMovedFirstPage(path, route, parameters, app));
   if (replacement) return replacement;
@@ -159,7 +159,7 @@ async function requestMovedFirstPage(
   app: AppServices,
 ): Promise<ActionResult | undefined> {
   const wasStartPage = isStartPage(path, app.device.store);
-  if (!(await ensureRecentRoutes(app))) return undefined;
+  if (!(await loadRoutesUnlessRecent(app))) return undefined;
   const route = await findRoute(app.device.documents.routes, path);
   if (route && route.url !== oldRoute.url) return requestPage(path, parameters, app);
   const isReplaced = wasStartPage && (await replaceFirstPageIfWrong(app, path));
@@ -170,11 +170,11 @@ async function requestMovedFirstPage(
  * Finds the route of a path. An unknown path may be new, so the routes are loaded again if they are old. Returns null
  * if the shop has no such page, and undefined if the routes couldn't be loaded.
  */
-export async function findRouteOrRefresh(path: string, app: AppServices): Promise<Route | null | undefined> {
+export async function findRouteOrReloadRoutes(path: string, app: AppServices): Promise<Route | null | undefined> {
   const { routes } = app.device.documents;
   const storedRoute = await findRoute(routes, path);
   if (storedRoute) return storedRoute;
-  const areUpToDate = await ensureRecentRoutes(app);
+  const areUpToDate = await loadRoutesUnlessRecent(app);
   return (await findRoute(routes, path)) ?? (areUpToDate ? null : undefined);
 }
 
@@ -214,6 +214,6 @@ export function withErrorPage(
 ): ActionResult {
   const { render = {}, ...others } = isOnline()
     ? { ...failed, message: undefined, render: createErrorPage(failed) }
-    : createOfflinePage(store);
+    : readOrCreateOfflinePage(store);
   return { ...others, offline: true, render: addTabBar(render, path, navigation) };
 }

@@ -12,7 +12,7 @@ import { omitAppParameters } from './loadPage';
  */
 
 /** Merges several calls into one call to the backend. */
-export function mergeIntoOneCall(calls: readonly ActionCall[]): ActionCall {
+export function mergeParametersIntoLastCall(calls: readonly ActionCall[]): ActionCall {
   // URLs must not contain secrets, so these are only sent in a body.
   const haveBody = calls.every(({ type }) => methodHasBody(type));
   const parameterSets = calls.map((call) => omitAppParameters(haveBody ? call.parameters : omitSecrets(call)));

@@ -10,7 +10,7 @@ import { listOriginsInsideApp } from '../links/deepLinkSettings';
 import { hasOrigin, parseAppAddress, parseUntrustedLink } from '../navigation/appAddress';
 import type { PageRequest } from '../navigation/navigation';
 import type { ActionRequest } from './actionHandler';
-import { reloadCurrentPage, reloadPageOrRestartApp } from './loadPage';
+import { reloadCurrentPage, reloadPageOrRestartIfRoutesLost } from './loadPage';
 
 /** Opens the page or the external URL that an action names. */
 export async function openPageOrSite(request: ActionRequest, app: AppServices): Promise<ActionResult> {
@@ -44,7 +44,7 @@ async function openPage(url: string, request: ActionRequest, app: AppServices): 
   // A link to the page that is already open changes its parameters, and opens no second page.
   if (isLink && current?.path === path) {
     navigation.updatePage(current.id, { address, parameters });
-    return reloadPageOrRestartApp(current.id, app);
+    return reloadPageOrRestartIfRoutesLost(current.id, app);
   }
   const isTapOnCurrentTab = isMainPage(path, app) && current?.id === request.page && current?.address === address;
   if (isTapOnCurrentTab) {
@@ -70,13 +70,13 @@ function addToNavigation(
   const { navigation } = app;
   const { path, introAnimation = 'fade' } = page;
   if (navigation.bottomBarRoutes.includes(path) && !clearStack) {
-    navigation.openTab({ ...page, introAnimation });
+    navigation.switchToTab({ ...page, introAnimation });
   } else if (clearStack || isMainPage(path, app)) {
     navigation.replaceAll({ ...page, introAnimation });
-  } else if (replaceRoute && navigation.pages.some((open) => open.path === path)) {
+  } else if (replaceRoute && navigation.pagesInStack.some((open) => open.path === path)) {
     navigation.replacePagesFrom(routeToReplace, page);
   } else {
-    navigation.push(page);
+    navigation.openPageUnlessJustOpened(page);
   }
 }
 

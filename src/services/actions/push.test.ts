@@ -8,18 +8,18 @@ import { runTasksAfterPageLoad } from './tasksAfterPageLoad';
 async function appWithPush(pages = ['/home', '/offer']) {
   const app = await testApp();
   const engagement = { mayIdentify: vi.fn(async () => true) };
-  const registerPushToken = vi.fn();
-  app.outsideServices.mockResolvedValue({ engagement, registerPushToken } as unknown as OutsideServices);
+  const registerPushTokenWhereAllowed = vi.fn();
+  app.outsideServices.mockResolvedValue({ engagement, registerPushTokenWhereAllowed } as unknown as OutsideServices);
   const section = { senderId: 'key', senderId_android: 'phone key', initializationRoute: '/offer' };
-  app.sections.readFresh.mockResolvedValue(section);
+  app.sections.readUpToDate.mockResolvedValue(section);
   const phone = await app.device.loadPhone();
   phone.isPermitted.mockResolvedValue(false);
   phone.askForPermission.mockImplementation(async () => {
     phone.isPermitted.mockResolvedValue(true);
     return true;
   });
-  for (const path of pages) app.navigation.push({ path, address: path, parameters: {} });
-  return { ...app, ...phone, engagement, registerPushToken };
+  for (const path of pages) app.navigation.openPageUnlessJustOpened({ path, address: path, parameters: {} });
+  return { ...app, ...phone, engagement, registerPushTokenWhereAllowed };
 }
 type TestApp = Awaited<ReturnType<typeof appWithPush>>;
 
@@ -27,14 +27,14 @@ test('registers the push address when the shopper permits push messages', async 
   const app = await appWithPush();
   expect((await app.run('action:register_for_push')).outcome).toBe('done');
   expect(app.push.subscribeToPush).toHaveBeenCalledExactlyOnceWith('phone key');
-  expect(app.registerPushToken).toHaveBeenCalledExactlyOnceWith('address');
+  expect(app.registerPushTokenWhereAllowed).toHaveBeenCalledExactlyOnceWith('address');
 });
 
 test.each<[why: string, questions: number, prepare: (app: TestApp) => void]>([
   ['the shopper refuses', 1, ({ askForPermission }) => askForPermission.mockResolvedValue(false)],
   ['the browser has no push messages', 0, ({ push }) => push.isPushAvailable.mockResolvedValue(false)],
   ['the browser has no push service', 1, ({ push }) => push.subscribeToPush.mockResolvedValue(undefined)],
-  ['the shop has no push key', 0, ({ sections }) => sections.readFresh.mockResolvedValue({})],
+  ['the shop has no push key', 0, ({ sections }) => sections.readUpToDate.mockResolvedValue({})],
   [
     'the engagement service may not know the shopper',
     0,
@@ -50,7 +50,7 @@ test.each<[why: string, questions: number, prepare: (app: TestApp) => void]>([
   prepare(app);
   expect((await app.run('action:register_for_push')).outcome).toBe('refused');
   expect(app.askForPermission).toHaveBeenCalledTimes(questions);
-  expect(app.registerPushToken).not.toHaveBeenCalled();
+  expect(app.registerPushTokenWhereAllowed).not.toHaveBeenCalled();
 });
 
 test('asks for push messages on the page that the shop has chosen, but not on the first page or after a refusal', async () => {
@@ -92,5 +92,5 @@ test('a sign-out removes all push messages, and cancels a registration that is i
   subscribed('address');
   expect((await registering).outcome).toBe('refused');
   expect(app.push.closeNotifications).toHaveBeenCalledOnce();
-  expect(app.registerPushToken).not.toHaveBeenCalled();
+  expect(app.registerPushTokenWhereAllowed).not.toHaveBeenCalled();
 });

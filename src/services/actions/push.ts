@@ -64,7 +64,7 @@ async function sendPushToken(app: AppServices): Promise<boolean> {
   const address = await push.subscribeToPush(await readPublicKey(app));
   // The subscription may take long. If the shopper has signed out in the meantime, the address is not sent.
   if (!address || app.device.store.read(pushKey) !== 'on') return false;
-  await (await app.outsideServices())?.registerPushToken(address);
+  await (await app.outsideServices())?.registerPushTokenWhereAllowed(address);
   return true;
 }
 
@@ -73,5 +73,5 @@ async function mayIdentifyToEngagement(app: AppServices): Promise<boolean> {
 }
 
 async function readPublicKey({ sections }: AppServices): Promise<string> {
-  return String(readSettingForApp(await sections.readFresh('notification'), 'senderId') ?? '');
+  return String(readSettingForApp(await sections.readUpToDate('notification'), 'senderId') ?? '');
 }

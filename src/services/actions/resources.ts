@@ -69,7 +69,7 @@ async function loadResources(app: Dependencies, cache: CacheOptions): Promise<Ac
  * Loads the routes again if the stored ones are older than `since` (in milliseconds since 1970). Simultaneous calls
  * share one request, including the request made when the app starts. Returns whether the routes are up to date now.
  */
-export async function ensureRoutesNewerThan(
+export async function loadRoutesUnlessNewerThan(
   app: Dependencies,
   since = Date.now(),
   { skipCache = true } = {},
@@ -95,13 +95,13 @@ const recentMs = 30_000;
  * Loads the routes again unless they are up to date. Called when no route matches a path, because the shop may have
  * added the route recently.
  */
-export function ensureRecentRoutes(app: Dependencies): Promise<boolean> {
-  return ensureRoutesNewerThan(app, Date.now() - recentMs);
+export function loadRoutesUnlessRecent(app: Dependencies): Promise<boolean> {
+  return loadRoutesUnlessNewerThan(app, Date.now() - recentMs);
 }
 
 async function loadRoutes(app: Dependencies, cache: CacheOptions): Promise<ActionResult> {
   const { network, device, sections } = app;
-  await sections.waitForStoredSections();
+  await sections.refreshAndWaitForStoredSections();
   const url = app.configurationUrl();
   const request = network.request({ url, method: 'get', parameters: {}, ...cache });
   // The offline page is stored before the response arrives, because it is needed most when there is no response.
@@ -109,7 +109,7 @@ async function loadRoutes(app: Dependencies, cache: CacheOptions): Promise<Actio
   const result = await request;
   // On the first visit, the settings of the shop's services arrive during the request, and may name another URL for the
   // configuration.
-  await sections.waitBrieflyForSections();
+  await sections.loadSectionsWithinTimeLimit();
   return url === app.configurationUrl() ? result : loadRoutes(app, cache);
 }
 

@@ -32,7 +32,7 @@ export function runTasksAfterPageLoad(path: string, app: AppServices, { hasFaile
 async function identifyShopper(_: string, { device, session, outsideServices, lifecycle }: AppServices): Promise<void> {
   const { store } = device;
   if (!lifecycle.isFirstPageShown || store.read('is_identified') === 'true' || !(await session.isSignedIn())) return;
-  await (await outsideServices())?.identify();
+  await (await outsideServices())?.identifyOrForgetUser();
   store.write('is_identified', 'true');
 }
 
@@ -46,7 +46,7 @@ async function announceEndedSession(_: string, app: AppServices): Promise<void> 
 async function askForTracking(path: string, app: AppServices): Promise<void> {
   const { store } = app.device;
   if (isStartPage(path, store) && readTrackingAnswer(store) === 'notSet')
-    await (await import('../consent/trackingQuestion')).askAboutTrackingOnce(app);
+    await (await import('../consent/trackingQuestion')).askAboutTrackingOnceOnStartPage(app);
 }
 
 async function showConsentBanner(path: string, app: AppServices): Promise<void> {
@@ -89,7 +89,7 @@ async function openPostponedLinkOnStartPage(path: string, app: AppServices): Pro
 
 /** Asks for permission to send push messages, on the page that the shop has chosen for this. */
 async function offerPushMessages(path: string, app: AppServices): Promise<void> {
-  const { initializationRoute } = await app.sections.readFresh('notification');
+  const { initializationRoute } = await app.sections.readUpToDate('notification');
   if (path === initializationRoute) await (await import('./push')).registerForPushUnlessRefused(app);
 }
 

@@ -7,8 +7,8 @@ import type { AppServices } from '../appServices';
 import { waitForNextPage } from '../consent/askOnStartPageAfterOthers';
 import {
   allowOrForbidAllContact,
+  showConsentBannerIfCountryRequiresIt,
   showConsentBannerIfDue,
-  showConsentBannerIfRequired,
   showContactPreferences,
 } from '../consent/consent';
 import { readTrackingAnswer, storeTrackingAnswer } from '../consent/permissions';
@@ -51,7 +51,7 @@ export const actions = {
    * settings can't be loaded.
    */
   'action:change_privacy_permission': appAction({}, (_, app) =>
-    showOrReportFailure(showConsentBannerIfRequired(app), app),
+    showOrReportFailure(showConsentBannerIfCountryRequiresIt(app), app),
   ),
 
   /**

@@ -3,7 +3,7 @@ import { findRoute } from '../../network/routes';
 import { readSpecialRoutes } from '../../network/specialRoutes';
 import { required } from '../../records/codecs';
 import { appAction, otherParameters } from '../actions/appAction';
-import { callBackend } from '../actions/loadPage';
+import { callBackendAndSignOutIfAsked } from '../actions/loadPage';
 import { createAnalyticsContextHeader } from '../outside/context';
 
 /** Actions that report to analytics services, as far as the shopper has agreed to that. */
@@ -39,7 +39,7 @@ export const actions = {
     const route = await findRoute(documents.routes, readSpecialRoutes(store).analyticsIdentify ?? '');
     if (!route) return;
     const parameters = { context: await createAnalyticsContextHeader(app) };
-    await callBackend({ url: route.url, type: 'post', parameters }, app);
+    await callBackendAndSignOutIfAsked({ url: route.url, type: 'post', parameters }, app);
   }),
 
   /** Tells analytics services what the backend knows about the shopper. */
@@ -61,7 +61,7 @@ export const actions = {
     },
     async ({ uuid, accountId, isNewUser, ...traits }, { outsideServices }) => {
       const changes = { ...traits, uniqueUserId: uuid, userId: accountId, newUser: isNewUser };
-      await (await outsideServices())?.updateUser(changes);
+      await (await outsideServices())?.sendUserTraitsAsAllowed(changes);
     },
   ),
 };

@@ -2,7 +2,7 @@ import { parameter } from '../../engine/actions/parameters';
 import { ButtonItem, emptyResult, failedResult } from '../../engine/actions/response';
 import type { PictureOptions } from '../../platform/phone/pickers';
 import { required } from '../../records/codecs';
-import { appAction, appFormAction, otherParameters } from '../actions/appAction';
+import { appAction, formReceivingAppAction, otherParameters } from '../actions/appAction';
 import { omitAppParameters } from '../actions/loadPage';
 import type { AppServices } from '../appServices';
 
@@ -47,7 +47,7 @@ export const actions = {
    * Lets the shopper take or choose a photo, and uploads it to the backend. The response is handled like that of any
    * request. The action fails if the shopper chooses no photo.
    */
-  'action:get_image_and_upload': appFormAction(
+  'action:get_image_and_upload': formReceivingAppAction(
     {
       ...pictureFields,
       /** The URL that receives the photo, as the field `file` of a form. */

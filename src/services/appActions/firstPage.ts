@@ -2,12 +2,12 @@ import { parameter } from '../../engine/actions/parameters';
 import { emptyResult } from '../../engine/actions/response';
 import { isMap, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
-import { appAction, appFormAction, followingRequest, otherParameters } from '../actions/appAction';
+import { appAction, followingRequest, formReceivingAppAction, otherParameters } from '../actions/appAction';
 import {
   changeParametersAndReloadPage,
   fetchUrlOrReloadPage,
   loadPageOrErrorPage,
-  reloadPageOrRestartApp,
+  reloadPageOrRestartIfRoutesLost,
 } from '../actions/loadPage';
 
 /**
@@ -16,7 +16,7 @@ import {
  */
 export const actions = {
   /** Replaces the content of the current page with the page of another route. */
-  'action:load_page': appFormAction(
+  'action:load_page': formReceivingAppAction(
     {
       /** The route of the page to load. */
       path: required(parameter.text()),
@@ -27,13 +27,15 @@ export const actions = {
   ),
 
   /** Reloads the page from the backend, without using the cache. */
-  'action:reload_page': appAction({}, (_, app, { page }) => reloadPageOrRestartApp(page, app)),
+  'action:reload_page': appAction({}, (_, app, { page }) => reloadPageOrRestartIfRoutesLost(page, app)),
 
   /** Sends a request to the backend. Without a `url`, it reloads the page. */
-  'action:fetch_or_reload': appFormAction(followingRequest, (_, app, request) => fetchUrlOrReloadPage(request, app)),
+  'action:fetch_or_reload': formReceivingAppAction(followingRequest, (_, app, request) =>
+    fetchUrlOrReloadPage(request, app),
+  ),
 
   /** Changes the parameters of the page, and reloads it with them. Use it for filters and for the order of a list. */
-  'action:update_page_parameters': appFormAction(followingRequest, (_, app, request) =>
+  'action:update_page_parameters': formReceivingAppAction(followingRequest, (_, app, request) =>
     changeParametersAndReloadPage(request, app),
   ),
 

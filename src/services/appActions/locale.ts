@@ -3,7 +3,7 @@ import { type StoredLocale, storedLocale, storeLocale } from '../../platform/set
 import { applyLocale } from '../../platform/texts/appText';
 import { withTimeout } from '../../platform/timeLimits';
 import { required } from '../../records/codecs';
-import { appFormAction, followingRequest } from '../actions/appAction';
+import { followingRequest, formReceivingAppAction } from '../actions/appAction';
 import { fetchUrlOrReloadPage } from '../actions/loadPage';
 import { loadRoutesAndTexts } from '../actions/resources';
 import type { AppServices } from '../appServices';
@@ -17,7 +17,7 @@ const resourcesTimeoutMs = 3000;
 
 export const actions = {
   /** Changes the country of the shop. All open pages are reloaded when the shopper returns to them. */
-  'action:change_country': appFormAction(
+  'action:change_country': formReceivingAppAction(
     {
       /** The code of the country, such as "CO". */
       country: required(parameter.text()),
@@ -33,7 +33,7 @@ export const actions = {
   ),
 
   /** Changes the language. All open pages are reloaded when the shopper returns to them. */
-  'action:change_language': appFormAction(
+  'action:change_language': formReceivingAppAction(
     {
       /** The code of the language, such as "es-CO". */
       language: required(parameter.text()),
@@ -50,7 +50,7 @@ export const actions = {
   ),
 
   /** Changes the country and the language, and signs the shopper out, because an account belongs to one country. */
-  'action:change_locale': appFormAction(
+  'action:change_locale': formReceivingAppAction(
     { country: required(parameter.text()), language: required(parameter.text()) },
     async ({ country, language }, app) => {
       await storeAndApplyLocale({ country, language }, app);

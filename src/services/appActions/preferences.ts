@@ -3,8 +3,8 @@ import type { Texts } from '../../network/dependencies';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { isSecretSetting, parseJsonArrayOrEmpty } from '../../platform/settings';
 import { required } from '../../records/codecs';
-import { appAction, appFormAction, followingRequest, otherParameters } from '../actions/appAction';
-import { fetchUrlOrReloadPage, reloadCurrentPage, reloadPageOrRestartApp } from '../actions/loadPage';
+import { appAction, followingRequest, formReceivingAppAction, otherParameters } from '../actions/appAction';
+import { fetchUrlOrReloadPage, reloadCurrentPage, reloadPageOrRestartIfRoutesLost } from '../actions/loadPage';
 
 /** How long "action:save_user_preferences_map" waits before it reloads the page. */
 const reloadDelayMs = 500;
@@ -15,7 +15,7 @@ export const actions = {
    * Stores one setting on the phone. Requests can contain stored settings: the parameter "user:tax" sends the setting
    * "tax".
    */
-  'action:save_user_preference': appFormAction(
+  'action:save_user_preference': formReceivingAppAction(
     {
       /** The name of the setting. */
       key: required(parameter.text()),
@@ -26,7 +26,7 @@ export const actions = {
     },
     async ({ key, value, shouldUpdate }, app, { page, isFollowed }) => {
       if (!isSecretSetting(key)) app.device.store.write(key, value);
-      return shouldUpdate && !isFollowed ? reloadPageOrRestartApp(page, app) : undefined;
+      return shouldUpdate && !isFollowed ? reloadPageOrRestartIfRoutesLost(page, app) : undefined;
     },
   ),
 
@@ -34,7 +34,7 @@ export const actions = {
    * Stores several settings on the phone: the action's own parameters, and everything that the shopper has filled in on
    * the page.
    */
-  'action:save_user_preferences_map': appFormAction(
+  'action:save_user_preferences_map': formReceivingAppAction(
     {
       /** Each other parameter is stored as a setting of that name. An empty text deletes the setting. */
       '*': otherParameters(),
@@ -67,7 +67,7 @@ export const actions = {
    * Saves the shopper's choice of a store or account. All open pages are reloaded, because their content depends on
    * this choice.
    */
-  'action:save_selected_poc': appFormAction(
+  'action:save_selected_poc': formReceivingAppAction(
     {
       /** The id of the store or account. It is sent with every request as the header "x-poc-id". */
       pocId: required(parameter.text()),
@@ -76,7 +76,7 @@ export const actions = {
     async ({ pocId }, app, request) => {
       app.device.store.write('poc_id', pocId);
       app.navigation.markPagesOutdated({ keepTop: false });
-      app.outsideServices().then((services) => services?.identify(), app.report);
+      app.outsideServices().then((services) => services?.identifyOrForgetUser(), app.report);
       return fetchUrlOrReloadPage(request, app);
     },
   ),

@@ -1,7 +1,7 @@
 import { parameter } from '../../engine/actions/parameters';
-import { appAction, appFormAction, otherParameters } from '../actions/appAction';
-import { signOutAndAnnounceLater } from '../session/endedSession';
-import { startOrFinishSignInJourney } from '../session/journey';
+import { appAction, formReceivingAppAction, otherParameters } from '../actions/appAction';
+import { endSessionKeepingPageAndForm } from '../session/endedSession';
+import { continueReturnedOrStartSignInJourney } from '../session/journey';
 import { signOut } from '../session/signOut';
 import { renewSessionIfDue } from '../session/startSession';
 
@@ -15,14 +15,14 @@ export const actions = {
        */
       isEnded: parameter.boolean(false),
     },
-    ({ isEnded }, app) => (isEnded ? signOutAndAnnounceLater(app) : signOut(app)),
+    ({ isEnded }, app) => (isEnded ? endSessionKeepingPageAndForm(app) : signOut(app)),
   ),
 
   /**
    * Opens the pages on which shoppers sign in, sign up or change their account, and returns to the current page. The
    * action fails if the shopper doesn't sign in.
    */
-  'action:open_oauth_journey': appFormAction(
+  'action:open_oauth_journey': formReceivingAppAction(
     {
       /**
        * The name of the journey at the authorization server. A journey is a series of pages, such as those for signing
@@ -46,7 +46,7 @@ export const actions = {
       /** Parameters that begin with "additional-" are sent to the authorization server: "additional-hint" as "hint". */
       '*': otherParameters(),
     },
-    (_, app, request) => startOrFinishSignInJourney(request, app),
+    (_, app, request) => continueReturnedOrStartSignInJourney(request, app),
   ),
 
   /** Renews the access token of the shopper. */

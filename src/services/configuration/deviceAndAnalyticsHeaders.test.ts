@@ -3,7 +3,7 @@ import { jwtVerify } from 'jose';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { testDevice } from '../../platform/testing';
 import type { JsonMap } from '../../records/codecs';
-import { storeCategoryAnswers, storeTrackingAnswer } from '../consent/permissions';
+import { storeConsentAnswersByCategory, storeTrackingAnswer } from '../consent/permissions';
 import { createDeviceAndAnalyticsHeaders } from './deviceAndAnalyticsHeaders';
 import type { SectionName } from './sections';
 
@@ -22,7 +22,7 @@ function createPhone(initialSections: Partial<Record<SectionName, JsonMap>>) {
   const report = vi.fn();
   const device = testDevice({ 'persistent:installation_id': 'phone', 'persistent:country': 'CO' });
   const headers = createDeviceAndAnalyticsHeaders({
-    sections: { readNow: (name) => sections[name] ?? {}, readFresh: async () => ({}) },
+    sections: { readNow: (name) => sections[name] ?? {}, readUpToDate: async () => ({}) },
     device,
     developerChoice: { serviceId: 'mine' },
     report,
@@ -92,7 +92,7 @@ test('sends the shopper’s consent for each purpose', async () => {
   const context = { 'x-analytics-context': btoa('{}'), 'x-service-id': 'mine' };
   expect(await headers()).toEqual({ ...context, 'track-ads': 'false', 'track-map': 'false' });
   storeTrackingAnswer(store, 'enabled');
-  storeCategoryAnswers(store, { C2: 1 });
+  storeConsentAnswersByCategory(store, { C2: 1 });
   expect(await headers()).toEqual({ ...context, 'track-ads': 'false', 'track-map': 'true' });
 });
 
@@ -102,11 +102,11 @@ test('creates the analytics context only once, because a closing app has no time
     privacy_config: { categories: { targeting: 'C4' }, supported_countries: ['co'] },
   });
   storeTrackingAnswer(store, 'enabled');
-  storeCategoryAnswers(store, { C4: 1 });
+  storeConsentAnswersByCategory(store, { C4: 1 });
   const { 'x-analytics-context': context = '' } = await headers();
   expect(atob(context)).toContain('14.0.0');
   device.systemVersion.mockReturnValue(new Promise(() => {}));
   expect(await headers()).toMatchObject({ 'x-analytics-context': context });
-  storeCategoryAnswers(store, { C4: 0 });
+  storeConsentAnswersByCategory(store, { C4: 0 });
   expect(await headers()).toMatchObject({ 'x-analytics-context': btoa('{}') });
 });

@@ -8,7 +8,7 @@ import type { DeveloperChoice } from './networkSettings';
 import type { Sections } from './sections';
 
 interface Dependencies {
-  readonly sections: Pick<Sections, 'readFresh' | 'readNow'>;
+  readonly sections: Pick<Sections, 'readUpToDate' | 'readNow'>;
   readonly device: Device;
   readonly developerChoice: DeveloperChoice | undefined;
   readonly report: (error: unknown) => void;
@@ -44,13 +44,13 @@ function createDeviceTokenGetter({ sections, device, report }: Dependencies) {
   const deviceToken = new DeviceToken(device, report);
   const getToken = async () => {
     const section = sections.readNow('security');
-    return section.enable === true ? deviceToken.getToken(section) : undefined;
+    return section.enable === true ? deviceToken.signOrReuseToken(section) : undefined;
   };
   let isPrepared = false;
   return async () => {
     // The first request is for the configuration and doesn't wait for the settings. When they arrive, a token is created
     // in advance for the next request.
-    if (!isPrepared) sections.readFresh('security').then(getToken).catch(report);
+    if (!isPrepared) sections.readUpToDate('security').then(getToken).catch(report);
     isPrepared = true;
     return getToken().catch(report);
   };

@@ -41,7 +41,7 @@ export class DeviceToken {
    * Returns the latest token as long as it can be used, or else a new one. Returns undefined if the section requires no
    * token, or if no token can be created.
    */
-  async getToken(section: JsonMap): Promise<string | undefined> {
+  async signOrReuseToken(section: JsonMap): Promise<string | undefined> {
     const settings = TokenSettings.read(section);
     const { expiration_time_in_seconds: lifetimeSeconds } = settings;
     const isOldApp = isOlderVersion(appInfo.version, settings.min_version);

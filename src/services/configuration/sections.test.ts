@@ -30,26 +30,26 @@ afterEach(() => void vi.unstubAllGlobals());
 
 test('loads all sections with one request for each country', async () => {
   const { sections, store, requests } = createPhone(...['co', 'br'].map((tenant) => sendAuth({ tenant })));
-  const both = await Promise.all([sections.readFresh('auth'), sections.readFresh('auth')]);
+  const both = await Promise.all([sections.readUpToDate('auth'), sections.readUpToDate('auth')]);
   expect(both).toEqual([{ tenant: 'co' }, { tenant: 'co' }]);
-  await sections.readFresh('auth');
+  await sections.readUpToDate('auth');
   // The service doesn't know this section.
-  expect([await sections.readFresh('security'), await sections.readFresh('security')]).toEqual([{}, {}]);
+  expect([await sections.readUpToDate('security'), await sections.readUpToDate('security')]).toEqual([{}, {}]);
   expect(requests).toEqual([
     expect.objectContaining({ sdkKey: 'key', country: 'CO', os: 'android', userId: expect.stringMatching(/^.{36}$/) }),
   ]);
   // The sections don't depend on the language.
   store.write('persistent:language', 'en-CO');
-  expect(await sections.readFresh('auth')).toEqual({ tenant: 'co' });
+  expect(await sections.readUpToDate('auth')).toEqual({ tenant: 'co' });
   expect(requests).toHaveLength(1);
   store.write('persistent:country', 'BR');
-  expect(await sections.readFresh('auth')).toEqual({ tenant: 'br' });
+  expect(await sections.readUpToDate('auth')).toEqual({ tenant: 'br' });
   expect(requests).toHaveLength(2);
 });
 
 test('returns the section of the new country when the country changes during the request', async () => {
   const { sections, store } = createPhone(sendAuth({ tenant: 'co' }), sendAuth({ tenant: 'br' }));
-  const reading = sections.readFresh('auth');
+  const reading = sections.readUpToDate('auth');
   store.write('persistent:country', 'BR');
   expect(await reading).toEqual({ tenant: 'br' });
 });
@@ -62,14 +62,14 @@ test.each<[what: string, response: FlagResponse]>([
 ])('reports a flag service %s, and asks it again', async (_, response) => {
   vi.useFakeTimers();
   const { sections, report, requests } = createPhone(response, sendAuth({ tenant: 'co' }));
-  expect(await sections.readFresh('auth')).toEqual({});
+  expect(await sections.readUpToDate('auth')).toEqual({});
   expect(report).toHaveBeenCalledTimes(1);
   // Every analytics event reads these sections, so this must not cause another request.
-  await sections.readFresh('analytics');
+  await sections.readUpToDate('analytics');
   expect(requests).toHaveLength(1);
   vi.advanceTimersByTime(1000);
-  expect(await sections.readFresh('auth')).toEqual({ tenant: 'co' });
-  await sections.readFresh('analytics');
+  expect(await sections.readUpToDate('auth')).toEqual({ tenant: 'co' });
+  await sections.readUpToDate('analytics');
   expect(requests).toHaveLength(2);
   vi.useRealTimers();
 });
@@ -77,21 +77,21 @@ test.each<[what: string, response: FlagResponse]>([
 test('uses the stored sections of the same country while the flag service is unavailable', async () => {
   vi.useFakeTimers();
   const { sections, start, store, requests } = createPhone(sendAuth({ tenant: 'co', encrypted_pin: '' }), fail);
-  await sections.readFresh('auth');
-  await sections.startStoring();
+  await sections.readUpToDate('auth');
+  await sections.storeNowAndAfterChanges();
   expect(store.keys().map((key) => store.read(key))).not.toContainEqual(expect.stringContaining('tenant'));
 
   const next = start();
   expect(next.readNow('auth')).toEqual({});
-  expect(await next.readFresh('auth')).toEqual({ tenant: 'co', pin: '' });
-  await next.readFresh('auth');
+  expect(await next.readUpToDate('auth')).toEqual({ tenant: 'co', pin: '' });
+  await next.readUpToDate('auth');
   expect(requests).toHaveLength(2);
   await vi.advanceTimersByTimeAsync(30_000);
-  await next.readFresh('auth');
+  await next.readUpToDate('auth');
   expect(requests).toHaveLength(3);
   store.write('persistent:country', 'BR');
-  expect(await next.readFresh('auth')).toEqual({});
-  expect(await start().readFresh('auth')).toEqual({});
+  expect(await next.readUpToDate('auth')).toEqual({});
+  expect(await start().readUpToDate('auth')).toEqual({});
   vi.useRealTimers();
 });
 
@@ -106,35 +106,35 @@ test('keeps a section that is missing in a response, and removes one that is emp
     () => Response.json(half),
     fail,
   );
-  await sections.readFresh('auth');
-  await sections.startStoring();
+  await sections.readUpToDate('auth');
+  await sections.storeNowAndAfterChanges();
   for (const next of [start(), start()]) {
-    expect([await next.readFresh('auth'), await next.readFresh('deep_link')]).toEqual([{ tenant: 'co' }, {}]);
-    await next.startStoring();
+    expect([await next.readUpToDate('auth'), await next.readUpToDate('deep_link')]).toEqual([{ tenant: 'co' }, {}]);
+    await next.storeNowAndAfterChanges();
   }
 });
 
 test('waits only one second for the flag service if there are stored sections', async () => {
   const { sections, start } = createPhone(sendAuth({ tenant: 'co' }), () => new Promise(() => {}));
-  await sections.startStoring();
-  await sections.readFresh('auth');
+  await sections.storeNowAndAfterChanges();
+  await sections.readUpToDate('auth');
   vi.useFakeTimers();
   await vi.advanceTimersByTimeAsync(0);
   const next = start();
-  const first = next.readFresh('auth');
+  const first = next.readUpToDate('auth');
   await vi.advanceTimersByTimeAsync(1000);
-  expect([await first, await next.readFresh('auth')]).toEqual([{ tenant: 'co' }, { tenant: 'co' }]);
+  expect([await first, await next.readUpToDate('auth')]).toEqual([{ tenant: 'co' }, { tenant: 'co' }]);
   vi.useRealTimers();
 });
 
 test('requests a missing section again only for the sign-in', async () => {
   vi.useFakeTimers();
   const { sections, requests } = createPhone(() => Response.json({ deep_link: { variables: {} } }));
-  await sections.readFresh('notification');
+  await sections.readUpToDate('notification');
   await vi.advanceTimersByTimeAsync(60_000);
-  await sections.readFresh('notification');
+  await sections.readUpToDate('notification');
   expect(requests).toHaveLength(1);
-  await sections.readFresh('auth');
+  await sections.readUpToDate('auth');
   expect(requests).toHaveLength(2);
   vi.useRealTimers();
 });
@@ -157,7 +157,7 @@ test('decrypts encrypted values, and replaces invalid ones by an empty text', as
       encrypted_number: 5,
     }),
   );
-  expect(await sections.readFresh('auth')).toEqual({
+  expect(await sections.readUpToDate('auth')).toEqual({
     client_id: 'shop',
     client_secret: 'señal 🛒 of more than one block',
     encrypted_pin: '',

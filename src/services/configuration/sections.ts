@@ -73,8 +73,8 @@ export class Sections {
    * Returns a section. It is empty if the backend has no such section or can't be reached. If an older version is
    * known, this waits only briefly for a newer one.
    */
-  async readFresh(name: SectionName): Promise<JsonMap> {
-    await this.waitForStoredSections();
+  async readUpToDate(name: SectionName): Promise<JsonMap> {
+    await this.refreshAndWaitForStoredSections();
     const isKnown = this.knownSectionsForCountry()?.sections[name] !== undefined;
     if (!isKnown && !this.wasRequestedRecently(name)) await this.requestSections();
     else if (!this.areUpToDate()) await this.requestOrTimeout;
@@ -100,14 +100,14 @@ export class Sections {
   }
 
   /** Resolves when the stored sections have been read. */
-  async waitForStoredSections(): Promise<void> {
+  async refreshAndWaitForStoredSections(): Promise<void> {
     if (!this.areUpToDate()) void this.requestSections();
     await this.restoring;
   }
 
   /** Resolves when stored or new sections are available, or after a short timeout, because pages wait for this. */
-  async waitBrieflyForSections(): Promise<void> {
-    const anySections = this.waitForStoredSections().then(() =>
+  async loadSectionsWithinTimeLimit(): Promise<void> {
+    const anySections = this.refreshAndWaitForStoredSections().then(() =>
       this.knownSectionsForCountry() ? undefined : this.requestSections(),
     );
     await withTimeout(anySections, timeLimits.firstSettings);
@@ -117,7 +117,7 @@ export class Sections {
    * Stores the current sections and all later ones for the next start. This is called after the first page has
    * appeared, because it takes time.
    */
-  async startStoring(): Promise<void> {
+  async storeNowAndAfterChanges(): Promise<void> {
     this.isStoring = true;
     const { country = '', sections, validForMs } = this.latest ?? {};
     if (validForMs !== Number.POSITIVE_INFINITY) return;
@@ -162,7 +162,7 @@ export class Sections {
     if (country !== this.country) return this.fetchSections();
 
     this.latest = this.mergeWithKnownSections(received || undefined, country);
-    if (received && this.isStoring) this.startStoring().catch(report);
+    if (received && this.isStoring) this.storeNowAndAfterChanges().catch(report);
   }
 
   /** Returns all sections after a request. `received` is undefined if the request has failed. */

@@ -5,20 +5,21 @@ import { Icon } from '../../components/pictures/Icon';
 import { Text } from '../../components/text/Text';
 import { ConsentQuestion, SwitchRow } from './ConsentSheet';
 import css from './ConsentSheet.module.css';
-import { type Choice, isForSameOption, mergeChoices } from './choices';
+import { type ContactChoice, isForSameOption, mergeChoices } from './choices';
 import type { Purpose } from './purposes';
 
 interface Props {
   readonly texts: { readonly title: string; readonly message: string; readonly save: string };
   readonly purposes: readonly Purpose[];
-  readonly onSave: (changes: readonly Choice[]) => void;
+  readonly onSave: (changes: readonly ContactChoice[]) => void;
 }
 
 /** Lets shoppers choose for which purposes the shop may contact them, and how. Nothing changes until they save. */
 export function Preferences({ texts, purposes, onSave }: Props): ReactNode {
-  const [changes, setChanges] = useState<readonly Choice[]>([]);
-  const changedOrStored = (choice: Choice) => changes.find((change) => isForSameOption(change, choice)) ?? choice;
-  const change = (choice: Choice) => (isOn: boolean) =>
+  const [changes, setChanges] = useState<readonly ContactChoice[]>([]);
+  const changedOrStored = (choice: ContactChoice) =>
+    changes.find((change) => isForSameOption(change, choice)) ?? choice;
+  const change = (choice: ContactChoice) => (isOn: boolean) =>
     setChanges((before) => mergeChoices(before, [{ ...choice, enabled: isOn ? 1 : 0 }]));
   return (
     <ConsentQuestion

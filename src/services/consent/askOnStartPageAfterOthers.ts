@@ -1,6 +1,6 @@
 import { readSpecialRoutes } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
-import { isInHistory, isPage, type Navigation, waitForChange } from '../navigation/navigation';
+import { isClosedByBackButton, isPage, type Navigation, waitForChange } from '../navigation/navigation';
 
 /** A question that the app asks by itself. */
 interface Question {
@@ -53,12 +53,12 @@ async function showOverCurrentPage(show: () => void, app: AppServices): Promise<
 }
 
 async function waitUntilAnswered(isDue: Question['isDue'], { navigation, consentChanges }: AppServices): Promise<void> {
-  const question = navigation.entries.findLast(isInHistory);
+  const question = navigation.stack.findLast(isClosedByBackButton);
   // If the shopper answers the question in another tab, it is closed in this one.
   const stopListening = consentChanges.add(async () => {
     if (question && !(await isDue())) navigation.closePageOrOverlay(question.id);
   });
-  while (navigation.entries.findLast(isInHistory) !== navigation.current) await waitForChange(navigation);
+  while (navigation.stack.findLast(isClosedByBackButton) !== navigation.current) await waitForChange(navigation);
   stopListening();
 }
 
@@ -68,7 +68,7 @@ async function waitForStartPage(app: AppServices): Promise<void> {
 
 function isStartPageUncovered({ navigation, device }: AppServices): boolean {
   const { home, entrance } = readSpecialRoutes(device.store);
-  const [page, ...above] = navigation.entries.filter(isInHistory);
+  const [page, ...above] = navigation.stack.filter(isClosedByBackButton);
   return page !== undefined && isPage(page) && [home, entrance].includes(page.path) && above.length === 0;
 }
 

@@ -6,20 +6,20 @@ import { type RecordOf, record } from '../../records/record';
 import { parseJsonOrThrow } from '../../records/values';
 
 /** One way of contact for one purpose, and the shopper's choice: 1 for yes, 0 for no, -1 for no choice yet. */
-export const Choice = record('PurposeOption', {
+export const ContactChoice = record('PurposeOption', {
   purposeId: required(text()),
   purposeCategoryId: required(text()),
   categoryOptionId: required(text()),
   enabled: required(integer()),
 });
-export type Choice = RecordOf<typeof Choice>;
+export type ContactChoice = RecordOf<typeof ContactChoice>;
 
 /**
  * Stands for all purposes. It is used if the shopper chooses before the consent service has sent the list of purposes.
  */
-export const allPurposes: Choice = { purposeId: '', purposeCategoryId: '', categoryOptionId: '', enabled: -1 };
+export const allPurposes: ContactChoice = { purposeId: '', purposeCategoryId: '', categoryOptionId: '', enabled: -1 };
 
-export function isForSameOption(one: Choice, other: Choice): boolean {
+export function isForSameOption(one: ContactChoice, other: ContactChoice): boolean {
   return (
     one.purposeId === other.purposeId &&
     one.purposeCategoryId === other.purposeCategoryId &&
@@ -28,7 +28,10 @@ export function isForSameOption(one: Choice, other: Choice): boolean {
 }
 
 /** Replaces choices with newer ones for the same option, and adds those for new options. */
-export function mergeChoices(choices: readonly Choice[], changes: readonly Choice[]): readonly Choice[] {
+export function mergeChoices(
+  choices: readonly ContactChoice[],
+  changes: readonly ContactChoice[],
+): readonly ContactChoice[] {
   const updated = choices.map((choice) => changes.findLast((change) => isForSameOption(change, choice)) ?? choice);
   return [...updated, ...changes.filter((change) => !choices.some((choice) => isForSameOption(choice, change)))];
 }
@@ -37,7 +40,7 @@ export function mergeChoices(choices: readonly Choice[], changes: readonly Choic
  * Removes the purposes for which the shopper has made no choice. Sending them would overwrite an earlier choice that
  * only the consent service knows.
  */
-export function omitUndecidedPurposes(choices: readonly Choice[]): readonly Choice[] {
+export function omitUndecidedPurposes(choices: readonly ContactChoice[]): readonly ContactChoice[] {
   const purposes = new Set(choices.filter(({ enabled }) => enabled !== -1).map(({ purposeId }) => purposeId));
   return choices.filter(({ purposeId }) => purposes.has(purposeId));
 }
@@ -48,8 +51,8 @@ const keys = {
   waiting: 'one_trust_temp:waiting',
 };
 /** Choices by the id of the shopper who made them. Another shopper may be signed in by now. */
-type Choices = Readonly<Record<string, readonly Choice[]>>;
-const Choices = mapOf(listOf(Choice));
+type Choices = Readonly<Record<string, readonly ContactChoice[]>>;
+const Choices = mapOf(listOf(ContactChoice));
 
 /** Parses stored choices. If they can't be read, they are lost, but the shopper can choose again. */
 function parseChoices(stored = '{}'): Choices {
@@ -64,7 +67,7 @@ function parseChoices(stored = '{}'): Choices {
  * Returns the choices that this shopper has last sent to the consent service, and when, in milliseconds since 1970. The
  * time is 0 if nothing was sent.
  */
-export async function readSentChoices(secrets: SecretStore, identifier: string) {
+export async function readSentContactChoicesAndTime(secrets: SecretStore, identifier: string) {
   const { [keys.saved]: saved, [keys.savedAt]: date = '' } = await secrets.read([keys.saved, keys.savedAt]);
   const { [identifier]: choices = [] } = parseChoices(saved);
   const at = Date.parse(date) || 0;
@@ -72,10 +75,10 @@ export async function readSentChoices(secrets: SecretStore, identifier: string) 
   return { choices, at: choices.length > 0 && at <= Date.now() ? at : 0 };
 }
 
-export async function storeSentChoices(
+export async function storeSentContactChoices(
   secrets: SecretStore,
   identifier: string,
-  choices: readonly Choice[],
+  choices: readonly ContactChoice[],
   sentAt = Date.now(),
 ): Promise<void> {
   await secrets.write({
@@ -84,12 +87,12 @@ export async function storeSentChoices(
   });
 }
 
-export async function deleteSentChoicesFromPhone(secrets: SecretStore): Promise<void> {
+export async function deleteSentContactChoices(secrets: SecretStore): Promise<void> {
   await secrets.remove([keys.saved, keys.savedAt]);
 }
 
 /** Returns all choices that still have to be sent, also those of shoppers who have signed out since. */
-export async function readUnsentChoices(secrets: SecretStore): Promise<Choices> {
+export async function readUnsentContactChoices(secrets: SecretStore): Promise<Choices> {
   const { [keys.waiting]: stored } = await secrets.read([keys.waiting]);
   return parseChoices(stored);
 }
@@ -98,7 +101,10 @@ export async function readUnsentChoices(secrets: SecretStore): Promise<Choices> 
  * Stores the choices that still have to be sent. `unsentConsentKey` is set before the choices are written and removed
  * after they are deleted, so that none can be overlooked.
  */
-export async function storeUnsentChoices({ secrets, store }: Pick<Device, 'secrets' | 'store'>, unsent: Choices) {
+export async function storeUnsentContactChoices(
+  { secrets, store }: Pick<Device, 'secrets' | 'store'>,
+  unsent: Choices,
+) {
   const nonEmpty = Object.entries(unsent).filter(([, choices]) => choices.length > 0);
   if (nonEmpty.length > 0) {
     store.write(unsentConsentKey, 'true');

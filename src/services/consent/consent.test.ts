@@ -2,20 +2,30 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { unsentConsentKey } from '../../platform/settings';
 import { testDevice } from '../../platform/testing';
 import type { JsonMap } from '../../records/codecs';
-import { type Choice, omitUndecidedPurposes, readSentChoices, readUnsentChoices } from './choices';
+import {
+  type ContactChoice,
+  omitUndecidedPurposes,
+  readSentContactChoicesAndTime,
+  readUnsentContactChoices,
+} from './choices';
 import { fetchTextsAndPurposes, readChoicesFromPreferences, readConsentConfig } from './consentService';
-import { isBannerDue, isPurposeAllowed, storeCategoryAnswers, storeTrackingAnswer } from './permissions';
-import { createPurposesWithChoices, listAllChoices } from './purposes';
-import { createReceipt } from './receipt';
+import { isBannerDue, isPurposeAllowed, storeConsentAnswersByCategory, storeTrackingAnswer } from './permissions';
+import { createPurposesWithChoices, listAllContactOptions } from './purposes';
+import { createConsentReceipt } from './receipt';
 import {
   expandUnsentChoicesForAllPurposes,
-  queueChoiceForAll,
-  queueChoices,
+  queueContactChoiceForAllPurposes,
+  queueContactChoices,
   sendUnsentReceipts,
   syncChoicesWithService,
 } from './sendReceipts';
 
-const choice = (purposeId: string, purposeCategoryId: string, categoryOptionId: string, enabled = -1): Choice => ({
+const choice = (
+  purposeId: string,
+  purposeCategoryId: string,
+  categoryOptionId: string,
+  enabled = -1,
+): ContactChoice => ({
   purposeId,
   purposeCategoryId,
   categoryOptionId,
@@ -37,11 +47,11 @@ test.each<[tracking: string, section: JsonMap, answers: Record<string, 0 | 1>, g
   async (tracking, section, answers, granted) => {
     const device = testDevice({ 'persistent:country': 'CO' });
     storeTrackingAnswer(device.store, tracking);
-    storeCategoryAnswers(device.store, answers);
+    storeConsentAnswersByCategory(device.store, answers);
     expect(
       await isPurposeAllowed('targeting', {
         device,
-        sections: { readFresh: async () => section, readNow: () => section },
+        sections: { readUpToDate: async () => section, readNow: () => section },
       }),
     ).toBe(granted);
   },
@@ -61,17 +71,17 @@ test.each<[tracking: string, settings: Record<string, string>, answers: Record<s
   (tracking, settings, answers, isDue) => {
     const device = testDevice(settings);
     storeTrackingAnswer(device.store, tracking);
-    storeCategoryAnswers(device.store, answers);
+    storeConsentAnswersByCategory(device.store, answers);
     const dependencies = {
       device,
-      sections: { readFresh: async () => consentSettings, readNow: () => consentSettings },
+      sections: { readUpToDate: async () => consentSettings, readNow: () => consentSettings },
     };
     expect(isBannerDue(dependencies)).toBe(isDue);
     expect(isBannerDue(dependencies, ['C4'])).toBe(isDue);
   },
 );
 
-test.each<[document: JsonMap, local: Choice[], merged: Choice[]]>([
+test.each<[document: JsonMap, local: ContactChoice[], merged: ContactChoice[]]>([
   [{ Purposes: [{ Id: 'P', TransactionStatus: 'WITHDRAWN' }] }, [choice('P', 'C', 'a', 1)], [choice('P', 'C', 'a', 0)]],
   [
     { Purposes: [{ Id: 'P', TransactionStatus: 'ACTIVE', CustomPreferences: [{ Id: 'C', Options: [{ Id: 'a' }] }] }] },
@@ -85,7 +95,7 @@ test.each<[document: JsonMap, local: Choice[], merged: Choice[]]>([
 
 test('a receipt contains each purpose and each category once, with the chosen options', () => {
   const choices = [choice('P', 'C', 'a', 1), choice('P', 'C', 'b', 0), choice('P', 'D', 'a', 0), choice('Q', 'C', 'a')];
-  const receipt = createReceipt('ana', 'point', choices, { apiKey: 'shop-test-1', country: 'co' });
+  const receipt = createConsentReceipt('ana', 'point', choices, { apiKey: 'shop-test-1', country: 'co' });
   expect(JSON.stringify(receipt)).toBe(
     '{"identifier":"ana","test":"true","requestInformation":"point","dsDataElements":{"Country":"CO"},"purposes":[' +
       '{"Id":"P","TransactionType":"CONFIRMED","CustomPreferences":[{"Id":"C","Options":["a"],"TransactionType":"CONFIRMED"},' +
@@ -119,7 +129,7 @@ const culture = {
 };
 
 test('sorts purposes in the order of the service and channels by name, and leaves out unknown channels', () => {
-  const purposes = createPurposesWithChoices(culture, [...listAllChoices(culture), choice('P', 'C', 'fax', 1)]);
+  const purposes = createPurposesWithChoices(culture, [...listAllContactOptions(culture), choice('P', 'C', 'fax', 1)]);
   expect(purposes.map(({ id, channels }) => [id, channels.map(({ label }) => label)])).toEqual([
     ['Q', ['email', 'Sms']],
     ['P', ['email', 'Sms']],
@@ -163,39 +173,41 @@ const currentShopper = async () => 'ana';
 test('stores choices until the service has received them, and delays the second receipt of a shopper', async () => {
   const { device, config, receipts, service, hasUnsentMark } = await startService();
   service.isDown = true;
-  await queueChoices(device, 'ben', [choice('P', 'C', 'a', 1)]);
-  await queueChoices(device, 'ana', [choice('P', 'C', 'a', 1)]);
-  await queueChoices(device, 'ana', [choice('P', 'C', 'a', 0)]);
+  await queueContactChoices(device, 'ben', [choice('P', 'C', 'a', 1)]);
+  await queueContactChoices(device, 'ana', [choice('P', 'C', 'a', 1)]);
+  await queueContactChoices(device, 'ana', [choice('P', 'C', 'a', 0)]);
   await expect(sendUnsentReceipts(device, currentShopper, config)).rejects.toThrow();
   expect(hasUnsentMark()).toBe(true);
   service.isDown = false;
   expect(await sendUnsentReceipts(device, currentShopper, config)).toEqual({ retryAfterMs: 0 });
   expect(receipts.splice(0)).toEqual(['ben: CONFIRMED', 'ana: WITHDRAWN']);
-  expect((await readSentChoices(device.secrets, 'ana')).choices).toMatchObject([choice('P', 'C', 'a', 0)]);
-  expect((await readSentChoices(device.secrets, 'ben')).choices).toEqual([]);
+  expect((await readSentContactChoicesAndTime(device.secrets, 'ana')).choices).toMatchObject([
+    choice('P', 'C', 'a', 0),
+  ]);
+  expect((await readSentContactChoicesAndTime(device.secrets, 'ben')).choices).toEqual([]);
   expect(hasUnsentMark()).toBe(false);
 
-  await queueChoices(device, 'ana', [choice('P', 'C', 'a', 1)]);
+  await queueContactChoices(device, 'ana', [choice('P', 'C', 'a', 1)]);
   const { retryAfterMs } = await sendUnsentReceipts(device, currentShopper, config);
   expect([receipts.length, retryAfterMs]).toEqual([0, 180_000]);
   vi.advanceTimersByTime(retryAfterMs);
-  service.whileSending = () => queueChoices(device, 'ana', [choice('P', 'C', 'a', 0)]);
+  service.whileSending = () => queueContactChoices(device, 'ana', [choice('P', 'C', 'a', 0)]);
   await sendUnsentReceipts(device, currentShopper, config);
   expect(receipts).toEqual(['ana: CONFIRMED']);
-  expect(await readUnsentChoices(device.secrets)).toMatchObject({ ana: [choice('P', 'C', 'a', 0)] });
+  expect(await readUnsentContactChoices(device.secrets)).toMatchObject({ ana: [choice('P', 'C', 'a', 0)] });
   expect(hasUnsentMark()).toBe(true);
 });
 
 test('replaces a choice for everything by single choices, and keeps those that were made later', async () => {
   const device = testDevice();
-  await queueChoices(device, 'ana', [choice('P', 'C', 's', 1)]);
-  await queueChoiceForAll(device, 'ana', 0);
+  await queueContactChoices(device, 'ana', [choice('P', 'C', 's', 1)]);
+  await queueContactChoiceForAllPurposes(device, 'ana', 0);
   const broken = async () => Promise.reject(new Error('503'));
   await expect(expandUnsentChoicesForAllPurposes(device, broken)).rejects.toThrow('503');
   expect(device.store.read(unsentConsentKey)).toBeDefined();
-  await queueChoices(device, 'ana', [choice('Q', 'C', 'e', 1)]);
-  await expandUnsentChoicesForAllPurposes(device, async () => listAllChoices(culture));
-  const enabled = (await readUnsentChoices(device.secrets)).ana?.map((each) => Object.values(each).join(' '));
+  await queueContactChoices(device, 'ana', [choice('Q', 'C', 'e', 1)]);
+  await expandUnsentChoicesForAllPurposes(device, async () => listAllContactOptions(culture));
+  const enabled = (await readUnsentContactChoices(device.secrets)).ana?.map((each) => Object.values(each).join(' '));
   expect(enabled).toEqual(['P C s 0', 'P C e 0', 'Q C s 0', 'Q C e 1']);
   // The list of choices isn't loaded again.
   await expandUnsentChoicesForAllPurposes(device, broken);
@@ -204,28 +216,30 @@ test('replaces a choice for everything by single choices, and keeps those that w
 test('keeps a choice for everything when the response doesn’t come from the consent service', async () => {
   vi.stubGlobal('location', { origin: 'https://shop.example' });
   const { device, config } = await startService(() => Response.json({ responseCode: 404 }));
-  await queueChoiceForAll(device, 'ana', 0);
+  await queueContactChoiceForAllPurposes(device, 'ana', 0);
   await expect(
-    expandUnsentChoicesForAllPurposes(device, async () => listAllChoices(await fetchTextsAndPurposes('en', config))),
+    expandUnsentChoicesForAllPurposes(device, async () =>
+      listAllContactOptions(await fetchTextsAndPurposes('en', config)),
+    ),
   ).rejects.toThrow();
-  expect((await readUnsentChoices(device.secrets)).ana).toMatchObject([{ enabled: 0 }]);
+  expect((await readUnsentContactChoices(device.secrets)).ana).toMatchObject([{ enabled: 0 }]);
 });
 
 test('sends the other receipts when the service refuses one', async () => {
   const { device, config, receipts } = await startService((_, body) =>
     body.includes('"ben"') ? Response.json({}, { status: 400 }) : undefined,
   );
-  await queueChoices(device, 'ben', [choice('P', 'C', 'a', 1)]);
-  await queueChoices(device, 'ana', [choice('P', 'C', 'a', 1)]);
+  await queueContactChoices(device, 'ben', [choice('P', 'C', 'a', 1)]);
+  await queueContactChoices(device, 'ana', [choice('P', 'C', 'a', 1)]);
   await expect(sendUnsentReceipts(device, currentShopper, config)).rejects.toThrow('400');
   expect(receipts).toEqual(['ana: CONFIRMED']);
-  expect(Object.keys(await readUnsentChoices(device.secrets))).toEqual(['ben']);
+  expect(Object.keys(await readUnsentContactChoices(device.secrets))).toEqual(['ben']);
 });
 
 test('uses the choices on the phone while the service doesn’t know the latest receipt yet', async () => {
   const { device, config, receipts } = await startService();
   const known = [choice('P', 'C', 'a'), choice('Q', 'C', 'a')];
-  await queueChoices(device, 'ana', [choice('P', 'C', 'a', 1)]);
+  await queueContactChoices(device, 'ana', [choice('P', 'C', 'a', 1)]);
   await sendUnsentReceipts(device, currentShopper, config);
   const chosen = [choice('P', 'C', 'a', 1), choice('Q', 'C', 'a')];
   expect(await syncChoicesWithService(device, 'ana', known, config)).toMatchObject(chosen);

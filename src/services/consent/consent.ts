@@ -8,7 +8,7 @@ import { readClaims } from '../session/claims';
 import { askOnStartPageAfterOthers } from './askOnStartPageAfterOthers';
 import { Banner, type BannerData, type CategoryAnswers, readBannerData } from './Banner';
 import { ConsentSheet } from './ConsentSheet';
-import { type Choice, mergeChoices, omitUndecidedPurposes } from './choices';
+import { type ContactChoice, mergeChoices, omitUndecidedPurposes } from './choices';
 import { fetchTextsAndPurposes, readConsentConfig } from './consentService';
 import { Preferences } from './Preferences';
 import {
@@ -16,15 +16,15 @@ import {
   isBannerDue,
   isConsentRequired,
   preferencesKey,
-  readCategoryAnswers,
-  storeCategoryAnswers,
+  readConsentAnswersByCategory,
+  storeConsentAnswersByCategory,
 } from './permissions';
-import { createPurposesWithChoices, listAllChoices, readPreferenceTexts } from './purposes';
+import { createPurposesWithChoices, listAllContactOptions, readPreferenceTexts } from './purposes';
 import {
   expandUnsentChoicesForAllPurposes,
-  mergeAllSentAndUnsentChoices,
-  queueChoiceForAll,
-  queueChoices,
+  queueContactChoiceForAllPurposes,
+  queueContactChoices,
+  readAndMergeContactChoices,
   sendUnsentReceipts,
   syncChoicesWithService,
 } from './sendReceipts';
@@ -44,7 +44,7 @@ function loadTextsAndPurposes({ sections, device }: AppServices): Promise<JsonMa
   const earlierRequest = cultureRequests.get(key);
   if (earlierRequest) return earlierRequest;
   const request = sections
-    .readFresh('privacy_config')
+    .readUpToDate('privacy_config')
     .then((section) => fetchTextsAndPurposes(language, readConsentConfig(section, device.store)));
   cultureRequests.set(key, request);
   const forget = () => void cultureRequests.delete(key);
@@ -54,7 +54,7 @@ function loadTextsAndPurposes({ sections, device }: AppServices): Promise<JsonMa
 
 /** Whether consent is required in the shopper's country. */
 export async function isConsentRequiredInCountry({ sections, device }: AppServices): Promise<boolean> {
-  return isConsentRequired(await sections.readFresh('privacy_config'), device.store);
+  return isConsentRequired(await sections.readUpToDate('privacy_config'), device.store);
 }
 
 /** Shows the consent banner if there is a use of their data that the shopper hasn't been asked about yet. */
@@ -82,7 +82,7 @@ async function loadBannerDataIfDue(app: AppServices): Promise<BannerData | undef
 }
 
 /** Shows the consent banner to a shopper who wants to change their answers. */
-export async function showConsentBannerIfRequired(app: AppServices): Promise<void> {
+export async function showConsentBannerIfCountryRequiresIt(app: AppServices): Promise<void> {
   await showSheet(app, { id: 'consent', isCausedByShopper: true }, createBannerView(app, loadBannerData(app)));
 }
 
@@ -98,12 +98,12 @@ async function createBannerView(
   if (!data) return undefined;
   return ({ close }: Layer) => {
     const answer = (answers: CategoryAnswers) => {
-      storeCategoryAnswers(store, answers);
+      storeConsentAnswersByCategory(store, answers);
       store.write(bannerKey, 'true');
       close();
       consentChanges.notify();
     };
-    return createElement(Banner, { data, chosen: readCategoryAnswers(store), onAnswer: answer });
+    return createElement(Banner, { data, chosen: readConsentAnswersByCategory(store), onAnswer: answer });
   };
 }
 
@@ -127,14 +127,14 @@ async function createPreferencesView(app: AppServices, identifier: string) {
   const purposes = createPurposesWithChoices(culture, choices);
   if (texts.title === '' || purposes.length === 0) return undefined;
   return ({ close }: Layer) => {
-    const save = async (changes: readonly Choice[]) => {
+    const save = async (changes: readonly ContactChoice[]) => {
       // The choices are stored before the sheet closes, so that they can't get lost. The service replaces all choices
       // of a purpose, so the unchanged ones are sent, too.
-      await queueChoices(app.device, identifier, omitUndecidedPurposes(mergeChoices(choices, changes)));
+      await queueContactChoices(app.device, identifier, omitUndecidedPurposes(mergeChoices(choices, changes)));
       close();
-      await sendAllUnsentChoices(app);
+      await sendUnsentContactChoices(app);
     };
-    const onSave = (changes: readonly Choice[]) => void save(changes).catch(app.report);
+    const onSave = (changes: readonly ContactChoice[]) => void save(changes).catch(app.report);
     return createElement(Preferences, { texts, purposes, onSave });
   };
 }
@@ -143,34 +143,34 @@ async function createPreferencesView(app: AppServices, identifier: string) {
 export async function allowOrForbidAllContact(enabled: boolean, app: AppServices): Promise<void> {
   const identifier = await shopperIdentifier(app);
   if (identifier === undefined) return;
-  await queueChoiceForAll(app.device, identifier, enabled ? 1 : 0);
-  sendAllUnsentChoices(app).catch(app.report);
+  await queueContactChoiceForAllPurposes(app.device, identifier, enabled ? 1 : 0);
+  sendUnsentContactChoices(app).catch(app.report);
 }
 
 /** Sends all unsent choices. If this fails, they are sent after the next start, or when the network is back. */
-export async function sendAllUnsentChoices(app: AppServices): Promise<void> {
+export async function sendUnsentContactChoices(app: AppServices): Promise<void> {
   const { device, sections, report } = app;
   if (!device.isOnline()) return;
-  await expandUnsentChoicesForAllPurposes(device, async () => listAllChoices(await loadTextsAndPurposes(app)));
-  const config = readConsentConfig(await sections.readFresh('privacy_config'), device.store);
+  await expandUnsentChoicesForAllPurposes(device, async () => listAllContactOptions(await loadTextsAndPurposes(app)));
+  const config = readConsentConfig(await sections.readUpToDate('privacy_config'), device.store);
   const { retryAfterMs } = await sendUnsentReceipts(device, () => shopperIdentifier(app), config);
-  if (retryAfterMs > 0) setTimeout(() => sendAllUnsentChoices(app).catch(report), retryAfterMs);
+  if (retryAfterMs > 0) setTimeout(() => sendUnsentContactChoices(app).catch(report), retryAfterMs);
 }
 
-async function loadChoices(identifier: string, culture: JsonMap, app: AppServices): Promise<readonly Choice[]> {
+async function loadChoices(identifier: string, culture: JsonMap, app: AppServices): Promise<readonly ContactChoice[]> {
   const { device, sections, report } = app;
-  const all = listAllChoices(culture);
+  const all = listAllContactOptions(culture);
   // The phone may have stored a single choice for everything, but the sheet shows a choice for each option.
   await expandUnsentChoicesForAllPurposes(device, async () => all);
-  const config = readConsentConfig(await sections.readFresh('privacy_config'), device.store);
+  const config = readConsentConfig(await sections.readUpToDate('privacy_config'), device.store);
   return syncChoicesWithService(device, identifier, all, config).catch(async (error) => {
     report(error);
-    return (await mergeAllSentAndUnsentChoices(device.secrets, identifier, all)).choices;
+    return (await readAndMergeContactChoices(device.secrets, identifier, all)).choices;
   });
 }
 
 async function shopperIdentifier({ session }: AppServices): Promise<string | undefined> {
-  const tokens = await session.readTokens();
+  const tokens = await session.readStoredTokens();
   return tokens && (readClaims(tokens.token).sub || undefined);
 }
 

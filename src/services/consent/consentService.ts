@@ -6,8 +6,8 @@ import { isMap, type JsonMap, listOf, map, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import { parseJsonOrThrow } from '../../records/values';
 import { readSettingForApp } from '../configuration/sections';
-import { type Choice, isForSameOption } from './choices';
-import { createReceipt, createReceiptToken } from './receipt';
+import { type ContactChoice, isForSameOption } from './choices';
+import { createConsentReceipt, createConsentReceiptToken } from './receipt';
 
 /** The hosts and keys of the consent service, from the section "privacy_config". */
 const ConsentSettings = record('ConsentConfig', {
@@ -72,9 +72,9 @@ async function fetchAccessToken({ read_preferences_domain, client_id, client_sec
  */
 export async function fetchPreferences(
   identifier: string,
-  knownChoices: readonly Choice[],
+  knownChoices: readonly ContactChoice[],
   config: ConsentConfig,
-): Promise<readonly Choice[]> {
+): Promise<readonly ContactChoice[]> {
   const path = `/api/consentmanager/v1/preferencecenters/${config.preference_center_id}/datasubjects/preferences`;
   const headers = { authorization: `Bearer ${await fetchAccessToken(config)}`, identifier };
   return readChoicesFromPreferences(
@@ -84,9 +84,9 @@ export async function fetchPreferences(
 }
 
 /** Sends a shopper's choices to the service. */
-export async function sendReceipt(
+export async function sendConsentReceipt(
   identifier: string,
-  choices: readonly Choice[],
+  choices: readonly ContactChoice[],
   config: ConsentConfig,
 ): Promise<void> {
   const point = `/api/consentmanager/v1/collectionpoints/${config.notification_collection_endpoint_id}/token?state=ACTIVE`;
@@ -97,23 +97,26 @@ export async function sendReceipt(
   );
   await fetchJson(serviceUrl(config.write_preferences_domain, '/request/v1/consentreceipts'), {
     method: 'POST',
-    headers: { authorization: `Bearer ${await createReceiptToken(identifier, config.private_key)}` },
-    body: JSON.stringify(createReceipt(identifier, collectionToken, choices, config)),
+    headers: { authorization: `Bearer ${await createConsentReceiptToken(identifier, config.private_key)}` },
+    body: JSON.stringify(createConsentReceipt(identifier, collectionToken, choices, config)),
   });
 }
 
-export function readChoicesFromPreferences(response: JsonMap, knownChoices: readonly Choice[]): readonly Choice[] {
+export function readChoicesFromPreferences(
+  response: JsonMap,
+  knownChoices: readonly ContactChoice[],
+): readonly ContactChoice[] {
   // An empty response says nothing about any choice.
   if (Object.keys(response).length === 0) return [];
   const purposes = listOfMaps(response.Purposes);
   const consents = purposes.flatMap(consentsIn);
   const otherChoices = knownChoices.filter((choice) => !consents.some((consent) => isForSameOption(consent, choice)));
-  const isRefused = (choice: Choice) => purposes.some((purpose) => hasRefused(purpose, choice));
+  const isRefused = (choice: ContactChoice) => purposes.some((purpose) => hasRefused(purpose, choice));
   return [...consents, ...otherChoices.map((choice) => ({ ...choice, enabled: isRefused(choice) ? 0 : -1 }))];
 }
 
 /** Returns the options of a purpose to which the shopper has consented. */
-function consentsIn(purpose: JsonMap): readonly Choice[] {
+function consentsIn(purpose: JsonMap): readonly ContactChoice[] {
   if (purpose.TransactionStatus !== 'ACTIVE') return [];
   return listOfMaps(purpose.CustomPreferences).flatMap((category) =>
     listOfMaps(category.Options).map((option) => ({
@@ -126,7 +129,7 @@ function consentsIn(purpose: JsonMap): readonly Choice[] {
 }
 
 /** Whether the shopper has refused an option: they have decided about its category, but not consented to the option. */
-function hasRefused(purpose: JsonMap, { purposeId, purposeCategoryId }: Choice): boolean {
+function hasRefused(purpose: JsonMap, { purposeId, purposeCategoryId }: ContactChoice): boolean {
   if (readId(purpose) !== purposeId) return false;
   if (purpose.TransactionStatus === 'WITHDRAWN') return true;
   const isActive = purpose.TransactionStatus === 'ACTIVE';

@@ -9,7 +9,7 @@ type TrackingAnswer = 'enabled' | 'disabled' | 'notSet';
 
 interface Dependencies {
   readonly device: { readonly store: KeyValueStore };
-  readonly sections: Pick<Sections, 'readFresh' | 'readNow'>;
+  readonly sections: Pick<Sections, 'readUpToDate' | 'readNow'>;
 }
 
 const trackingKey = 'persistent:track_permission';
@@ -34,7 +34,7 @@ export function storeTrackingAnswer(store: KeyValueStore, answer: string): void 
   store.write(trackingKey, answer);
 }
 
-export function readCategoryAnswers(store: KeyValueStore): Readonly<Record<string, unknown>> {
+export function readConsentAnswersByCategory(store: KeyValueStore): Readonly<Record<string, unknown>> {
   try {
     const stored: unknown = parseJsonOrThrow(store.read(categoriesKey) ?? '{}');
     return isMap(stored) ? stored : {};
@@ -43,7 +43,7 @@ export function readCategoryAnswers(store: KeyValueStore): Readonly<Record<strin
   }
 }
 
-export function storeCategoryAnswers(store: KeyValueStore, answers: Readonly<Record<string, 0 | 1>>): void {
+export function storeConsentAnswersByCategory(store: KeyValueStore, answers: Readonly<Record<string, 0 | 1>>): void {
   store.write(categoriesKey, JSON.stringify(answers));
 }
 
@@ -56,7 +56,7 @@ export function isBannerDue({ device: { store }, sections }: Dependencies, uses?
   if (readTrackingAnswer(store) !== 'enabled') return false;
   if (store.read(bannerKey) !== 'true') return true;
   const usesInSettings = isMap(categories) ? Object.values(categories).map(String) : [];
-  const answers = readCategoryAnswers(store);
+  const answers = readConsentAnswersByCategory(store);
   return (uses ?? usesInSettings).some((id) => answers[id] === undefined);
 }
 
@@ -71,7 +71,7 @@ export function isConsentRequired({ supported_countries: countries }: JsonMap, s
  * consent is required, have consented to this purpose. Without settings from the backend nothing is allowed.
  */
 export async function isPurposeAllowed(purpose: string, dependencies: Dependencies): Promise<boolean> {
-  await dependencies.sections.readFresh('privacy_config');
+  await dependencies.sections.readUpToDate('privacy_config');
   return isPurposeAllowedNow(purpose, dependencies);
 }
 
@@ -81,5 +81,5 @@ export function isPurposeAllowedNow(purpose: string, { device: { store }, sectio
   if (readTrackingAnswer(store) !== 'enabled' || Object.keys(section).length === 0) return false;
   if (!isConsentRequired(section, store)) return true;
   const category = isMap(section.categories) ? section.categories[purpose] : undefined;
-  return readCategoryAnswers(store)[String(category)] === 1;
+  return readConsentAnswersByCategory(store)[String(category)] === 1;
 }

@@ -1,6 +1,6 @@
 import { integer, isMap, type JsonMap, listOf, required, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
-import type { Choice } from './choices';
+import type { ContactChoice } from './choices';
 
 const Option = record('PurposeOptionText', { id: text(''), label: text('') });
 const Category = record('PurposeCategory', {
@@ -25,11 +25,11 @@ export interface Purpose {
   readonly id: string;
   readonly label: string;
   readonly description: string;
-  readonly channels: readonly { readonly label: string; readonly choice: Choice }[];
+  readonly channels: readonly { readonly label: string; readonly choice: ContactChoice }[];
 }
 
 /** Returns all choices that the consent service offers, each marked as undecided. */
-export function listAllChoices(culture: JsonMap): readonly Choice[] {
+export function listAllContactOptions(culture: JsonMap): readonly ContactChoice[] {
   return purposeTexts(culture).flatMap(({ id: purposeId, customPreferences }) =>
     customPreferences.flatMap(({ id: purposeCategoryId, customPreferenceOptions }) =>
       customPreferenceOptions.map(({ id: categoryOptionId }) => ({
@@ -46,7 +46,7 @@ export function listAllChoices(culture: JsonMap): readonly Choice[] {
  * Returns the purposes with the shopper's choices, sorted by the order that the consent service defines. Choices for
  * which the service has no texts are left out.
  */
-export function createPurposesWithChoices(culture: JsonMap, choices: readonly Choice[]): readonly Purpose[] {
+export function createPurposesWithChoices(culture: JsonMap, choices: readonly ContactChoice[]): readonly Purpose[] {
   const positions = listOf(Place).read(valueAt(culture, 'purposesMap') ?? []);
   const positionOf = (id: string) => positions.find(({ PurposeId }) => PurposeId === id)?.Order ?? -1;
   return purposeTexts(culture)
@@ -59,7 +59,7 @@ export function createPurposesWithChoices(culture: JsonMap, choices: readonly Ch
 }
 
 /** Returns the channels through which the shop may contact the shopper for a purpose, sorted by their label. */
-function channelsOf({ id, customPreferences }: PurposeText, choices: readonly Choice[]): Purpose['channels'] {
+function channelsOf({ id, customPreferences }: PurposeText, choices: readonly ContactChoice[]): Purpose['channels'] {
   return choices
     .filter(({ purposeId }) => purposeId === id)
     .flatMap((choice) => {

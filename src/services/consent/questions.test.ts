@@ -5,7 +5,7 @@ import { askOnStartPageAfterOthers } from './askOnStartPageAfterOthers';
 test('asks the tracking question when the first page has loaded and nothing covers it', async () => {
   const app = await testApp({ 'backend:/offer': { outcome: 'refused' } });
   app.device.store.write('public_route', '/offer');
-  const asked = () => app.navigation.entries.some(({ id }) => id === 'tracking');
+  const asked = () => app.navigation.stack.some(({ id }) => id === 'tracking');
   const load = async (path: string) => {
     await app.run('action:load_page', { path });
     // Waits until the code for the question has loaded.
@@ -40,7 +40,7 @@ test('asks several questions one after the other, each once, and closes those th
   const answers = Promise.all(['first', 'second', 'first', 'answered', 'third'].map(ask));
   for (const [place, id] of ['first', 'second', 'third'].entries()) {
     await expect.poll(() => asked.at(place)).toBe(id);
-    expect(navigation.entries).toHaveLength(2);
+    expect(navigation.stack).toHaveLength(2);
     if (id === 'second') {
       // The shopper answers this question in another tab.
       answered.add(id);

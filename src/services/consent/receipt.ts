@@ -1,11 +1,11 @@
 import { signToken } from '../configuration/signToken';
-import type { Choice } from './choices';
+import type { ContactChoice } from './choices';
 
 /** Converts a shopper's choices to the format of the consent service, which needs the keys in this order. */
-export function createReceipt(
+export function createConsentReceipt(
   identifier: string,
   collectionToken: string,
-  choices: readonly Choice[],
+  choices: readonly ContactChoice[],
   { apiKey, country }: { readonly apiKey: string; readonly country: string },
 ) {
   return {
@@ -26,19 +26,19 @@ export function createReceipt(
 }
 
 /** Groups choices by an id, in the order in which the ids first appear. */
-function groupBy(choices: readonly Choice[], key: 'purposeId' | 'purposeCategoryId') {
+function groupBy(choices: readonly ContactChoice[], key: 'purposeId' | 'purposeCategoryId') {
   return [...new Set(choices.map((choice) => choice[key]))].map(
     (id) => [id, choices.filter((choice) => choice[key] === id)] as const,
   );
 }
 
-function transactionType(choices: readonly Choice[]): string {
+function transactionType(choices: readonly ContactChoice[]): string {
   if (choices.some(({ enabled }) => enabled === 1)) return 'CONFIRMED';
   return choices.some(({ enabled }) => enabled === -1) ? 'OPT_OUT' : 'WITHDRAWN';
 }
 
 /** Creates a token that proves that a receipt comes from this app. It expires after five minutes. */
-export function createReceiptToken(identifier: string, privateKey: string): Promise<string> {
+export function createConsentReceiptToken(identifier: string, privateKey: string): Promise<string> {
   const claims = { sub: identifier, exp: Math.floor(Date.now() / 1000) + 300 };
   return signToken('Mavo_Skelt_Notification_Preferences_UK', claims, privateKey);
 }

@@ -4,15 +4,15 @@ import { withLock } from '../../platform/withLock';
 import { deepEqual } from '../../records/values';
 import {
   allPurposes,
-  type Choice,
+  type ContactChoice,
   isForSameOption,
   mergeChoices,
-  readSentChoices,
-  readUnsentChoices,
-  storeSentChoices,
-  storeUnsentChoices,
+  readSentContactChoicesAndTime,
+  readUnsentContactChoices,
+  storeSentContactChoices,
+  storeUnsentContactChoices,
 } from './choices';
-import { type ConsentConfig, fetchPreferences, sendReceipt } from './consentService';
+import { type ConsentConfig, fetchPreferences, sendConsentReceipt } from './consentService';
 
 /** The minimum time between two receipts of a shopper. Changes within this time are sent together. */
 const receiptIntervalMs = 180_000;
@@ -20,10 +20,17 @@ const receiptIntervalMs = 180_000;
 type Stores = Pick<Device, 'secrets' | 'store'>;
 
 /** Stores a shopper's changes until `sendUnsentReceipts` has sent them. */
-export function queueChoices(device: Stores, identifier: string, changes: readonly Choice[]): Promise<void> {
+export function queueContactChoices(
+  device: Stores,
+  identifier: string,
+  changes: readonly ContactChoice[],
+): Promise<void> {
   return withLock('consent', async () => {
-    const unsent = await readUnsentChoices(device.secrets);
-    await storeUnsentChoices(device, { ...unsent, [identifier]: mergeChoices(unsent[identifier] ?? [], changes) });
+    const unsent = await readUnsentContactChoices(device.secrets);
+    await storeUnsentContactChoices(device, {
+      ...unsent,
+      [identifier]: mergeChoices(unsent[identifier] ?? [], changes),
+    });
   });
 }
 
@@ -31,10 +38,10 @@ export function queueChoices(device: Stores, identifier: string, changes: readon
  * Stores a single choice for all purposes: the shopper allows everything, or forbids everything. It replaces their
  * unsent choices.
  */
-export function queueChoiceForAll(device: Stores, identifier: string, enabled: number): Promise<void> {
+export function queueContactChoiceForAllPurposes(device: Stores, identifier: string, enabled: number): Promise<void> {
   return withLock('consent', async () => {
-    const unsent = await readUnsentChoices(device.secrets);
-    await storeUnsentChoices(device, { ...unsent, [identifier]: [{ ...allPurposes, enabled }] });
+    const unsent = await readUnsentContactChoices(device.secrets);
+    await storeUnsentContactChoices(device, { ...unsent, [identifier]: [{ ...allPurposes, enabled }] });
   });
 }
 
@@ -44,19 +51,19 @@ export function queueChoiceForAll(device: Stores, identifier: string, enabled: n
  */
 export async function expandUnsentChoicesForAllPurposes(
   device: Stores,
-  loadAllChoices: () => Promise<readonly Choice[]>,
+  loadAllChoices: () => Promise<readonly ContactChoice[]>,
 ): Promise<void> {
-  const isForAll = ([first]: readonly Choice[]) => first !== undefined && isForSameOption(first, allPurposes);
-  if (!Object.values(await readUnsentChoices(device.secrets)).some(isForAll)) return;
+  const isForAll = ([first]: readonly ContactChoice[]) => first !== undefined && isForSameOption(first, allPurposes);
+  if (!Object.values(await readUnsentContactChoices(device.secrets)).some(isForAll)) return;
   const all = await loadAllChoices();
   return withLock('consent', async () => {
-    const expanded = Object.entries(await readUnsentChoices(device.secrets)).map(([identifier, choices]) => {
+    const expanded = Object.entries(await readUnsentContactChoices(device.secrets)).map(([identifier, choices]) => {
       if (!isForAll(choices)) return [identifier, choices];
       const [{ enabled } = allPurposes, ...laterChoices] = choices;
       const singleChoices = all.map((choice) => ({ ...choice, enabled }));
       return [identifier, mergeChoices(singleChoices, laterChoices)];
     });
-    await storeUnsentChoices(device, Object.fromEntries(expanded));
+    await storeUnsentContactChoices(device, Object.fromEntries(expanded));
   });
 }
 
@@ -75,14 +82,14 @@ export function sendUnsentReceipts(
     let retryAfterMs = 0;
     const errors: unknown[] = [];
     const currentShopper = await currentIdentifier();
-    for (const [identifier, choices] of Object.entries(await readUnsentChoices(device.secrets))) {
+    for (const [identifier, choices] of Object.entries(await readUnsentContactChoices(device.secrets))) {
       if (identifier === currentShopper) {
-        const { at } = await readSentChoices(device.secrets, identifier);
+        const { at } = await readSentContactChoicesAndTime(device.secrets, identifier);
         retryAfterMs = Math.max(0, at + receiptIntervalMs - Date.now());
         if (retryAfterMs > 0) continue;
       }
       // If the service refuses a receipt, the others are still sent.
-      await sendReceipt(identifier, choices, config)
+      await sendConsentReceipt(identifier, choices, config)
         .then(() => markSent(device, identifier, choices, currentIdentifier))
         .catch((error) => errors.push(error));
     }
@@ -95,21 +102,21 @@ export function sendUnsentReceipts(
 function markSent(
   device: Stores,
   identifier: string,
-  sent: readonly Choice[],
+  sent: readonly ContactChoice[],
   currentIdentifier: () => Promise<string | undefined>,
 ): Promise<void> {
   const { secrets } = device;
   return withLock('consent', async () => {
     if (identifier === (await currentIdentifier())) {
-      const { choices, at } = await readSentChoices(secrets, identifier);
+      const { choices, at } = await readSentContactChoicesAndTime(secrets, identifier);
       // The app itself sends receipts without any decision. They must not start the waiting time between two receipts,
       // which would delay the shopper's first real choice.
       const hasDecision = sent.some(({ enabled }) => enabled !== -1);
-      await storeSentChoices(secrets, identifier, mergeChoices(choices, sent), hasDecision ? Date.now() : at);
+      await storeSentContactChoices(secrets, identifier, mergeChoices(choices, sent), hasDecision ? Date.now() : at);
     }
-    const unsent = await readUnsentChoices(secrets);
+    const unsent = await readUnsentContactChoices(secrets);
     const newer = (unsent[identifier] ?? []).filter((choice) => !sent.some((other) => deepEqual(choice, other)));
-    await storeUnsentChoices(device, { ...unsent, [identifier]: newer });
+    await storeUnsentContactChoices(device, { ...unsent, [identifier]: newer });
   });
 }
 
@@ -120,32 +127,32 @@ function markSent(
 export async function syncChoicesWithService(
   device: Stores,
   identifier: string,
-  allChoices: readonly Choice[],
+  allChoices: readonly ContactChoice[],
   config: ConsentConfig,
-): Promise<readonly Choice[]> {
+): Promise<readonly ContactChoice[]> {
   const { secrets } = device;
   // This is read before the request, because the response won't contain choices that are sent in the meantime.
-  const onPhone = await mergeAllSentAndUnsentChoices(secrets, identifier, allChoices);
+  const onPhone = await readAndMergeContactChoices(secrets, identifier, allChoices);
   // The service needs some time until its responses contain what was sent.
   if (Date.now() - onPhone.at < receiptIntervalMs) return onPhone.choices;
 
   const merged = await fetchPreferences(identifier, onPhone.choices, config);
-  const isDecidedOnPhone = (choice: Choice) =>
+  const isDecidedOnPhone = (choice: ContactChoice) =>
     onPhone.choices.some((other) => other.enabled !== -1 && isForSameOption(other, choice));
   const undecided = merged.filter((choice) => choice.enabled === -1 && !isDecidedOnPhone(choice));
-  if (undecided.length > 0) await queueChoices(device, identifier, undecided);
-  const { at } = await readSentChoices(secrets, identifier);
-  await storeSentChoices(secrets, identifier, merged, at);
+  if (undecided.length > 0) await queueContactChoices(device, identifier, undecided);
+  const { at } = await readSentContactChoicesAndTime(secrets, identifier);
+  await storeSentContactChoices(secrets, identifier, merged, at);
   return mergeChoices(mergeChoices(allChoices, merged), onPhone.unsent);
 }
 
 /** Returns the choices that the phone knows, without asking the consent service. */
-export async function mergeAllSentAndUnsentChoices(
+export async function readAndMergeContactChoices(
   secrets: SecretStore,
   identifier: string,
-  allChoices: readonly Choice[],
+  allChoices: readonly ContactChoice[],
 ) {
-  const { choices: sent, at } = await readSentChoices(secrets, identifier);
-  const { [identifier]: unsent = [] } = await readUnsentChoices(secrets);
+  const { choices: sent, at } = await readSentContactChoicesAndTime(secrets, identifier);
+  const { [identifier]: unsent = [] } = await readUnsentContactChoices(secrets);
   return { choices: mergeChoices(mergeChoices(allChoices, sent), unsent), unsent, at };
 }

@@ -21,7 +21,7 @@ export function showTrackingQuestion({ navigation, runOnPage }: AppServices): un
 }
 
 /** Asks the tracking question, unless the shopper has already answered it. */
-export function askAboutTrackingOnce(app: AppServices): Promise<void> {
+export function askAboutTrackingOnceOnStartPage(app: AppServices): Promise<void> {
   const isDue = () => readTrackingAnswer(app.device.store) === 'notSet';
   return askOnStartPageAfterOthers({ id: 'tracking', isDue, show: () => showTrackingQuestion(app) }, app);
 }

@@ -4,7 +4,7 @@ import type { AppServices } from '../appServices';
 import { type AppAddress, hasOrigin, parseUntrustedLink } from '../navigation/appAddress';
 import { hasAddressOrMaySkipIt } from '../start/onboarding';
 import { createCampaignPageLink } from './campaign';
-import { isCampaignLink, listOriginsInsideApp } from './deepLinkSettings';
+import { isListedCampaignLink, listOriginsInsideApp } from './deepLinkSettings';
 
 /*
  * Links from outside: the URL with which the app was started, and links that it receives while it runs. They can only
@@ -17,10 +17,10 @@ const postponedLinkKey = 'waiting_link';
  * Opens a link. A page of the app opens now, or after the shopper has signed in. Any other website opens outside the
  * app.
  */
-export async function openLink(link: string, app: AppServices): Promise<void> {
-  await app.sections.readFresh('deep_link');
+export async function openOrPostponeLink(link: string, app: AppServices): Promise<void> {
+  await app.sections.readUpToDate('deep_link');
   const page = await findPageOrPostponeLink(link, app);
-  const isOtherWebsite = /^https:/.test(link) && !isCampaignLink(link, app) && !leadsToAppPage(link, app);
+  const isOtherWebsite = /^https:/.test(link) && !isListedCampaignLink(link, app) && !leadsToAppPage(link, app);
   if (page) openAddress(page, app);
   else if (isOtherWebsite) app.device.openExternally(link);
   // Postponed links open together with the first page. If that page is already shown, the link has to be opened here.
@@ -98,12 +98,12 @@ async function canShopperOpenNow({ path }: AppAddress, app: AppServices): Promis
   const isPrivate = route && (route.isPrivate || route.url.includes('user:'));
   if (!isPrivate || (await hasAddressOrMaySkipIt(app))) return true;
   const { home } = readSpecialRoutes(device.store);
-  return navigation.pages.some((page) => page.path === home) && session.isSignedIn();
+  return navigation.pagesInStack.some((page) => page.path === home) && session.isSignedIn();
 }
 
 function parseAppLink(link: string, app: AppServices): AppAddress | undefined {
   // Campaign links contain the page and the name of the campaign in their query.
-  const target = isCampaignLink(link, app)
+  const target = isListedCampaignLink(link, app)
     ? createCampaignPageLink(Object.fromEntries(new URL(link, 'https://app').searchParams))
     : link;
   // A link such as "//other.example" leads to another host, so it is not a path.

@@ -40,7 +40,7 @@ export function rememberLayoutForLateTaps(): void {
  * Returns the element that the shopper wanted to tap. If a message has just moved the elements on the screen, this is
  * the element that was at this point before.
  */
-export function findElementBeforeMessage(x: number, y: number, time: number): Element | null {
+export function findElementMeantByTap(x: number, y: number, time: number): Element | null {
   if (time > previousLayout.validUntil) return document.elementFromPoint(x, y);
   const { style } = document.documentElement;
   const headroom = style.getPropertyValue(headroomProperty);

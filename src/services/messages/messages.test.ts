@@ -10,7 +10,8 @@ afterEach(() => void vi.useRealTimers());
 
 const button = (label: string) => ButtonItem.read({ label, action: `/${label}` });
 
-const open = (path: string, navigation: Navigation) => navigation.push({ path, address: path, parameters: {} });
+const open = (path: string, navigation: Navigation) =>
+  navigation.openPageUnlessJustOpened({ path, address: path, parameters: {} });
 
 function createMessages() {
   const navigation = new Navigation();
@@ -75,7 +76,7 @@ test('shows the messages of one response one after the other, and replaces them 
 
 test.each<[happens: string, change: (app: ReturnType<typeof createMessages>) => void]>([
   ['there is another error', ({ messages }) => messages.show({ type: 'banner', style: 'error', message: 'Sold out' })],
-  ['another page opens', ({ navigation }) => open(navigation.pages.length ? '/pay' : '/cart', navigation)],
+  ['another page opens', ({ navigation }) => open(navigation.pagesInStack.length ? '/pay' : '/cart', navigation)],
   ['the network is back', ({ messages }) => messages.hideOfflineNoticesUnlessUnread()],
 ])('an error stays until the shopper could read it, even if %s', async (_, change) => {
   const app = createMessages();
@@ -113,7 +114,7 @@ test.each([
 test('doesn’t show a message without a text', () => {
   const { messages, navigation } = createMessages();
   for (const type of ['banner', 'dialog', '']) messages.show({ type, message: '' });
-  expect([messages.current(), navigation.entries.length]).toEqual([undefined, 0]);
+  expect([messages.current(), navigation.stack.length]).toEqual([undefined, 0]);
 });
 
 test('shows dialogs one after the other, and equal ones only once', async () => {
@@ -125,9 +126,9 @@ test('shows dialogs one after the other, and equal ones only once', async () => 
   const ask = (message: string) => messages.show({ type: 'dialog', message });
   for (const question of ['Ordered?', 'Ordered?', 'Another bottle?', 'Another bottle?', 'A bag?']) ask(question);
   for (let left = 3; left > 0; left--) {
-    await vi.waitFor(() => expect(navigation.entries).toHaveLength(2));
+    await vi.waitFor(() => expect(navigation.stack).toHaveLength(2));
     navigation.closeTop();
   }
   await new Promise((resolve) => setTimeout(resolve));
-  expect(navigation.entries).toHaveLength(1);
+  expect(navigation.stack).toHaveLength(1);
 });

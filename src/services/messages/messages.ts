@@ -78,7 +78,7 @@ export class Messages {
     const { navigation } = dependencies;
     let page = navigation.current?.id;
     navigation.subscribe(() => {
-      if (navigation.current?.id !== page) this.hideIfRead();
+      if (navigation.current?.id !== page) this.hideCurrentIfRead();
       page = navigation.current?.id;
     });
   }
@@ -171,7 +171,7 @@ export class Messages {
    * Removes the notice if the shopper has had enough time to read it. Called when the shopper moves on to something
    * else.
    */
-  hideIfRead(): void {
+  hideCurrentIfRead(): void {
     const notice = this.current();
     if (notice && this.isFirstRead) this.hide(notice);
   }
@@ -209,7 +209,7 @@ export class Messages {
   private async showDialogAfterOthers(question: MessageContent, run: MessageDependencies['run']): Promise<void> {
     const { navigation } = this.dependencies;
     const { MessageDialog } = await import('./MessageDialog');
-    while (navigation.entries.at(-1)?.id === this.dialog.id) {
+    while (navigation.stack.at(-1)?.id === this.dialog.id) {
       if (deepEqual(question, this.dialog.question)) return;
       await waitForChange(navigation);
     }

@@ -2,8 +2,8 @@ import { ButtonItem } from '../../engine/actions/response';
 import type { PushEvent } from '../../platform/pushMessages';
 import type { AppServices } from '../appServices';
 import { addMediaSource } from '../links/campaign';
-import { isCampaignLink } from '../links/deepLinkSettings';
-import { leadsToAppPage, openLink } from '../links/links';
+import { isListedCampaignLink } from '../links/deepLinkSettings';
+import { leadsToAppPage, openOrPostponeLink } from '../links/links';
 
 const mediaSource = 'pushNotification';
 
@@ -15,13 +15,13 @@ const mediaSource = 'pushNotification';
 export async function handlePushMessage({ message, isTapped }: PushEvent, app: AppServices): Promise<void> {
   const { title, body, link = '' } = message;
   const { lifecycle, navigation, messages, sections, report } = app;
-  await Promise.all([lifecycle.firstPageShown, sections.readFresh('deep_link')]);
+  await Promise.all([lifecycle.firstPageShown, sections.readUpToDate('deep_link')]);
   navigation.mediaSource = mediaSource;
   const isAppPage = leadsToAppPage(link, app);
-  const openMessageLink = () => openLink(isAppPage ? addMediaSource(link, mediaSource) : link, app);
+  const openMessageLink = () => openOrPostponeLink(isAppPage ? addMediaSource(link, mediaSource) : link, app);
   if (isTapped && isAppPage) return openMessageLink();
 
-  const canOpen = !isCampaignLink(link, app) && (isAppPage || /^https:/.test(link));
+  const canOpen = !isListedCampaignLink(link, app) && (isAppPage || /^https:/.test(link));
   const button = ButtonItem.read({ key: title, label: title, action: link, type: 'navigation' });
   const banner = { type: 'banner', style: 'info', message: body || title, actions: canOpen ? [button] : [] };
   // The buttons of other messages run actions. A link from outside must not run any, so this button only opens the

@@ -33,12 +33,12 @@ test.each<[name: string, change: (navigation: Navigation) => void, left: readonl
 
 test('a double tap opens a page once, but it can be opened again later', () => {
   const { navigation, paths } = opened('/home');
-  navigation.push(page('/product', { id: '1' }));
-  navigation.push(page('/product', { id: '1' }));
+  navigation.openPageUnlessJustOpened(page('/product', { id: '1' }));
+  navigation.openPageUnlessJustOpened(page('/product', { id: '1' }));
   expect(paths()).toEqual(['/home', '/product']);
-  navigation.push(page('/product', { id: '2' }));
+  navigation.openPageUnlessJustOpened(page('/product', { id: '2' }));
   vi.advanceTimersByTime(1000);
-  navigation.push(page('/product', { id: '2' }));
+  navigation.openPageUnlessJustOpened(page('/product', { id: '2' }));
   expect(paths()).toHaveLength(4);
 });
 
@@ -53,18 +53,18 @@ test('closes a dialog together with its page', () => {
 
   navigation.openOverlay({ view: () => null, onClose });
   navigation.closePageOrOverlay(navigation.current?.id ?? '');
-  expect([navigation.entries.length, onClose.mock.calls.length]).toEqual([1, 2]);
+  expect([navigation.stack.length, onClose.mock.calls.length]).toEqual([1, 2]);
 });
 
 test('keeps the pages of other tabs in the background, and none below the current tab', () => {
   const { navigation, paths } = opened('/home');
   navigation.bottomBarRoutes = ['/home', '/cart'];
   const home = navigation.current?.id;
-  navigation.push(page('/product'));
-  navigation.openTab(page('/cart'));
+  navigation.openPageUnlessJustOpened(page('/product'));
+  navigation.switchToTab(page('/cart'));
   expect([paths(), navigation.backgroundTabs.map(({ path }) => path)]).toEqual([['/cart'], ['/home']]);
   navigation.markPagesOutdated({ keepTop: true });
-  navigation.openTab(page('/home'));
+  navigation.switchToTab(page('/home'));
   expect([paths(), navigation.current]).toMatchObject([['/home'], { id: home, valid: false }]);
   navigation.replaceAll(page('/login'));
   expect(navigation.backgroundTabs).toEqual([]);
@@ -72,8 +72,8 @@ test('keeps the pages of other tabs in the background, and none below the curren
 
 test('removes the pages below a tab when the tabs are defined later', () => {
   const { navigation, paths } = opened('/home', '/cart', '/product');
-  const [home, cart] = navigation.pages;
-  navigation.setTabsAndClosePagesBelow(['/home', '/cart'], cart?.id ?? '');
+  const [home, cart] = navigation.pagesInStack;
+  navigation.setTabsAndClosePagesBelowTab(['/home', '/cart'], cart?.id ?? '');
   expect([paths(), navigation.backgroundTabs]).toEqual([['/cart', '/product'], [home]]);
 });
 
@@ -81,9 +81,9 @@ test('a tray stays open below the next page, but a menu closes', () => {
   const { navigation } = opened('/home');
   navigation.openOverlay({ id: 'tray', view: () => null });
   navigation.openOverlay({ id: 'menu', view: () => null, closesOnNavigation: true });
-  navigation.push(page('/cart'));
+  navigation.openPageUnlessJustOpened(page('/cart'));
   navigation.closeTop();
-  expect(navigation.entries.map(({ id }) => id).slice(1)).toEqual(['tray']);
+  expect(navigation.stack.map(({ id }) => id).slice(1)).toEqual(['tray']);
 });
 
 test('closes only the tray that was opened, not one with the same id that was opened later', () => {
@@ -93,31 +93,31 @@ test('closes only the tray that was opened, not one with the same id that was op
   first.close();
   const second = cover();
   first.close();
-  expect(navigation.entries).toHaveLength(2);
+  expect(navigation.stack).toHaveLength(2);
   second.close();
-  expect(navigation.entries).toHaveLength(1);
+  expect(navigation.stack).toHaveLength(1);
 });
 
 test('opens an overlay over a covered page below the page on top, and none over a closed page', () => {
   const { navigation } = opened('/home', '/cart');
-  const [home, cart] = navigation.pages.map(({ id }) => id);
+  const [home, cart] = navigation.pagesInStack.map(({ id }) => id);
   navigation.openOverlay({ id: 'tray', view: () => null }, home);
   navigation.openOverlay({ view: () => null }, 'closed');
-  expect(navigation.entries.map(({ id }) => id)).toEqual([home, 'tray', cart]);
+  expect(navigation.stack.map(({ id }) => id)).toEqual([home, 'tray', cart]);
 });
 
 test('marks all pages, or all but the one on top, as outdated', () => {
   const { navigation } = opened('/home', '/cart');
   navigation.markPagesOutdated({ keepTop: true });
-  expect(navigation.pages.map(({ valid }) => valid)).toEqual([false, true]);
+  expect(navigation.pagesInStack.map(({ valid }) => valid)).toEqual([false, true]);
   navigation.markPagesOutdated({ keepTop: false });
-  expect(navigation.pages.map(({ valid }) => valid)).toEqual([false, false]);
+  expect(navigation.pagesInStack.map(({ valid }) => valid)).toEqual([false, false]);
 });
 
 function opened(...targets: readonly string[]) {
   const navigation = new Navigation();
-  for (const target of targets) navigation.push(page(target));
-  return { navigation, paths: () => navigation.pages.map(({ path }) => path) };
+  for (const target of targets) navigation.openPageUnlessJustOpened(page(target));
+  return { navigation, paths: () => navigation.pagesInStack.map(({ path }) => path) };
 }
 
 function page(path: string, parameters = {}): PageRequest {

@@ -30,14 +30,14 @@ export interface OpenPage extends PageRequest {
   readonly theme?: ThemeReference | undefined;
 }
 
-export type Entry = OpenPage | OpenOverlay;
+export type PageOrOverlay = OpenPage | OpenOverlay;
 
-export function isPage(entry: Entry): entry is OpenPage {
+export function isPage(entry: PageOrOverlay): entry is OpenPage {
   return 'path' in entry;
 }
 
 /** Whether the back button returns to this entry. */
-export function isInHistory(entry: Entry): boolean {
+export function isClosedByBackButton(entry: PageOrOverlay): boolean {
   return isPage(entry) || !entry.isIgnoredByBackButton;
 }
 
@@ -74,7 +74,7 @@ export class Navigation {
    * update of the history would interfere with the navigation to the other website.
    */
   historyUpdate: Promise<void> = Promise.resolve();
-  private stack: readonly Entry[] = [];
+  private currentStack: readonly PageOrOverlay[] = [];
   private tabsInBackground: readonly OpenPage[] = [];
   private readonly listeners = new Listeners();
   private lastOpening = { page: undefined as OpenPage | undefined, time: 0 };
@@ -84,12 +84,12 @@ export class Navigation {
   /** Functions that decide whether the shopper may leave an entry. */
   private readonly guards = new Set<{ readonly id: string; mayLeave(): boolean }>();
 
-  get entries(): readonly Entry[] {
-    return this.stack;
+  get stack(): readonly PageOrOverlay[] {
+    return this.currentStack;
   }
 
-  get pages(): readonly OpenPage[] {
-    return this.stack.filter(isPage);
+  get pagesInStack(): readonly OpenPage[] {
+    return this.currentStack.filter(isPage);
   }
 
   /** The pages of the other tabs. They stay in memory, with their scroll position and their inputs. */
@@ -99,17 +99,17 @@ export class Navigation {
 
   /** The page on top. */
   get current(): OpenPage | undefined {
-    return this.stack.findLast(isPage);
+    return this.currentStack.findLast(isPage);
   }
 
   /** The dialog or tray on top of everything. Undefined if there is none. */
   get overlay(): Layer | undefined {
-    const top = this.stack.findLast(isInHistory);
+    const top = this.currentStack.findLast(isClosedByBackButton);
     return top && !isPage(top) ? this.createLayerControls(top.id) : undefined;
   }
 
   findPage(id: string | undefined): OpenPage | undefined {
-    return [...this.pages, ...this.tabsInBackground].find((page) => page.id === id);
+    return [...this.pagesInStack, ...this.tabsInBackground].find((page) => page.id === id);
   }
 
   /** The path of the page from which the latest page was opened. */
@@ -122,9 +122,9 @@ export class Navigation {
    * top of it.
    */
   findReferrerPath(path: string | undefined): string | undefined {
-    const index = this.pages.findLastIndex((page) => page.path === path);
-    const isCovered = index >= 0 && index < this.pages.length - 1;
-    return isCovered ? this.pages[index - 1]?.path : this.referrerPath;
+    const index = this.pagesInStack.findLastIndex((page) => page.path === path);
+    const isCovered = index >= 0 && index < this.pagesInStack.length - 1;
+    return isCovered ? this.pagesInStack[index - 1]?.path : this.referrerPath;
   }
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
@@ -134,11 +134,11 @@ export class Navigation {
     return new CauseChain(this.latestNavigation, seenAfterMs).isTooLong;
   }
 
-  push(request: PageRequest): void {
+  openPageUnlessJustOpened(request: PageRequest): void {
     const { page, time } = this.lastOpening;
     const hasJustOpened = page && this.current?.id === page.id && isRecent(time, sameTapMs);
     if (hasJustOpened && request.path === page.path && deepEqual(request.parameters, page.parameters)) return;
-    this.openAbove(this.stack, request);
+    this.openAbove(this.currentStack, request);
   }
 
   /** Opens a page and closes all others. */
@@ -148,8 +148,8 @@ export class Navigation {
   }
 
   /** Opens the page of a tab, with no page below it. A tab that was open before appears as the shopper left it. */
-  openTab(request: PageRequest): void {
-    const [first] = this.pages;
+  switchToTab(request: PageRequest): void {
+    const [first] = this.pagesInStack;
     const isTab = first !== undefined && this.bottomBarRoutes.includes(first.path);
     const openTabs = isTab ? [...this.tabsInBackground, first] : this.tabsInBackground;
     // With another query, the tab shows other content, so its page is loaded anew and replaces the old one.
@@ -167,38 +167,38 @@ export class Navigation {
    * Sets the paths of the tabs in the bottom bar, which the page with this id has defined. If this page is a tab
    * itself, all pages below it are removed.
    */
-  setTabsAndClosePagesBelow(paths: readonly string[], pageId: string): void {
+  setTabsAndClosePagesBelowTab(paths: readonly string[], pageId: string): void {
     this.bottomBarRoutes = paths;
-    const pageIndex = this.stack.findIndex((entry) => entry.id === pageId);
+    const pageIndex = this.currentStack.findIndex((entry) => entry.id === pageId);
     const page = this.findPage(pageId);
     if (pageIndex < 1 || !page || !paths.includes(page.path)) return;
-    const [first] = this.pages;
+    const [first] = this.pagesInStack;
     if (first && first.path !== page.path && paths.includes(first.path)) this.tabsInBackground = [first];
-    this.setEntries(this.stack.slice(pageIndex));
+    this.setEntries(this.currentStack.slice(pageIndex));
   }
 
   /**
    * Opens a page in place of the latest page with this path and of everything above it. The first page always stays.
    */
   replacePagesFrom(path: string, request: PageRequest): void {
-    const index = this.stack.findLastIndex((entry) => isPage(entry) && entry.path === path);
-    this.openAbove(index < 0 ? this.stack : this.stack.slice(0, Math.max(index, 1)), request);
+    const index = this.currentStack.findLastIndex((entry) => isPage(entry) && entry.path === path);
+    this.openAbove(index < 0 ? this.currentStack : this.currentStack.slice(0, Math.max(index, 1)), request);
   }
 
   /** Opens a dialog or tray over a page, even if that page is covered. If the page is already closed, nothing opens. */
   openOverlay({ id = randomId(), view, onOpen, ...options }: Overlay, page = this.current?.id): Layer {
-    let opened: Entry | undefined;
+    let opened: PageOrOverlay | undefined;
     const close = () => {
       // If an overlay with the same id was opened again in the meantime, that one stays open.
-      if (!opened || this.stack.includes(opened)) this.closePageOrOverlay(id);
+      if (!opened || this.currentStack.includes(opened)) this.closePageOrOverlay(id);
     };
     const layer = { ...this.createLayerControls(id), close };
-    const pageIndex = this.stack.findIndex((entry) => entry.id === page);
-    const isOpen = this.stack.some((entry) => entry.id === id);
+    const pageIndex = this.currentStack.findIndex((entry) => entry.id === page);
+    const isOpen = this.currentStack.some((entry) => entry.id === id);
     if (pageIndex < 0 || isOpen) return layer;
     onOpen?.();
     opened = { ...options, id, view: view(layer), chain: new CauseChain() };
-    this.setEntries(this.stack.toSpliced(this.indexAfterOverlays(pageIndex), 0, opened));
+    this.setEntries(this.currentStack.toSpliced(this.indexAfterOverlays(pageIndex), 0, opened));
     return layer;
   }
 
@@ -211,14 +211,14 @@ export class Navigation {
         this.guards.add(guard);
         return () => void this.guards.delete(guard);
       },
-      depth: () => this.stack.findIndex((entry) => entry.id === id),
+      depth: () => this.currentStack.findIndex((entry) => entry.id === id),
       subscribe: this.subscribe,
     };
   }
 
   /** Closes the dialog, tray or page on top. */
   closeTop(): void {
-    const top = this.stack.findLast(isInHistory);
+    const top = this.currentStack.findLast(isClosedByBackButton);
     if (top) this.closePageOrOverlay(top.id);
   }
 
@@ -230,23 +230,23 @@ export class Navigation {
 
   /** Closes the dialog or tray on top, unless one of its leave guards forbids that. */
   closeOverlayIfAllowed(): void {
-    const top = this.stack.at(-1);
+    const top = this.currentStack.at(-1);
     if (top && !isPage(top) && this.mayLeave(top)) this.closePageOrOverlay(top.id);
   }
 
   /** Closes an overlay, or a page together with its overlays. The only page can't be closed. */
   closePageOrOverlay(id: string): void {
-    const index = this.stack.findIndex((entry) => entry.id === id);
-    const entry = this.stack[index];
-    if (!entry || (isPage(entry) && this.pages.length === 1)) return;
+    const index = this.currentStack.findIndex((entry) => entry.id === id);
+    const entry = this.currentStack[index];
+    if (!entry || (isPage(entry) && this.pagesInStack.length === 1)) return;
     const count = isPage(entry) ? this.indexAfterOverlays(index) - index : 1;
-    this.setEntries(this.stack.toSpliced(index, count));
+    this.setEntries(this.currentStack.toSpliced(index, count));
   }
 
   /** Whether the shopper has opened a dialog or tray over the page on top after the action or response in `cause`. */
-  hasUserOpenedOverlaySince(cause: CauseChain): boolean {
-    const top = this.stack.findLastIndex(isPage);
-    return this.stack.slice(top + 1).some((entry) => !isPage(entry) && entry.chain.hasUserActedSince(cause));
+  hasOpenOverlayFromUserSince(cause: CauseChain): boolean {
+    const top = this.currentStack.findLastIndex(isPage);
+    return this.currentStack.slice(top + 1).some((entry) => !isPage(entry) && entry.chain.hasUserActedSince(cause));
   }
 
   /**
@@ -254,15 +254,15 @@ export class Navigation {
    * response in `cause`.
    */
   closeOverlays(cause = new CauseChain()): void {
-    const top = this.stack.findLastIndex(isPage);
-    const isNewer = (entry: Entry) => !isPage(entry) && entry.chain.hasUserActedSince(cause);
-    this.setEntries(this.stack.filter((entry, index) => index <= top || isNewer(entry)));
+    const top = this.currentStack.findLastIndex(isPage);
+    const isNewer = (entry: PageOrOverlay) => !isPage(entry) && entry.chain.hasUserActedSince(cause);
+    this.setEntries(this.currentStack.filter((entry, index) => index <= top || isNewer(entry)));
   }
 
   /** Closes all pages between the first page and the page on top. */
   closePagesBetweenFirstAndTop(): void {
-    const top = this.stack.findLastIndex(isPage);
-    if (top > 0) this.setEntries([...this.stack.slice(0, 1), ...this.stack.slice(top)]);
+    const top = this.currentStack.findLastIndex(isPage);
+    if (top > 0) this.setEntries([...this.currentStack.slice(0, 1), ...this.currentStack.slice(top)]);
   }
 
   /**
@@ -273,7 +273,9 @@ export class Navigation {
     const top = this.current;
     this.tabsInBackground = this.tabsInBackground.map((page) => ({ ...page, valid: false }));
     this.setEntries(
-      this.stack.map((entry) => (isPage(entry) && !(keepTop && entry === top) ? { ...entry, valid: false } : entry)),
+      this.currentStack.map((entry) =>
+        isPage(entry) && !(keepTop && entry === top) ? { ...entry, valid: false } : entry,
+      ),
     );
   }
 
@@ -284,48 +286,50 @@ export class Navigation {
   resetCoveredPagesAndCloseOverlays(): void {
     const top = this.current;
     this.tabsInBackground = [];
-    this.setEntries(this.pages.map((page) => (page === top ? page : { ...page, id: randomId(), valid: true })));
+    this.setEntries(this.pagesInStack.map((page) => (page === top ? page : { ...page, id: randomId(), valid: true })));
   }
 
   updatePage(id: string, changes: Partial<Pick<OpenPage, 'address' | 'parameters' | 'theme' | 'valid'>>): void {
     this.tabsInBackground = this.tabsInBackground.map((page) => (page.id === id ? { ...page, ...changes } : page));
-    this.setEntries(this.stack.map((entry) => (entry.id === id && isPage(entry) ? { ...entry, ...changes } : entry)));
+    this.setEntries(
+      this.currentStack.map((entry) => (entry.id === id && isPage(entry) ? { ...entry, ...changes } : entry)),
+    );
   }
 
   /** Shows the entries to which the browser's back or forward button leads, unless a leave guard forbids that. */
-  restoreEntriesUnlessGuarded(entries: readonly Entry[]): void {
+  restoreEntriesUnlessGuarded(entries: readonly PageOrOverlay[]): void {
     CauseChain.startAtUserInput();
-    const closing = this.stack.filter((entry) => isInHistory(entry) && !entries.includes(entry));
+    const closing = this.currentStack.filter((entry) => isClosedByBackButton(entry) && !entries.includes(entry));
     if (closing.reverse().every((entry) => this.mayLeave(entry))) this.setEntries(entries);
     // The browser has already changed its history. This notification makes the history match the open pages again.
     else this.listeners.notify();
   }
 
-  private mayLeave({ id }: Entry): boolean {
+  private mayLeave({ id }: PageOrOverlay): boolean {
     return [...this.guards].every((guard) => guard.id !== id || guard.mayLeave());
   }
 
   /** Returns the index after this page and its overlays. */
   private indexAfterOverlays(pageIndex: number): number {
-    const next = this.stack.findIndex((entry, index) => index > pageIndex && isPage(entry));
-    return next < 0 ? this.stack.length : next;
+    const next = this.currentStack.findIndex((entry, index) => index > pageIndex && isPage(entry));
+    return next < 0 ? this.currentStack.length : next;
   }
 
   /** Opens a page above these entries, and closes all others. Tooltips and menus close, too. */
-  private openAbove(below: readonly Entry[], request: PageRequest): void {
+  private openAbove(below: readonly PageOrOverlay[], request: PageRequest): void {
     // Until the response names a theme, the new page has the theme of the previous one.
     const opened = { ...request, id: randomId(), valid: true, theme: this.current?.theme };
     this.lastOpening = { page: opened, time: Date.now() };
     this.referrerPath = this.current?.path ?? this.referrerPath;
-    const closesNow = (entry: Entry) =>
+    const closesNow = (entry: PageOrOverlay) =>
       !isPage(entry) && (entry.isIgnoredByBackButton || entry.closesOnNavigation === true);
     this.setEntries([...below.filter((entry) => !closesNow(entry)), opened]);
   }
 
-  private setEntries(entries: readonly Entry[]): void {
-    const closed = this.stack.filter((entry) => !entries.some(({ id }) => id === entry.id));
+  private setEntries(entries: readonly PageOrOverlay[]): void {
+    const closed = this.currentStack.filter((entry) => !entries.some(({ id }) => id === entry.id));
     const top = this.current?.id;
-    this.stack = entries;
+    this.currentStack = entries;
     // Without a tap in between, the chain of causes gets longer. This reveals pages that redirect to each other.
     if (this.current?.id !== top) this.latestNavigation = new CauseChain(this.latestNavigation, seenAfterMs);
     // The browser's back button may have reopened the page of a background tab. That page is then no longer in the

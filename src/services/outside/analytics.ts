@@ -2,7 +2,7 @@ import { readSpecialRoutes } from '../../network/specialRoutes';
 import { boolean, type JsonMap } from '../../records/codecs';
 import { record } from '../../records/record';
 import type { OutsideDependencies } from './dependencies';
-import { eventRules, isTargetingAllowed, mayTrackEvent, omitNullAndUndefined } from './eventRules';
+import { eventRules, isEventAllowedByRulesOrConsent, isTargetingAllowed, omitNullAndUndefined } from './eventRules';
 import { anonymousIdIfAllowed } from './identifiers';
 import { OutsideService } from './outsideService';
 import { maskValuesIf, type UserTraits } from './traits';
@@ -20,17 +20,17 @@ export class Analytics extends OutsideService {
   }
 
   /** Reports an event. A forced event is reported even if the shop's settings turn events off. */
-  async track(eventName: string, properties: JsonMap, ignoresTrackSetting: boolean): Promise<void> {
+  async track(eventName: string, properties: JsonMap, ignoresAnalyticsTrackSetting: boolean): Promise<void> {
     const { dependencies } = this;
     const maySend = async () => {
       const { track, shouldTrackAllEvents, trackDenyList } = await this.readSettings();
       const rules = {
-        track: track || ignoresTrackSetting,
+        track: track || ignoresAnalyticsTrackSetting,
         // Product analytics only receive forced events without consent, even if the settings allow this for all events.
-        shouldTrackAllEvents: shouldTrackAllEvents && ignoresTrackSetting,
+        shouldTrackAllEvents: shouldTrackAllEvents && ignoresAnalyticsTrackSetting,
         trackDenyList,
       };
-      return mayTrackEvent(eventName, rules, dependencies);
+      return isEventAllowedByRulesOrConsent(eventName, rules, dependencies);
     };
     const details = {
       eventName,
@@ -40,7 +40,7 @@ export class Analytics extends OutsideService {
     await this.queueCall('track', details, maySend);
   }
 
-  async identifyIfAllowed(traits: UserTraits): Promise<void> {
+  async identifyAsFarAsAllowed(traits: UserTraits): Promise<void> {
     if (!(await this.isConfigured())) return;
     await this.sendTraitsMaskedUnlessAllowed(traits);
     // `action:identify` lets the backend link the analytics data of this phone to the shopper.
@@ -76,6 +76,6 @@ export class Analytics extends OutsideService {
   }
 
   private async readSettings() {
-    return AnalyticsSettings.read(await this.dependencies.sections.readFresh('analytics'));
+    return AnalyticsSettings.read(await this.dependencies.sections.readUpToDate('analytics'));
   }
 }

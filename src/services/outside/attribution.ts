@@ -2,10 +2,10 @@ import { storedLocale } from '../../platform/settings';
 import { boolean, isMap, type JsonMap, listOf, map } from '../../records/codecs';
 import { record } from '../../records/record';
 import { createCampaignPageLink } from '../links/campaign';
-import { isCampaignLink } from '../links/deepLinkSettings';
+import { isListedCampaignLink } from '../links/deepLinkSettings';
 import type { OutsideDependencies } from './dependencies';
 import { attributesEvent } from './engagement';
-import { eventRules, isTargetingAllowed, mayTrackEvent } from './eventRules';
+import { eventRules, isEventAllowedByRulesOrConsent, isTargetingAllowed } from './eventRules';
 import { OutsideService } from './outsideService';
 import { copyPropertiesToNewNames, RemappingRule } from './remapping';
 import { maskValuesIf, type UserTraits } from './traits';
@@ -26,7 +26,7 @@ export class Attribution extends OutsideService {
   }
 
   /** Starts the service. Its response can name the campaign that has led to the installation, and a page to open. */
-  async startIfAllowed(): Promise<void> {
+  async startIfAllowedAndOpenCampaignPage(): Promise<void> {
     const { dependencies } = this;
     if (this.hasBegun || !(await isTargetingAllowed(dependencies))) return;
     this.hasBegun = true;
@@ -40,13 +40,13 @@ export class Attribution extends OutsideService {
   private openCampaignPage(result: JsonMap): void {
     const { dependencies } = this;
     const deepLink = mapAt(result, 'deepLink');
-    if (result.status !== 'FOUND' || !isCampaignLink(String(deepLink.link), dependencies)) return;
+    if (result.status !== 'FOUND' || !isListedCampaignLink(String(deepLink.link), dependencies)) return;
     const page = createCampaignPageLink(deepLink);
     if (page) dependencies.openPage(page);
   }
 
-  async track(eventName: string, properties: JsonMap): Promise<void> {
-    const maySend = async () => mayTrackEvent(eventName, await this.readSettings(), this.dependencies);
+  async trackRemappedIfAllowed(eventName: string, properties: JsonMap): Promise<void> {
+    const maySend = async () => isEventAllowedByRulesOrConsent(eventName, await this.readSettings(), this.dependencies);
     if (eventName === attributesEvent) {
       return this.queueCall('setAdditionalData', { customData: properties }, maySend);
     }
@@ -73,7 +73,7 @@ export class Attribution extends OutsideService {
     return values;
   }
 
-  async identifyIfAllowed(traits: UserTraits): Promise<void> {
+  async identifyAsFarAsAllowed(traits: UserTraits): Promise<void> {
     const { userId } = traits;
     await this.queueCall('setCustomerUserId', { userId }, () => this.mayIdentify());
     await this.sendTraitsMaskedUnlessAllowed(traits);
@@ -113,7 +113,7 @@ export class Attribution extends OutsideService {
   }
 
   private async readSettings() {
-    return MarketingSettings.read(await this.dependencies.sections.readFresh('marketing_analytics'));
+    return MarketingSettings.read(await this.dependencies.sections.readUpToDate('marketing_analytics'));
   }
 }
 

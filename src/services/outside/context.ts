@@ -27,7 +27,7 @@ export async function createAnalyticsContextHeader(dependencies: ConsentDependen
 /**
  * Returns the analytics context for the pages of the authorization server, so that the analytics can continue there.
  */
-export async function createSignInContext(ajsAid: string, dependencies: ConsentDependencies): Promise<string> {
+export async function createEncodedSignInContext(ajsAid: string, dependencies: ConsentDependencies): Promise<string> {
   return encoded({ ...(await createContext(dependencies)), ajsAid });
 }
 

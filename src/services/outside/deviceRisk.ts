@@ -33,7 +33,7 @@ export class DeviceRisk extends OutsideService {
     if (typeof installationId === 'string') tabStore.write(deviceRiskKey, installationId);
   }
 
-  async identifyIfAllowed({ uniqueUserId }: UserTraits): Promise<void> {
+  async identifyAsFarAsAllowed({ uniqueUserId }: UserTraits): Promise<void> {
     const { country = '' } = storedLocale(this.dependencies.device.store);
     this.knowsAccount = true;
     await this.queueCall('setAccountId', { accountId: `${country}_${uniqueUserId}` }, () => this.isAllowed());
@@ -53,6 +53,6 @@ export class DeviceRisk extends OutsideService {
   }
 
   private async readSettings() {
-    return FraudDetectionSettings.read(await this.dependencies.sections.readFresh('fraud_detection'));
+    return FraudDetectionSettings.read(await this.dependencies.sections.readUpToDate('fraud_detection'));
   }
 }

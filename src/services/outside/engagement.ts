@@ -2,7 +2,7 @@ import { storedLocale } from '../../platform/settings';
 import { boolean, integer, isMap, type JsonMap, map, real, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import type { OutsideDependencies } from './dependencies';
-import { eventRules, isDefined, mayTrackEvent, omitNullAndUndefined } from './eventRules';
+import { eventRules, isDefined, isEventAllowedByRulesOrConsent, omitNullAndUndefined } from './eventRules';
 import { OutsideService } from './outsideService';
 import type { UserTraits } from './traits';
 
@@ -26,8 +26,8 @@ export class Engagement extends OutsideService {
     super({ section: 'notification', key: 'apiKey' }, dependencies);
   }
 
-  async track(eventName: string, given: JsonMap): Promise<void> {
-    const maySend = async () => mayTrackEvent(eventName, await this.readSettings(), this.dependencies);
+  async trackIfAllowed(eventName: string, given: JsonMap): Promise<void> {
+    const maySend = async () => isEventAllowedByRulesOrConsent(eventName, await this.readSettings(), this.dependencies);
     if (!(await maySend())) return;
     const { purchaseEventInfo, sendPurchaseAsCustom } = await this.readSettings();
     const properties = omitNullAndUndefined(given);
@@ -44,9 +44,9 @@ export class Engagement extends OutsideService {
     if (!isPurchase || sendPurchaseAsCustom) await queue('logCustomEvent', { eventName, properties });
   }
 
-  async identifyIfAllowed(traits: UserTraits): Promise<void> {
+  async identifyAsFarAsAllowed(traits: UserTraits): Promise<void> {
     const { userId, uniqueUserId } = traits;
-    await this.track('User Identified', { userId: uniqueUserId });
+    await this.trackIfAllowed('User Identified', { userId: uniqueUserId });
     await this.queueIfMayIdentify('changeUser', { userId });
     await this.queueIfMayIdentify('addAlias', { aliasName: 'userId', aliasLabel: uniqueUserId });
     await this.sendTraitsIfAllowed(traits);
@@ -96,7 +96,7 @@ export class Engagement extends OutsideService {
   }
 
   private async readSettings() {
-    return CustomerEngagementSettings.read(await this.dependencies.sections.readFresh('notification'));
+    return CustomerEngagementSettings.read(await this.dependencies.sections.readUpToDate('notification'));
   }
 }
 

@@ -20,7 +20,7 @@ export function isTargetingAllowed(dependencies: ConsentDependencies): Promise<b
   return isPurposeAllowed('targeting', dependencies);
 }
 
-export async function mayTrackEvent(
+export async function isEventAllowedByRulesOrConsent(
   event: string,
   rules: EventRules,
   dependencies: ConsentDependencies,

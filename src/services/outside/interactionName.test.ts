@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { createActionCall } from '../../engine/actions/actionCall';
 import { ContextDataStore } from '../../engine/state/contextDataStore';
-import { createInteractionName, startCallTimers } from './interactionName';
+import { createInteractionName, measureWaitForCall } from './interactionName';
 
 test.each([
   ['action:load_page', { path: '/my-ORDERS' }, 'CO_load_page_My Orders'],
@@ -26,7 +26,7 @@ test('measures the loading of a page under two names', () => {
     { path: '/home_page' },
     new ContextDataStore(),
   );
-  const stop = startCallTimers(call, { country: 'CO', language: 'es' }, measure);
+  const stop = measureWaitForCall(call, { country: 'CO', language: 'es' }, measure);
   expect([...running]).toEqual(['CO_loading_time_Home Page', 'CO_load_page_Home Page']);
   stop();
   expect(running.size).toBe(0);

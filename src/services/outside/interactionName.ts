@@ -2,7 +2,11 @@ import type { ActionCall } from '../../engine/actions/actionCall';
 import { combineCleanups } from '../../engine/state/listeners';
 
 /** Starts the timers for a call. Returns a function that stops them. */
-export function startCallTimers(call: ActionCall, locale: Locale, measure: (name: string) => () => void): () => void {
+export function measureWaitForCall(
+  call: ActionCall,
+  locale: Locale,
+  measure: (name: string) => () => void,
+): () => void {
   const isPage = call.url === 'action:load_page' || call.pageLoadingInteraction;
   const kinds = isPage ? (['loading_time', 'load_page'] as const) : (['load_page'] as const);
   return combineCleanups(kinds.map((kind) => measure(createInteractionName(call, kind, locale))));

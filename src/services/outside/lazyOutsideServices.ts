@@ -35,12 +35,12 @@ export function createOutsideServicesLoader(
 async function isAnyServiceAllowed({ device, sections }: OutsideDependencies): Promise<boolean> {
   if (readTrackingAnswer(device.store) === 'enabled') return true;
   const names: readonly SectionName[] = ['analytics', 'notification', 'marketing_analytics'];
-  const settings = await Promise.all(names.map((name) => sections.readFresh(name)));
+  const settings = await Promise.all(names.map((name) => sections.readUpToDate(name)));
   const needsNoConsent = settings.some(
     ({ shouldTrackAllEvents, identifyAsTransactional }) =>
       shouldTrackAllEvents === true || identifyAsTransactional === true,
   );
   if (needsNoConsent) return true;
-  const fraudDetection = await sections.readFresh('fraud_detection');
+  const fraudDetection = await sections.readUpToDate('fraud_detection');
   return fraudDetection.privacyConsentRequired !== true && readSettingForApp(fraudDetection, 'api_key') !== undefined;
 }

@@ -74,7 +74,7 @@ export class Monitoring {
     else if (incident.error !== this.ownError) void this.errors.add(incident, this.isAllowed);
   };
 
-  async identifyIfAllowed({ userId, uniqueUserId, city, state, country, accountIds }: UserTraits): Promise<void> {
+  async identifyAsFarAsAllowed({ userId, uniqueUserId, city, state, country, accountIds }: UserTraits): Promise<void> {
     if (!(await this.isAllowed())) return;
     this.user = {
       'enduser.id': userId,
@@ -114,7 +114,7 @@ export class Monitoring {
   }
 
   private async send(path: string, content: object): Promise<void> {
-    const { endpoint } = await this.dependencies.sections.readFresh('monitoring');
+    const { endpoint } = await this.dependencies.sections.readUpToDate('monitoring');
     const { monitoringToken: secret } = buildSettings();
     if (typeof endpoint !== 'string' || !endpoint || !secret) return;
     await postJsonAndReadText({ address: `${endpoint}/v1/${path}`, secret, content, report: this.report });

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { JsonMap } from '../../records/codecs';
-import { storeCategoryAnswers, storeTrackingAnswer } from '../consent/permissions';
+import { storeConsentAnswersByCategory, storeTrackingAnswer } from '../consent/permissions';
 import { saveTokens } from '../session/tokens';
 import { testApp } from '../testing';
 import { Incidents } from './incidents';
@@ -35,11 +35,11 @@ async function createShopper(ownSections: Readonly<Record<string, JsonMap>>, isA
   for (const name of ['analytics', 'notification', 'marketing_analytics', 'fraud_detection', 'monitoring']) {
     sections[name] = { ...keys, endpoint: `https://others.example/${name}`, ...ownSections.all, ...ownSections[name] };
   }
-  app.sections.readFresh.mockImplementation(async (name?: string) => sections[name ?? ''] ?? {});
+  app.sections.readUpToDate.mockImplementation(async (name?: string) => sections[name ?? ''] ?? {});
   app.sections.readNow.mockImplementation((name?: string) => sections[name ?? ''] ?? {});
   const allow = (isOn: boolean) => {
     storeTrackingAnswer(app.device.store, 'enabled');
-    storeCategoryAnswers(app.device.store, { C4: isOn ? 1 : 0, C2: isOn ? 1 : 0 });
+    storeConsentAnswersByCategory(app.device.store, { C4: isOn ? 1 : 0, C2: isOn ? 1 : 0 });
   };
   allow(isAllowed);
   const incidents = new Incidents();
@@ -131,7 +131,7 @@ test.each([
   const { services, app, incidents } = await createShopper({ all: { track: true } }, true);
   app.report.mockImplementation(incidents.recordError);
   respond.mockImplementation(async () => new Response(body, { status }));
-  await services.startAllowedServicesAndIdentify();
+  await services.startOrStopServicesAndIdentify();
   await services.track('Sale', { total: 2 });
   for (let times = 0; times < 3; times++) await services.flush();
   respond.mockClear();
@@ -165,7 +165,7 @@ test.each([
   const settings = { identifyAsTransactional: true, obfuscateIdentifyWhenDeny: true };
   const { services, app } = await createShopper({ all: settings }, isAllowed);
   await signIn(app);
-  await services.identify();
+  await services.identifyOrForgetUser();
   await services.flush();
   const identified = sent.find(({ operation }) => operation === 'identify');
   expect(identified).toMatchObject({ userId: 'u1', traits });
@@ -188,7 +188,7 @@ test.each<[who: string, tracking: string, section: JsonMap, isAllowed: boolean]>
   ['a shop without fraud detection', 'disabled', { fraud_detection: {} }, false],
 ])('loads the outside services only if needed, for %s', async (_, tracking, sections, isAllowed) => {
   const app = await testApp();
-  app.sections.readFresh.mockImplementation(async (name?: string) => (sections[name ?? ''] ?? {}) as JsonMap);
+  app.sections.readUpToDate.mockImplementation(async (name?: string) => (sections[name ?? ''] ?? {}) as JsonMap);
   storeTrackingAnswer(app.device.store, tracking);
   app.lifecycle.markFirstPageShown();
   const outside = createOutsideServicesLoader(() => ({ ...app, openPage: vi.fn() }), new Incidents());
@@ -199,9 +199,9 @@ test('tells the attribution service each change of the shopper, and the push add
   const { services, app } = await createShopper({}, true);
   for (const who of ['ana', 'ben', 'ana']) {
     await signIn(app, who);
-    await services.identify();
+    await services.identifyOrForgetUser();
   }
-  await services.registerPushToken('address');
+  await services.registerPushTokenWhereAllowed('address');
   await services.flush();
   const calls = sent.filter(({ operation }) => operation === 'setCustomerUserId');
   expect(calls.map(({ userId }) => userId)).toEqual(['ana', 'ben', 'ana']);
@@ -211,10 +211,10 @@ test('tells the attribution service each change of the shopper, and the push add
 
 test('tells the fraud detection service that the shopper has signed out', async () => {
   const { services, app } = await createShopper({}, true);
-  await services.clearRiskAccountAndFlush();
+  await services.clearRiskAccountAndFlushAllServices();
   await signIn(app);
-  await services.identify();
-  await services.clearRiskAccountAndFlush();
+  await services.identifyOrForgetUser();
+  await services.clearRiskAccountAndFlushAllServices();
   const calls = sent.flatMap(({ operation, accountId }) =>
     /AccountId/.test(operation) ? [[operation, accountId]] : [],
   );
@@ -227,7 +227,7 @@ test('tells the fraud detection service that the shopper has signed out', async 
 test('tells no service who has signed in without consent', async () => {
   const { services, app } = await createShopper({ fraud_detection: { privacyConsentRequired: true } }, false);
   await signIn(app);
-  await services.startAllowedServicesAndIdentify();
+  await services.startOrStopServicesAndIdentify();
   await services.flush();
   expect(respond).not.toHaveBeenCalled();
 });
@@ -272,7 +272,7 @@ test('opens the page of the campaign that has brought the shopper', async () => 
       onDeepLinking: { status: 'FOUND', deepLink },
     }),
   );
-  await services.startAllowedServicesAndIdentify();
+  await services.startOrStopServicesAndIdentify();
   expect(app.navigation.mediaSource).toBe('radio');
   expect(openPage.mock.calls).toEqual([['/product?id=cola&mediaSource=radio']]);
 });
@@ -280,10 +280,10 @@ test('opens the page of the campaign that has brought the shopper', async () => 
 test('sends errors and waiting times without secrets, and none from before the consent', async () => {
   const { services, incidents, allow } = await createShopper({}, false);
   incidents.recordError(new Error('before'));
-  await services.startAllowedServicesAndIdentify();
+  await services.startOrStopServicesAndIdentify();
   incidents.recordError(new Error('meanwhile'));
   allow(true);
-  await services.startAllowedServicesAndIdentify();
+  await services.startOrStopServicesAndIdentify();
   incidents.recordError(new Error('token=hush&page=1'));
   incidents.startTimer('US_/orders?id=hush')();
   await services.flush();
@@ -299,7 +299,7 @@ test('sends errors and waiting times without secrets, and none from before the c
 test('identifies the shopper by the account id, or by a hash of the email address', async () => {
   const token = jwt({ sub: 'ana', email: 'Ana@Shop.example' });
   const id = async (settings: JsonMap) => {
-    const sections = { readFresh: async () => settings, readNow: () => settings };
+    const sections = { readUpToDate: async () => settings, readNow: () => settings };
     return (await readTraits(token, { sections })).userId;
   };
   // printf ana@shop.example | sha256sum

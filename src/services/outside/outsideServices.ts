@@ -37,35 +37,35 @@ export class OutsideServices {
    * Starts the services that the shopper allows. This is called at the start, after a sign-out, and when the shopper
    * has changed their consent.
    */
-  async startAllowedServicesAndIdentify(): Promise<void> {
+  async startOrStopServicesAndIdentify(): Promise<void> {
     await this.waitAndReportErrors([
       this.deviceRisk.createOrRemoveRiskId(),
       this.monitoring.startOrStopByConsent(),
-      this.attribution.startIfAllowed(),
+      this.attribution.startIfAllowedAndOpenCampaignPage(),
     ]);
-    await this.identify();
+    await this.identifyOrForgetUser();
   }
 
-  track(event: string, properties: JsonMap, ignoresTrackSetting = false): Promise<void> {
+  track(event: string, properties: JsonMap, ignoresAnalyticsTrackSetting = false): Promise<void> {
     const delivery = this.waitAndReportErrors([
-      this.analytics.track(event, properties, ignoresTrackSetting),
-      this.engagement.track(event, properties),
-      this.attribution.track(event, properties),
+      this.analytics.track(event, properties, ignoresAnalyticsTrackSetting),
+      this.engagement.trackIfAllowed(event, properties),
+      this.attribution.trackRemappedIfAllowed(event, properties),
     ]);
     this.eventsDelivered = this.eventsDelivered.then(() => delivery);
     return delivery;
   }
 
   /** Tells the services who has signed in. */
-  async identify(): Promise<void> {
-    const tokens = await this.dependencies.session.readTokens();
+  async identifyOrForgetUser(): Promise<void> {
+    const tokens = await this.dependencies.session.readStoredTokens();
     if (!tokens) return this.monitoring.forgetUser();
     const traits = await readTraits(tokens.token, this.dependencies);
-    await this.waitAndReportErrors(this.allServices.map((service) => service.identifyIfAllowed(traits)));
+    await this.waitAndReportErrors(this.allServices.map((service) => service.identifyAsFarAsAllowed(traits)));
   }
 
   /** Tells the services the push address of this phone. */
-  registerPushToken(token: string): Promise<void> {
+  registerPushTokenWhereAllowed(token: string): Promise<void> {
     return this.waitAndReportErrors([
       this.engagement.registerPushTokenIfAllowed(token),
       this.attribution.registerPushTokenIfAllowed(token),
@@ -73,8 +73,8 @@ export class OutsideServices {
   }
 
   /** Sends changed data about the shopper to the services, such as an email address that a page has reported. */
-  async updateUser(changes: Partial<UserTraits>): Promise<void> {
-    const tokens = await this.dependencies.session.readTokens();
+  async sendUserTraitsAsAllowed(changes: Partial<UserTraits>): Promise<void> {
+    const tokens = await this.dependencies.session.readStoredTokens();
     const traits = copyWith(await readTraits(tokens?.token ?? '', this.dependencies), changes);
     await this.waitAndReportErrors([
       this.analytics.sendTraitsMaskedUnlessAllowed(traits),
@@ -84,7 +84,7 @@ export class OutsideServices {
   }
 
   /** Called when the shopper signs out. */
-  async clearRiskAccountAndFlush(): Promise<void> {
+  async clearRiskAccountAndFlushAllServices(): Promise<void> {
     await this.deviceRisk.clearAccount().catch(this.dependencies.report);
     await this.flush();
   }

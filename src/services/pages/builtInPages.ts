@@ -52,7 +52,7 @@ export function createNotFoundPage({ message }: ActionResult, home: string): Jso
 }
 
 /** The page for phones without a network: the one that the backend has sent for this purpose, or the app's own. */
-export function createOfflinePage(store: KeyValueStore): ActionResult {
+export function readOrCreateOfflinePage(store: KeyValueStore): ActionResult {
   const stored = map.read(parseJsonOrThrow(store.read('no_network_page') ?? '{}'));
   if (hasKnownNodeOrEmptyBody(stored, { has: () => true })) {
     const [themeMode, themeName] = [store.read('no_network_theme_mode'), store.read('no_network_theme_type')];

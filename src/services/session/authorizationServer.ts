@@ -27,7 +27,7 @@ export async function readSignInSettings({
   sections,
   report,
 }: Pick<SessionDependencies, 'sections' | 'report'>): Promise<RecordOf<typeof SignInSettings>> {
-  return SignInSettings.read(await sections.readFresh('auth'), report);
+  return SignInSettings.read(await sections.readUpToDate('auth'), report);
 }
 
 /** The authorization server for one journey. Each journey has its own URLs. */
@@ -37,7 +37,10 @@ export interface JourneyServer {
   readonly client: Client;
 }
 
-export async function readServerForJourney(journey: string, dependencies: SessionDependencies): Promise<JourneyServer> {
+export async function readAuthorizationServerForJourney(
+  journey: string,
+  dependencies: SessionDependencies,
+): Promise<JourneyServer> {
   const { tenant, client_id } = await readSignInSettings(dependencies);
   if (!client_id) throw new Error('The settings have no "client_id" in the section "auth", so nobody can sign in.');
   const { url } = fillUrlTemplate(`${dependencies.settings.authorizationServerUrl}{journey}/oauth2/v2.0/`, {

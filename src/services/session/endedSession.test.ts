@@ -16,8 +16,8 @@ const tokens = (tokenJourney: string, sub = 'ana') => {
 async function createShopper(journey: string) {
   const app = await testApp();
   vi.stubGlobal('fetch', async () => new Response());
-  app.sections.readFresh.mockResolvedValue({ tenant: 'shop', client_id: 'app', journeys: { new: 'sign_up_' } });
-  app.navigation.push({ path: '/cart', address: '/cart?step=2', parameters: {} });
+  app.sections.readUpToDate.mockResolvedValue({ tenant: 'shop', client_id: 'app', journeys: { new: 'sign_up_' } });
+  app.navigation.openPageUnlessJustOpened({ path: '/cart', address: '/cart?step=2', parameters: {} });
   const show = vi.spyOn(app.messages, 'show').mockReturnValue();
   return {
     ...app,

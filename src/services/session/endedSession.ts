@@ -9,7 +9,7 @@ import { parseJsonOrThrow } from '../../records/values';
 import type { AppServices } from '../appServices';
 import { readSignInSettings } from './authorizationServer';
 import { readClaims } from './claims';
-import { followSignOutInOtherTab, signOut } from './signOut';
+import { clearTabAndRestartAfterSignOut, signOut } from './signOut';
 import { type StoredForm, storedFormKey } from './storedForm';
 import { parametersForAllJourneys } from './storedJourney';
 
@@ -36,13 +36,13 @@ export async function rememberParametersForNextSignIn(parameters: Texts, app: Ap
 }
 
 /** Signs the shopper out, and makes the next page tell them that their session has ended. */
-export async function signOutAndAnnounceLater(app: AppServices): Promise<ActionResult> {
+export async function endSessionKeepingPageAndForm(app: AppServices): Promise<ActionResult> {
   const { session, device, lifecycle } = app;
   const { store } = device;
   // When several requests of a page are refused, only the first one ends the session.
   if (store.read(sessionKey) === undefined || lifecycle.isSigningOut) return emptyResult;
   lifecycle.isSigningOut = true;
-  const { tokenJourney: journey, token = '' } = (await session.readTokens().catch(app.report)) ?? {};
+  const { tokenJourney: journey, token = '' } = (await session.readStoredTokens().catch(app.report)) ?? {};
   const signInParameters = parseTexts(store.read(signInParametersKey)) ?? { journey };
   const shopper = readClaims(token).sub;
   // After the sign-out, other tabs can't read the tokens any more. This entry tells them the shopper's id.
@@ -53,9 +53,9 @@ export async function signOutAndAnnounceLater(app: AppServices): Promise<ActionR
 }
 
 /** Signs out in this tab, because the session has ended in another one. */
-export function followSignOutAndRememberPage(app: AppServices): Promise<ActionResult> {
+export function followSignOutInOtherTabAndKeepPage(app: AppServices): Promise<ActionResult> {
   const endedSession = parseTexts(app.device.store.read(endedSessionKey));
-  const follow = () => followSignOutInOtherTab(app);
+  const follow = () => clearTabAndRestartAfterSignOut(app);
   // Without this entry, the shopper has signed out themselves in the other tab, so nothing is kept.
   return endedSession ? keepPageAndFormDuring(follow, endedSession.shopper, app) : follow();
 }

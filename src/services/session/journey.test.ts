@@ -3,7 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { failedResult } from '../../engine/actions/response';
 import { delay } from '../../platform/timeLimits';
 import { testApp } from '../testing';
-import { startOrFinishSignInJourney } from './journey';
+import { continueReturnedOrStartSignInJourney } from './journey';
 import { finishReturnedJourney } from './journeyReturn';
 import { storeJourneyResponse } from './storedJourney';
 
@@ -16,15 +16,16 @@ async function createShopper(parameters: Parameters, country = 'US') {
   const app = await testApp();
   // An invalid entry must not prevent the sign-in.
   const journeys = { new: 'sign_up_', onboarding: null };
-  app.sections.readFresh.mockResolvedValue({ tenant: 'shop', client_id: 'app', journeys });
+  app.sections.readUpToDate.mockResolvedValue({ tenant: 'shop', client_id: 'app', journeys });
   const exp = Math.trunc(Date.now() / 1000) + 3600;
   const access_token = new UnsecuredJWT({ sub: 'ana', country, exp }).encode();
   const server = vi.fn(async (_: string, __: { body: URLSearchParams }) =>
     Response.json({ access_token, refresh_token: 'refresh', id_token: 'id' }),
   );
   vi.stubGlobal('fetch', server);
-  app.navigation.push({ path: '/cart', address: '/cart', parameters: {} });
-  const startJourney = () => startOrFinishSignInJourney({ parameters: { journey: 'sign_in_', ...parameters } }, app);
+  app.navigation.openPageUnlessJustOpened({ path: '/cart', address: '/cart', parameters: {} });
+  const startJourney = () =>
+    continueReturnedOrStartSignInJourney({ parameters: { journey: 'sign_in_', ...parameters } }, app);
   /** The browser doesn't keep the page in memory, so the app starts again after the journey. */
   const startJourneyWithReload = async () => {
     app.device.visitSiteAndWaitForReturn.mockReturnValueOnce(new Promise(() => {}));
@@ -99,7 +100,7 @@ test('exchanges the code for tokens, once', async () => {
     journey: { path: '/cart' },
     result: { goTo: '/orders', outcome: 'done' },
   });
-  expect(await app.session.readTokens()).toMatchObject({
+  expect(await app.session.readStoredTokens()).toMatchObject({
     tokenJourney: 'sign_in_US',
     tokenId: 'id',
     refreshToken: 'refresh',
@@ -198,7 +199,7 @@ test('a signed-in shopper who returns without a response stays signed in, and ge
 
 test('resets the pages in memory after the sign-in, and starts one journey for two taps', async () => {
   const { app, startJourney, server } = await createShopper({ redirectPath: '/orders' });
-  const [before] = app.navigation.pages;
+  const [before] = app.navigation.pagesInStack;
   app.device.visitSiteAndWaitForReturn.mockClear().mockImplementationOnce(async (address) => {
     const state = new URL(address).searchParams.get('state');
     await storeJourneyResponse(new URL(`https://shop.example/oauth/redirect?code=c&state=${state}`), app);
@@ -207,14 +208,14 @@ test('resets the pages in memory after the sign-in, and starts one journey for t
   await Promise.all([startJourney(), startJourney()]);
   expect([app.device.visitSiteAndWaitForReturn.mock.calls.length, server.mock.calls.length]).toEqual([1, 1]);
   await expect.poll(app.paths).toEqual(['/cart', '/orders']);
-  expect(app.navigation.pages[0]?.id).not.toBe(before?.id);
+  expect(app.navigation.pagesInStack[0]?.id).not.toBe(before?.id);
 });
 
 test('doesn’t open the sign-in if the shopper has opened another page in the meantime', async () => {
   const { app, startJourney } = await createShopper({});
   app.device.visitSiteAndWaitForReturn.mockClear();
   const starting = startJourney();
-  app.navigation.push({ path: '/home', address: '/home', parameters: {} });
+  app.navigation.openPageUnlessJustOpened({ path: '/home', address: '/home', parameters: {} });
   await starting;
   expect(app.device.visitSiteAndWaitForReturn).not.toHaveBeenCalled();
 });

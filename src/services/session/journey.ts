@@ -15,7 +15,10 @@ import { Journey, storeJourney } from './storedJourney';
  * end of the journey, the shopper returns to the current page. If the browser has kept the app in memory, this function
  * then handles the response. If the app has to start again, `finishSignInAfterReload` does so.
  */
-export async function startOrFinishSignInJourney(request: ActionRequest, app: AppServices): Promise<ActionResult> {
+export async function continueReturnedOrStartSignInJourney(
+  request: ActionRequest,
+  app: AppServices,
+): Promise<ActionResult> {
   const parameters = omitSecrets(request);
   const { journey: nameOrUrl = '' } = parameters;
   // If the shopper left the sign-in pages, but then returned to them and signed in, the sign-in continues here.

@@ -3,7 +3,7 @@ import type { KeyValueStore } from '../../platform/keyValueStore';
 import { storedLocale } from '../../platform/settings';
 import type { AppServices } from '../appServices';
 import { readTrackingAnswer } from '../consent/permissions';
-import { createSignInContext } from '../outside/context';
+import { createEncodedSignInContext } from '../outside/context';
 import { anonymousIdIfAllowed } from '../outside/identifiers';
 import { readClaims } from './claims';
 import { returnPath } from './dependencies';
@@ -42,7 +42,7 @@ const protocolKeys = /^(client_id|redirect_uri|scope|state|response_(type|mode)|
  */
 export async function createAdditionalParameters({ parameters, path }: Journey, app: AppServices): Promise<Texts> {
   const { store } = app.device;
-  const { token, tokenId } = (await app.session.readTokens()) ?? {};
+  const { token, tokenId } = (await app.session.readStoredTokens()) ?? {};
   const { ui_locales = storedLocale(store).language, prompt_values: prompt } = parameters;
   return {
     ...(isTrackingAllowed(store) && { referral: path }),
@@ -64,7 +64,7 @@ function isTrackingAllowed(store: KeyValueStore): boolean {
 async function createAnalyticsParameters(token: string | undefined, app: AppServices): Promise<Texts> {
   const { store } = app.device;
   const anonymousId = anonymousIdIfAllowed(app);
-  const context = anonymousId && { context: await createSignInContext(anonymousId, app) };
+  const context = anonymousId && { context: await createEncodedSignInContext(anonymousId, app) };
   if (!isTrackingAllowed(store)) return { ...context };
   return {
     ...(token && analyticsIdentity(token, store)),

@@ -5,7 +5,7 @@ import type { AppServices } from '../appServices';
 import { requestTokens } from './authorizationServer';
 import { endJourney, type JourneyOutcome } from './journeyEnd';
 import { createAdditionalParameters, createReturnUrl } from './journeyRequest';
-import { type Journey, missingParameter, takeStoredJourneyAndMatchingResponse } from './storedJourney';
+import { type Journey, missingParameter, takeStoredJourneyAndStoredResponse } from './storedJourney';
 
 interface ReturnedJourney {
   readonly journey: Journey;
@@ -16,7 +16,7 @@ interface ReturnedJourney {
  * Ends the journey of this tab if the authorization server has responded. Returns undefined if no response is stored.
  */
 export function finishReturnedJourney(app: AppServices): ReturnedJourney | undefined {
-  const answered = takeStoredJourneyAndMatchingResponse(app.device);
+  const answered = takeStoredJourneyAndStoredResponse(app.device);
   if (!answered) return undefined;
   const { journey, response } = answered;
   return { journey, result: exchangeAndEndJourney(journey, response, app) };

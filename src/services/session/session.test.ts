@@ -32,7 +32,7 @@ const tokenResponse = ({ token, refreshToken, tokenId }: Partial<TokenRecord>) =
 async function createPhone(stored?: TokenRecord) {
   const device = testDevice();
   const report = vi.fn();
-  const sections = { readFresh: async () => ({ tenant: 'shop', client_id: 'app' }) };
+  const sections = { readUpToDate: async () => ({ tenant: 'shop', client_id: 'app' }) };
   const session = new Session({
     device,
     sections,
@@ -55,7 +55,7 @@ test('replaces the tokens, stores the shopper’s account, and masks the tokens 
   const [first, second] = [tokens('first'), tokens('second', { extension_accountids: '[7, 8]' })];
   const { device, session } = await createPhone(first);
   await saveTokens(device, second);
-  expect(await session.readTokens()).toEqual(second);
+  expect(await session.readStoredTokens()).toEqual(second);
   expect(device.store.read('x-poc-id')).toBe('7');
   expect(TokenRecord.format(second)).not.toMatch(/second|eyJ/);
 });
@@ -97,7 +97,7 @@ test('renews an expired token once for several requests, and keeps the tokens th
       { grant_type: 'refresh_token', refresh_token: 'old refresh', client_id: 'app' },
     ],
   ]);
-  expect(await session.readTokens()).toEqual({ ...old, token });
+  expect(await session.readStoredTokens()).toEqual({ ...old, token });
 });
 
 test.each([-50 * day, -3600, 3600, 50 * day])(
@@ -195,7 +195,7 @@ test('tells a refused renewal from a server error, and keeps the tokens in both 
     server.mockReturnValue(answer);
     await expect(session.renewTokens(old.token)).rejects.toThrow(problem);
   }
-  expect(await session.readTokens()).toEqual(old);
+  expect(await session.readStoredTokens()).toEqual(old);
 });
 
 test('revokes renewed tokens if the shopper has signed out during the renewal', async () => {
@@ -206,7 +206,7 @@ test('revokes renewed tokens if the shopper has signed out during the renewal', 
   });
   server.mockImplementation(() => new Response());
   expect(await session.renewTokens()).toBe(false);
-  expect(await session.readTokens()).toBeUndefined();
+  expect(await session.readStoredTokens()).toBeUndefined();
   const revoked = server.mock.calls.slice(1).map(([, { token_type_hint, token }]) => [token_type_hint, token]);
   expect(revoked).toEqual([
     ['access_token', expect.stringMatching(/^ey/)],

@@ -22,14 +22,14 @@ export class Session {
   }
 
   /** Returns undefined if nobody is signed in. */
-  async readTokens(): Promise<TokenRecord | undefined> {
+  async readStoredTokens(): Promise<TokenRecord | undefined> {
     if (this.hasNoStoredSession()) return undefined;
-    const { readTokens } = await import('./tokens');
-    return readTokens(this.dependencies.device);
+    const { readStoredTokens } = await import('./tokens');
+    return readStoredTokens(this.dependencies.device);
   }
 
   async isSignedIn(): Promise<boolean> {
-    return (await this.readTokens()) !== undefined;
+    return (await this.readStoredTokens()) !== undefined;
   }
 
   /** Returns the headers that tell the shop's backend who is signed in. An expired token is renewed first. */
@@ -73,12 +73,12 @@ export class Session {
   async deleteTokensAndStartRevoking(): Promise<boolean> {
     if (this.hasNoStoredSession()) return false;
     const { device, report } = this.dependencies;
-    const { readTokens, deleteTokens } = await import('./tokens');
-    const tokens = await readTokens(device).catch(report);
+    const { readStoredTokens, deleteTokens } = await import('./tokens');
+    const tokens = await readStoredTokens(device).catch(report);
     await deleteTokens(device);
     if (!tokens) return false;
-    const revoking = import('./authorizationServer').then(async ({ readServerForJourney, revokeTokens }) =>
-      revokeTokens(await readServerForJourney(tokens.tokenJourney, this.dependencies), tokens),
+    const revoking = import('./authorizationServer').then(async ({ readAuthorizationServerForJourney, revokeTokens }) =>
+      revokeTokens(await readAuthorizationServerForJourney(tokens.tokenJourney, this.dependencies), tokens),
     );
     revoking.catch(report);
     return true;
@@ -86,8 +86,8 @@ export class Session {
 
   /** Returns the URLs of the authorization server for a journey. */
   async loadAuthorizationServerForJourney(journey: string): Promise<JourneyServer> {
-    const { readServerForJourney } = await import('./authorizationServer');
-    return readServerForJourney(journey, this.dependencies);
+    const { readAuthorizationServerForJourney } = await import('./authorizationServer');
+    return readAuthorizationServerForJourney(journey, this.dependencies);
   }
 
   /**
@@ -110,14 +110,14 @@ export class Session {
    */
   private async readOrRenewTokens(): Promise<TokenRecord | undefined> {
     const { device, report } = this.dependencies;
-    const { readTokens, isExpired } = await import('./tokens');
-    const tokens = await readTokens(device);
+    const { readStoredTokens, isExpired } = await import('./tokens');
+    const tokens = await readStoredTokens(device);
     await this.rememberTokensToCheckAtUse(tokens);
     const needsRenewal = tokens && isExpired(tokens, device) && !this.wasRenewalTriedRecently(tokens);
     if (!needsRenewal) return tokens;
     await this.renewTokens(tokens.token).catch(report);
     // If the renewal has failed, these are still the old tokens. Remembering them prevents another attempt for a while.
-    const latestTokens = await readTokens(device);
+    const latestTokens = await readStoredTokens(device);
     this.rememberRenewal(latestTokens);
     return latestTokens;
   }

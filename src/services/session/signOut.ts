@@ -6,7 +6,7 @@ import { timeLimits, withTimeout } from '../../platform/timeLimits';
 import type { AppServices } from '../appServices';
 import { markFirstPageShownAndStartServices } from '../start/afterFirstPage';
 import { flushOutsideServices } from '../start/lifecycleEvents';
-import { prepareFirstPage } from '../start/prepareFirstPage';
+import { loadRoutesAndFindFirstPath } from '../start/loadRoutesAndFindFirstPath';
 
 /** Deletes everything that belongs to the shopper, and returns to the first page. */
 export async function signOut(app: AppServices): Promise<ActionResult> {
@@ -21,7 +21,7 @@ export async function signOut(app: AppServices): Promise<ActionResult> {
 /**
  * Follows a sign-out in another tab. That tab deletes the shopper's data on the phone, so this one only has to restart.
  */
-export async function followSignOutInOtherTab(app: AppServices): Promise<ActionResult> {
+export async function clearTabAndRestartAfterSignOut(app: AppServices): Promise<ActionResult> {
   closePages(app);
   await flushOutsideServices(app);
   clearTab(app);
@@ -34,7 +34,7 @@ function closePages({ navigation }: AppServices): void {
 }
 
 async function restart(app: AppServices): Promise<ActionResult> {
-  const goTo = await prepareFirstPage(app);
+  const goTo = await loadRoutesAndFindFirstPath(app);
   markFirstPageShownAndStartServices(app);
   return { ...emptyResult, goTo };
 }
@@ -64,9 +64,7 @@ async function clearStoragesAndPausePush(app: AppServices, keepConfiguration: bo
     ...[...shopperDocuments, ...configurationDocuments].map((documentStore) => documentStore.replace(new Map())),
     app.device.loadPhone().then(({ files }) => files.abortDownloadsAndDeleteAll()),
     import('../actions/push').then(({ pausePushAndCloseNotifications }) => pausePushAndCloseNotifications(app)),
-    import('../consent/choices').then(({ deleteSentChoicesFromPhone }) =>
-      deleteSentChoicesFromPhone(app.device.secrets),
-    ),
+    import('../consent/choices').then(({ deleteSentContactChoices }) => deleteSentContactChoices(app.device.secrets)),
   ]);
   for (const result of results) if (result.status === 'rejected') app.report(result.reason);
 }

@@ -30,7 +30,7 @@ test('deletes the address when another shopper signs in', async () => {
   expect(store.read('x-address-id')).toBe('home of Ana');
   await signIn('ben', 'third');
   expect([store.read('x-address-id'), store.read('private_route')]).toEqual([undefined, '/home']);
-  expect(await app.session.readTokens()).toMatchObject({ refreshToken: 'third' });
+  expect(await app.session.readStoredTokens()).toMatchObject({ refreshToken: 'third' });
 });
 
 test.each([

@@ -2,7 +2,7 @@ import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import { readSpecialRoutes } from '../../network/specialRoutes';
 import { isTrue, sessionKey } from '../../platform/settings';
 import type { AppServices } from '../appServices';
-import { hasAddress, hasAddressOrMaySkipIt, requestShopperAddressFromBackend } from '../start/onboarding';
+import { fetchAndStoreDeliveryAddress, hasAddress, hasAddressOrMaySkipIt } from '../start/onboarding';
 import { readClaims } from './claims';
 import { clearAllButPersistentSettings } from './signOut';
 import { saveTokens, type TokenRecord } from './tokens';
@@ -17,7 +17,7 @@ export async function startSessionAndReturnNextPage(
   const wasOnboarded = await hasAddressOrMaySkipIt(app);
   if (!tokens) return { ...emptyResult, reload: true };
   await replaceSession(tokens, app);
-  const isReady = hasAddress(app) || ((await requestShopperAddressFromBackend(app)) && hasAddress(app));
+  const isReady = hasAddress(app) || ((await fetchAndStoreDeliveryAddress(app)) && hasAddress(app));
   if (redirectPath !== undefined) return { ...emptyResult, goTo: redirectPath };
   if (isReady && wasOnboarded) return { ...emptyResult, reload: true };
   navigation.bottomBarRoutes = [];
@@ -25,7 +25,7 @@ export async function startSessionAndReturnNextPage(
 }
 
 async function replaceSession(tokens: TokenRecord, { session, device }: AppServices): Promise<void> {
-  const previousTokens = await session.readTokens();
+  const previousTokens = await session.readStoredTokens();
   const isOtherShopper = previousTokens && readClaims(previousTokens.token).sub !== readClaims(tokens.token).sub;
   if (isOtherShopper) {
     // The address and the settings of the previous shopper must not be used for this one.
@@ -47,5 +47,5 @@ export async function renewSessionIfDue(
   const isDue = isForced || isTrue(device.store.read(sessionKey));
   if (!isDue || !(await session.isSignedIn())) return emptyResult;
   const isRenewed = await session.renewTokens().catch(report);
-  return startSessionAndReturnNextPage(isRenewed ? await session.readTokens() : undefined, redirectPath, app);
+  return startSessionAndReturnNextPage(isRenewed ? await session.readStoredTokens() : undefined, redirectPath, app);
 }

@@ -52,7 +52,7 @@ export function belongToShopper({ token }: TokenRecord, { store }: Device): bool
   return store.read(sessionKey) !== undefined && store.read(shopperKey) === readClaims(token).sub;
 }
 
-export async function readTokens(device: Device): Promise<TokenRecord | undefined> {
+export async function readStoredTokens(device: Device): Promise<TokenRecord | undefined> {
   await moveFromSettings(device);
   const texts = await device.secrets.read(keys);
   const tokens = TokenRecord.read(Object.fromEntries(fields.map(([field, key]) => [field, texts[key]])));
@@ -65,7 +65,7 @@ export async function readTokens(device: Device): Promise<TokenRecord | undefine
  */
 export function saveTokens(device: Device, tokens: TokenRecord, replacedTokens?: TokenRecord): Promise<boolean> {
   return withLock('tokens', async () => {
-    const storedTokens = await readTokens(device);
+    const storedTokens = await readStoredTokens(device);
     if (replacedTokens && !deepEqual(storedTokens, replacedTokens)) return false;
     if (!deepEqual(storedTokens, tokens)) {
       await device.secrets.write(Object.fromEntries(fields.map(([field, key]) => [key, tokens[field]])));

@@ -1,7 +1,7 @@
 import { retryUntilCodeLoaded } from '../../platform/loadChunk';
 import { isTrue, pushKey, sessionKey } from '../../platform/settings';
 import type { AppServices } from '../appServices';
-import { sendUnsentChoicesIfAny } from '../consent/sendUnsentChoicesIfAny';
+import { sendUnsentContactChoicesIfAny } from '../consent/sendUnsentContactChoicesIfAny';
 import { trackInstallationUpdateAndStart } from './lifecycleEvents';
 
 /**
@@ -12,7 +12,7 @@ const services: readonly ((app: AppServices) => Promise<unknown>)[] = [
   startStoringSections,
   renewAgingTokens,
   startOutsideServicesAndPush,
-  sendUnsentChoicesIfAny,
+  sendUnsentContactChoicesIfAny,
 ];
 
 export function markFirstPageShownAndStartServices(app: AppServices): void {
@@ -22,7 +22,7 @@ export function markFirstPageShownAndStartServices(app: AppServices): void {
 
 /** Stores the settings for the next start. This comes first, because the shopper may leave soon. */
 async function startStoringSections({ sections }: AppServices): Promise<void> {
-  await sections.startStoring();
+  await sections.storeNowAndAfterChanges();
 }
 
 /**
@@ -31,7 +31,7 @@ async function startStoringSections({ sections }: AppServices): Promise<void> {
  * the app before the response arrives.
  */
 async function renewAgingTokens({ session, device }: AppServices): Promise<void> {
-  const tokens = await session.readTokens();
+  const tokens = await session.readStoredTokens();
   if (!tokens || session.wasRenewalTriedRecently(tokens)) return;
   const { isAging } = await import('../session/tokens');
   const wasPostponed = isTrue(device.store.read(sessionKey));
@@ -41,7 +41,7 @@ async function renewAgingTokens({ session, device }: AppServices): Promise<void>
 /** Starts the outside services. This is also called when the shopper has changed their consent. */
 export async function startOutsideServicesAndPush(app: AppServices): Promise<void> {
   const outsideServices = await app.outsideServices();
-  await outsideServices?.startAllowedServicesAndIdentify();
+  await outsideServices?.startOrStopServicesAndIdentify();
   if (await app.session.isSignedIn()) app.device.store.write('is_identified', 'true');
   if (outsideServices) await trackInstallationUpdateAndStart(app);
   // Most shoppers were never asked about push messages, so the code for them isn't loaded.

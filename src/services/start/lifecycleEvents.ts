@@ -28,7 +28,7 @@ async function trackInstallationOrUpdate(app: AppServices): Promise<void> {
   store.write(versionKey, appInfo.version);
   if (reportedVersion === undefined) {
     // The shop's settings name the media source that counts as a referral.
-    const referralSource = readSettingForApp(await sections.readFresh('marketing_analytics'), 'referrerMediaSource');
+    const referralSource = readSettingForApp(await sections.readUpToDate('marketing_analytics'), 'referrerMediaSource');
     const isReferral = normalizeName(referralSource) === normalizeName(navigation.mediaSource ?? organic);
     trackLifecycleEvent('App Installed', app, { is_referral: isReferral });
   } else if (reportedVersion !== appInfo.version) {
@@ -37,13 +37,13 @@ async function trackInstallationOrUpdate(app: AppServices): Promise<void> {
 }
 
 /** Reports that the shopper has returned to the app. Without a network, the return is never reported. */
-export function trackReturn(app: AppServices): void {
+export function sendAppOpenedEventUnlessRecent(app: AppServices): void {
   const { lifecycle, device } = app;
   if (!device.isOnline() || lifecycle.isSigningIn || lifecycle.isAskingPermission) return;
   if (lifecycle.claimLifecycleEventUnlessRecent()) trackLifecycleEvent('App Opened', app);
 }
 
-export function trackLeaving(app: AppServices): void {
+export function sendAppLeftEventUnlessRecent(app: AppServices): void {
   const { lifecycle, device } = app;
   if (!device.isOnline() || lifecycle.isSigningIn) return;
   if (lifecycle.claimLifecycleEventUnlessRecent()) trackLifecycleEvent('App Backgrounded', app);
@@ -58,14 +58,14 @@ export async function flushOutsideServices(
   { isSignOut = false } = {},
 ): Promise<void> {
   const flushing = outsideServices().then((services) =>
-    isSignOut ? services?.clearRiskAccountAndFlush() : services?.flush(),
+    isSignOut ? services?.clearRiskAccountAndFlushAllServices() : services?.flush(),
   );
   await Promise.race([flushing.catch(report), delay(0)]);
 }
 
 async function mayAnyServiceTrack(app: AppServices): Promise<boolean> {
   const services = ['analytics', 'notification', 'marketing_analytics'] as const;
-  const sections = await Promise.all(services.map((name) => app.sections.readFresh(name)));
+  const sections = await Promise.all(services.map((name) => app.sections.readUpToDate(name)));
   return (
     sections.some(({ shouldTrackAllEvents }) => shouldTrackAllEvents === true) || isPurposeAllowed('targeting', app)
   );

@@ -9,7 +9,7 @@ import type { AppServices } from '../appServices';
 export async function hasAddressOrMaySkipIt(app: AppServices): Promise<boolean> {
   const { store } = app.device;
   const needsCheck = !isTrue(store.read('addressSynced')) && (await app.session.isSignedIn());
-  if (needsCheck) await (latestChecks.get(app.device) ?? requestShopperAddressFromBackend(app));
+  if (needsCheck) await (latestChecks.get(app.device) ?? fetchAndStoreDeliveryAddress(app));
   return hasAddress(app) || isTrue(store.read('bypass_onboarding'));
 }
 
@@ -29,7 +29,7 @@ export function hasAddress({ device: { store } }: AppServices): boolean {
  * Asks the backend for the shopper's address, which the response stores as a setting. Resolves to false if the request
  * fails, or if the response opens a page instead.
  */
-export function requestShopperAddressFromBackend(app: AppServices): Promise<boolean> {
+export function fetchAndStoreDeliveryAddress(app: AppServices): Promise<boolean> {
   return shareCheck(requestAddress(app), app);
 }
 
@@ -37,7 +37,7 @@ export function requestShopperAddressFromBackend(app: AppServices): Promise<bool
  * Stops waiting for the address, so that all callers can continue, because the sign-in has already taken too long. If
  * the address arrives later, it is still stored.
  */
-export function stopWaitingForAddressFromBackend(app: AppServices): void {
+export function stopWaitingForDeliveryAddress(app: AppServices): void {
   void shareCheck(Promise.resolve(false), app);
 }
 

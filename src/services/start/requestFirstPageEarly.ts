@@ -6,7 +6,7 @@ import type { Sections } from '../configuration/sections';
 interface Dependencies {
   readonly network: Network;
   readonly device: Pick<Device, 'documents'>;
-  readonly sections: Pick<Sections, 'waitBrieflyForSections'>;
+  readonly sections: Pick<Sections, 'loadSectionsWithinTimeLimit'>;
   readonly report: (error: unknown) => void;
 }
 
@@ -16,7 +16,10 @@ interface Dependencies {
  */
 export function requestFirstPageEarly(path: string, { network, device, sections, report }: Dependencies): Network {
   const requestPage = async () => {
-    const [route] = await Promise.all([findRoute(device.documents.routes, path), sections.waitBrieflyForSections()]);
+    const [route] = await Promise.all([
+      findRoute(device.documents.routes, path),
+      sections.loadSectionsWithinTimeLimit(),
+    ]);
     const { url = '' } = route ?? {};
     const call = { url, method: 'get', parameters: {}, skipCache: false, preferFresh: true, opensPage: true };
     return { url, result: url ? network.request(call) : undefined };

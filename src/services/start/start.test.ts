@@ -4,9 +4,13 @@ import type { BackendCall } from '../../network/network';
 import { clearAllButPersistentSettings } from '../session/signOut';
 import { testApp } from '../testing';
 import { AppLifecycle } from './appLifecycle';
-import { trackInstallationUpdateAndStart, trackLeaving, trackReturn } from './lifecycleEvents';
-import { requestShopperAddressFromBackend, stopWaitingForAddressFromBackend } from './onboarding';
-import { prepareFirstPage } from './prepareFirstPage';
+import {
+  sendAppLeftEventUnlessRecent,
+  sendAppOpenedEventUnlessRecent,
+  trackInstallationUpdateAndStart,
+} from './lifecycleEvents';
+import { loadRoutesAndFindFirstPath } from './loadRoutesAndFindFirstPath';
+import { fetchAndStoreDeliveryAddress, stopWaitingForDeliveryAddress } from './onboarding';
 import { findStartRoute, replaceFirstPageIfWrong } from './startRoute';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] }));
@@ -50,7 +54,7 @@ test('loads the configuration first if the path of the home page is missing', as
     app.device.store.write('private_route', '/home');
     return emptyResult;
   });
-  expect(await prepareFirstPage(app)).toBe('/home');
+  expect(await loadRoutesAndFindFirstPath(app)).toBe('/home');
 });
 
 test('waits five seconds for the shopper’s address, and only once', async () => {
@@ -65,8 +69,8 @@ test('waits five seconds for the shopper’s address, and only once', async () =
   expect(app.backendRequests()).toHaveLength(1);
 
   // After a slow sign-in, the shopper doesn't wait for the address, too.
-  void requestShopperAddressFromBackend(app);
-  stopWaitingForAddressFromBackend(app);
+  void fetchAndStoreDeliveryAddress(app);
+  stopWaitingForDeliveryAddress(app);
   expect(await findStartRoute(app)).toBe('/address');
   expect(app.backendRequests()).toHaveLength(2);
 });
@@ -79,21 +83,21 @@ test.each<[where: string, pages: string[], isSignedIn: boolean, replacement: str
   ['on a page over the public first page', ['/welcome', '/offer'], true, undefined],
 ])('replaces only a wrong first page for a shopper who is %s', async (_, pages, isSignedIn, replacement) => {
   const app = await appWith({ 'x-address-id': '7' }, isSignedIn);
-  for (const path of pages) app.navigation.push({ path, address: path, parameters: {} });
+  for (const path of pages) app.navigation.openPageUnlessJustOpened({ path, address: path, parameters: {} });
   expect(await replaceFirstPageIfWrong(app)).toBe(replacement !== undefined);
   expect(app.runOnPage.mock.lastCall?.[0].action).toBe(replacement);
 });
 
 test('replaces a first page that has no route any more, even in a shop without onboarding', async () => {
   const app = await appWith({ onboarding_route: '/welcome' });
-  app.navigation.push({ path: '/former', address: '/former', parameters: {} });
+  app.navigation.openPageUnlessJustOpened({ path: '/former', address: '/former', parameters: {} });
   expect(await replaceFirstPageIfWrong(app, '/former')).toBe(true);
   expect(app.runOnPage.mock.lastCall?.[0].action).toBe('/welcome');
 });
 
 test('doesn’t replace the page while the configuration is loaded again after a sign-out', async () => {
   const app = await appWith({});
-  app.navigation.push({ path: '/home', address: '/home', parameters: {} });
+  app.navigation.openPageUnlessJustOpened({ path: '/home', address: '/home', parameters: {} });
   clearAllButPersistentSettings(app.device.store);
   await replaceFirstPageIfWrong(app, '/home');
   expect(app.runOnPage).not.toHaveBeenCalled();
@@ -105,19 +109,19 @@ test('reports each lifecycle event once, and none for a permission dialog', asyn
   const later = () => vi.advanceTimersByTimeAsync(1001);
   // No service may receive events yet.
   await trackInstallationUpdateAndStart({ ...app, lifecycle: new AppLifecycle() });
-  app.sections.readFresh.mockResolvedValue({ shouldTrackAllEvents: true });
+  app.sections.readUpToDate.mockResolvedValue({ shouldTrackAllEvents: true });
   for (let times = 0; times < 2; times++) await trackInstallationUpdateAndStart(app);
-  trackLeaving(app);
+  sendAppLeftEventUnlessRecent(app);
   await later();
-  trackLeaving(app);
+  sendAppLeftEventUnlessRecent(app);
   await later();
   await lifecycle.whileAskingPermission(() => Promise.reject(new Error('No'))).catch(() => {});
-  trackReturn(app);
+  sendAppOpenedEventUnlessRecent(app);
   await later();
-  trackReturn(app);
+  sendAppOpenedEventUnlessRecent(app);
   await later();
   device.isOnline.mockReturnValue(false);
-  trackLeaving(app);
+  sendAppLeftEventUnlessRecent(app);
   expect(track.mock.calls.map(([event]) => event)).toEqual([
     'App Installed',
     'App Opened',

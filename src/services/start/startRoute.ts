@@ -30,7 +30,7 @@ function isLocaleSupported(store: KeyValueStore): boolean {
  */
 export async function replaceFirstPageIfWrong(app: AppServices, startPath?: string): Promise<boolean> {
   const { navigation, device, runOnPage } = app;
-  const [page, ...pagesAbove] = navigation.pages;
+  const [page, ...pagesAbove] = navigation.pagesInStack;
   // After a sign-out, the phone has no routes until the configuration is loaded again.
   if (!page || pagesAbove.length > 0 || !hasStoredSpecialRoutes(device.store)) return false;
   const { home, entrance, onboarding, offline } = readSpecialRoutes(device.store);

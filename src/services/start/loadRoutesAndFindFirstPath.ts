@@ -1,5 +1,5 @@
 import { hasStoredSpecialRoutes } from '../../network/specialRoutes';
-import { ensureRoutesNewerThan, loadRoutesAndTexts, loadTemplates } from '../actions/resources';
+import { loadRoutesAndTexts, loadRoutesUnlessNewerThan, loadTemplates } from '../actions/resources';
 import type { AppServices } from '../appServices';
 import { findStartRoute, replaceFirstPageIfWrong } from './startRoute';
 
@@ -8,11 +8,11 @@ import { findStartRoute, replaceFirstPageIfWrong } from './startRoute';
  * after the first page. This runs at the start and after each sign-out. `resources` are the routes and texts, if they
  * are already being loaded.
  */
-export async function prepareFirstPage(app: AppServices, resources?: Promise<unknown>): Promise<string> {
+export async function loadRoutesAndFindFirstPath(app: AppServices, resources?: Promise<unknown>): Promise<string> {
   const { lifecycle, device, sections, report } = app;
   const hasRoutes = hasStoredSpecialRoutes(device.store);
   const loading = resources ?? (hasRoutes ? refreshRoutesAfterFirstPage(app) : loadRoutesAndTexts(app));
-  const settings = sections.waitBrieflyForSections();
+  const settings = sections.loadSectionsWithinTimeLimit();
   loadTemplates(app).catch(report);
   if (hasRoutes) {
     lifecycle.configurationReady = settings;
@@ -31,5 +31,5 @@ function refreshRoutesAfterFirstPage(app: AppServices): Promise<unknown> {
   // When the app has just been opened, routes that were loaded since then are up to date. After a sign-out, the routes
   // are always loaded again.
   const since = lifecycle.isFirstPageShown ? Date.now() : performance.timeOrigin;
-  return lifecycle.firstPageShown.then(() => ensureRoutesNewerThan(app, since, { skipCache: false }));
+  return lifecycle.firstPageShown.then(() => loadRoutesUnlessNewerThan(app, since, { skipCache: false }));
 }
