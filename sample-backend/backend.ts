@@ -1,5 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { gzipSync } from 'node:zlib';
+
 import { saveAccountAddressId } from './accountPage';
 import { saveAndFillAddressFromMap } from './addressForm';
 import { handleCartRequest } from './cartPage';
@@ -22,6 +22,7 @@ import { sendStaticFile } from './pictures';
 import { lastAccountByPhone } from './push';
 import { samplePage } from './samplePages';
 import { searchProducts } from './search';
+import { sendCompressedIfAccepted } from './sendCompressed';
 import { answerPageRequest } from './shop';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 
@@ -49,11 +50,6 @@ interface BackendRequest {
   readonly pages: string | undefined;
 }
 
-/** Whether the client accepts compressed responses. Compression makes texts about three times smaller. */
-export function acceptsGzip({ headers }: IncomingMessage): boolean {
-  return /\bgzip\b/.test(String(headers['accept-encoding']));
-}
-
 /** Matches "/api/...", and "/es-CO/api/..." for a response in Spanish. */
 const backendPathPattern = /^(?:\/([a-z]{2}-[A-Z]{2}))?(\/api\/.*)$/;
 
@@ -71,34 +67,34 @@ export async function handleRequest({ url, request, pages }: BackendRequest, res
   const fields = { ...Object.fromEntries(url.searchParams), ...(await readSentFields(request)) };
   if (await simulateFault(fields.answer, response)) return;
 
-  const shopper = await identifyShopperAndMoveData(request);
+  const sender = await identifySender(request);
   // On status 401 the app renews its access token, or signs the shopper out if it can't get a new one.
-  if (!shopper) return void response.writeHead(401, { 'content-type': 'text/plain' }).end();
-  if (path === '/api/invoice') return sendInvoice({ ownerId: shopper.ownerId, fields }, response);
+  if (!sender) return void response.writeHead(401, { 'content-type': 'text/plain' }).end();
+  if (sender.visitor && sender.phone) assignPhoneToAccount(sender.phone, sender.visitor.id);
+  if (path === '/api/invoice') return sendInvoice({ ownerId: sender.ownerId, fields }, response);
 
   const origin = languageInUrl ? `${url.origin}/${languageInUrl}` : url.origin;
-  const shopRequest = { ...shopper, origin, language, fields, pages };
+  const shopRequest = { ...sender, origin, language, fields, pages };
   const document = runHandler(`${request.method} ${path}`, shopRequest) || { responseCode: 404 };
   sendDocument(translate(document, language), response);
 }
 
-/**
- * Returns who has sent a request, or undefined if the access token is invalid. If the shopper is signed in, the phone's
- * cart and orders move to the account.
- */
-async function identifyShopperAndMoveData({
+/** Returns who has sent a request, or undefined if the access token is invalid. */
+async function identifySender({
   headers,
 }: IncomingMessage): Promise<Pick<ShopRequest, 'ownerId' | 'phone' | 'visitor'> | undefined> {
   const phone = String(headers['x-device-id'] ?? '');
   const accessToken = headers['x-token'];
+  // Nobody is signed in, so the cart and the orders belong to the phone.
   if (!accessToken) return { ownerId: phone, phone };
   const visitor = await findAccountByAccessToken(String(accessToken));
-  if (!visitor) return undefined;
-  if (phone) {
-    moveDataToAccount(phone, visitor.id);
-    lastAccountByPhone.set(phone, visitor.id);
-  }
-  return { ownerId: visitor.id, phone, visitor };
+  return visitor && { ownerId: visitor.id, phone, visitor };
+}
+
+/** Moves the cart and orders of a phone to the account that is signed in on it. The phone gets its push messages. */
+function assignPhoneToAccount(phone: string, accountId: string): void {
+  moveDataToAccount(phone, accountId);
+  lastAccountByPhone.set(phone, accountId);
 }
 
 /** Sends a picture, web page, font or map tile. Returns false for all other paths. */
@@ -157,20 +153,12 @@ function sendInvoice(request: Pick<ShopRequest, 'ownerId' | 'fields'>, response:
   response.writeHead(file ? 200 : 404, { 'content-type': 'application/pdf' }).end(file);
 }
 
-/**
- * Sends a response, compressed if the client accepts that. A string is sent without changes, and an object with its
- * response code.
- */
+/** Sends a response document. A string is sent without changes, and an object with its response code. */
 function sendDocument(document: ShopResponse | string, response: ServerResponse): void {
   const status = (typeof document === 'object' && document.responseCode) || 200;
   const text = typeof document === 'string' ? document : JSON.stringify({ ...document, responseCode: status });
-  const isCompressed = acceptsGzip(response.req);
-  response.writeHead(status, {
-    'content-type': 'application/json',
-    'cache-control': 'no-store',
-    ...(isCompressed && { 'content-encoding': 'gzip' }),
-  });
-  response.end(isCompressed ? gzipSync(text) : text);
+  const headers = { 'content-type': 'application/json', 'cache-control': 'no-store' };
+  sendCompressedIfAccepted(response, status, headers, text);
 }
 
 /** Returns the fields of a form. An uploaded file is represented by its name and size. */

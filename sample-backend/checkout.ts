@@ -173,10 +173,7 @@ const orderNotFound = node('pageEmptyState', {
 });
 
 function orderDetails(order: Order, { language }: ShopRequest): PageNode[] {
-  // After the delivery, the page shows neither the courier's code nor the delivery time "As soon as possible".
   const isComing = minutesUntilArrival(order) > 0;
-  const code = isComing ? [courierCodeCard(order), verticalSpace(16)] : [];
-  const time = isComing || order.time !== asSoonAsPossible ? order.time : undefined;
   return [
     listCard([
       node('listItem', {
@@ -185,11 +182,7 @@ function orderDetails(order: Order, { language }: ShopRequest): PageNode[] {
         leadingIcon: { iconName: 'map_pin', semanticLabel: 'Delivery address' },
         last: true,
       }),
-      node('listItem', {
-        ...(order.date ? { text: formatDayOrToday(order.date, language), subText: time } : { text: order.time }),
-        leadingIcon: { iconName: 'calendar', semanticLabel: 'Delivery day' },
-        last: true,
-      }),
+      deliveryTimeRow(order, language),
       node('listItem', {
         text: paymentLabels[order.payment],
         leadingIcon: { iconName: 'credit_card', semanticLabel: 'Payment' },
@@ -197,9 +190,24 @@ function orderDetails(order: Order, { language }: ShopRequest): PageNode[] {
       }),
     ]),
     verticalSpace(16),
-    ...code,
+    ...(isComing ? [courierCodeCard(order), verticalSpace(16)] : []),
     invoiceCard(order),
   ];
+}
+
+/** The day and time of a delivery. Orders from earlier versions of the shop have only a time. */
+function deliveryTimeRow(order: Order, language: string): PageNode {
+  const { date, time } = order;
+  // When the order has arrived, "As soon as possible" would be confusing below the date.
+  const isTimeOutdated = time === asSoonAsPossible && minutesUntilArrival(order) === 0;
+  const texts = date
+    ? { text: formatDayOrToday(date, language), subText: isTimeOutdated ? undefined : time }
+    : { text: time };
+  return node('listItem', {
+    ...texts,
+    leadingIcon: { iconName: 'calendar', semanticLabel: 'Delivery day' },
+    last: true,
+  });
 }
 
 /** Shows a banner that explains why the shopper's last action had no effect. */

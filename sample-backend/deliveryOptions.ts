@@ -6,8 +6,7 @@ import {
   dateToIsoTimestamp,
   formatDayOrToday,
   numberingSystem,
-  parseTodayOrTimestamp,
-  selectableDayValues,
+  selectableDays,
   toTodayOrTimestamp,
 } from './deliveryTimes';
 import { column, node, type PageNode, postAction, set, setEntryAndCloseSheet, verticalSpace } from './nodes';
@@ -50,28 +49,23 @@ function timeOptions(request: ShopRequest, date: string): PageNode {
  */
 function chosenDayRow({ language }: ShopRequest, date: string, time: string): PageNode {
   const label = formatDayOrToday(date, language);
-  // The app can't format dates, so there is a rule for each day that the shopper can select.
-  const showLabelOf = (day: string) => ({
+  // The app can't format dates, so it gets one rule for each day that the shopper can select.
+  const showLabelRules = selectableDays(language).map((day) => ({
     targetId: 'day',
     path: 'date',
     operation: 'eq',
-    value: day,
-    whenTrue: {
-      type: 'internal',
-      reactions: [set('day', 'label', formatDayOrToday(parseTodayOrTimestamp(day), language))],
-    },
-  });
+    value: day.stateValue,
+    whenTrue: { type: 'internal', reactions: [set('day', 'label', day.label)] },
+  }));
+  const contextData = [
+    { path: 'date', value: toTodayOrTimestamp(date) },
+    { path: 'label', value: label },
+    { path: 'time', value: time },
+  ];
   return node('listItem', {
     text: { value: label, reactivePath: 'label' },
-    context: {
-      id: 'day',
-      contextData: [
-        { path: 'date', value: toTodayOrTimestamp(date) },
-        { path: 'label', value: label },
-        { path: 'time', value: time },
-      ],
-    },
-    stateObservers: [{ pathToListen: 'date', logicReactions: selectableDayValues().map(showLabelOf) }],
+    context: { id: 'day', contextData },
+    stateObservers: [{ pathToListen: 'date', logicReactions: showLabelRules }],
     leadingIcon: { iconName: 'calendar', semanticLabel: 'Delivery day' },
     trailingIcon: { iconName: 'chevron_right' },
     last: true,

@@ -49,9 +49,20 @@ export function toTodayOrTimestamp(date: string): string {
   return date === dateInDays(0) ? 'today' : dateToIsoTimestamp(date);
 }
 
-/** All values that the delivery day can have in the page's state. */
-export function selectableDayValues(): readonly string[] {
-  return ['today', ...availableDeliveryDays().map(dateToIsoTimestamp)];
+interface SelectableDay {
+  /** The value of the day in the page's state: "today" or a timestamp. */
+  readonly stateValue: string;
+  /** "Today", or the date in the shopper's language. */
+  readonly label: string;
+}
+
+/** All days that the shopper can select for the delivery. The current day can have two values in the page's state. */
+export function selectableDays(language: string): readonly SelectableDay[] {
+  const days = availableDeliveryDays().map((date) => ({
+    stateValue: dateToIsoTimestamp(date),
+    label: formatDayOrToday(date, language),
+  }));
+  return [{ stateValue: 'today', label: 'Today' }, ...days];
 }
 
 /** Returns a day in the format in which the calendar sends it. */

@@ -32,7 +32,15 @@ export async function receiveReportsForOutsideService(
   const [service = '', ...rest] = path.split('/');
   if (request.method !== 'POST' || !isService(service)) return sendJson(response, 404);
   if (request.headers.authorization !== `Bearer ${outsideServiceKeys[service]}`) return sendJson(response, 401);
-  sendJson(response, 200, storeReports(service, rest.join('/'), JSON.parse(await text(request))));
+  const content = JSON.parse(await text(request));
+  const { device, calls } =
+    service === 'monitoring' ? parseTelemetry(rest.join('/'), content) : (content as ServiceCalls);
+  for (const call of calls) {
+    storeReport(device, service, call);
+    if (call.operation === 'registerPushToken' && call.pushToken) storePushSubscription(device, call.pushToken);
+  }
+  // A real fraud detection service would recognise phones by this ID.
+  sendJson(response, 200, service === 'risk' ? { installationId: `risk-${device}` } : {});
 }
 
 function isService(name: string): name is Service {
@@ -44,28 +52,21 @@ export function loadReportsAbout(deviceId: string): readonly ServiceReport[] {
   return (rows as { document: string }[]).map(({ document }) => JSON.parse(document));
 }
 
+interface ServiceCall {
+  readonly id: string;
+  readonly time: string;
+  readonly operation: string;
+  readonly pushToken?: string;
+}
+
 interface ServiceCalls {
   readonly device: string;
-  readonly calls: readonly {
-    readonly id: string;
-    readonly time: string;
-    readonly operation: string;
-    readonly pushToken?: string;
-  }[];
+  readonly calls: readonly ServiceCall[];
 }
 
-function storeReports(service: Service, path: string, content: unknown): object {
-  const { device, calls } =
-    service === 'monitoring' ? parseTelemetry(path, content as Telemetry) : (content as ServiceCalls);
-  for (const { id, time, operation, ...details } of calls) {
-    storeReport(device, id, { service, operation, details });
-    if (operation === 'registerPushToken' && details.pushToken) storePushSubscription(device, details.pushToken);
-  }
-  // A real fraud detection service would recognise phones by this ID.
-  return service === 'risk' ? { installationId: `risk-${device}` } : {};
-}
-
-function storeReport(device: string, id: string, report: ServiceReport): void {
+/** Stores a report, unless it has arrived before, and deletes the oldest reports of the phone. */
+function storeReport(device: string, service: Service, { id, time, operation, ...details }: ServiceCall): void {
+  const report: ServiceReport = { service, operation, details };
   database
     .prepare('insert or ignore into heard (id, device, document) values (?, ?, ?)')
     .run(id, device, JSON.stringify(report));
@@ -111,7 +112,7 @@ function parseTelemetry(path: string, { resourceLogs = [], resourceSpans = [] }:
   return { device: String(resource['service.instance.id']), calls };
 }
 
-function parseTelemetryEntry(path: string, entry: TelemetryEntry): ServiceCalls['calls'][number] {
+function parseTelemetryEntry(path: string, entry: TelemetryEntry): ServiceCall {
   const { spanId, name, kind, timeUnixNano: time = '', startTimeUnixNano, endTimeUnixNano, attributes } = entry;
   // Log entries have no ID. Their time and content recognise an entry that arrives twice.
   const id = spanId ?? `${time} ${JSON.stringify(attributes)}`;

@@ -2,9 +2,10 @@ import { existsSync, statSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import { extname, join, normalize } from 'node:path';
-import { gzipSync } from 'node:zlib';
+
 import type { ViteDevServer } from 'vite';
 import * as backend from './backend';
+import { sendCompressedIfAccepted } from './sendCompressed';
 
 interface Options {
   readonly port: number;
@@ -62,8 +63,8 @@ const contentTypes: Readonly<Record<string, string>> = {
   '.woff2': 'font/woff2',
 };
 
-/** Whether a path is a file, such as "/icons/beer.svg". All other paths are pages of the app. */
-function isFile(path: string): boolean {
+/** Whether a path names a file, such as "/icons/beer.svg". All other paths, such as "/cart", are pages of the app. */
+function hasFileExtension(path: string): boolean {
   return /\.[a-z]{2,}\d?$/i.test(path);
 }
 
@@ -78,25 +79,29 @@ function findFile(folder: string, path: string): string | undefined {
   return file.startsWith(folder) && existsSync(file) && statSync(file).isFile() ? file : undefined;
 }
 
+/** Sends a file of the built app. If the path is a page of the app, sends the HTML file that all pages share. */
 async function sendFile(folder: string, path: string, response: ServerResponse): Promise<void> {
   const requestedFile = findFile(folder, path);
-  if (!requestedFile && isFile(path)) return void response.writeHead(404).end();
+  if (!requestedFile && hasFileExtension(path)) return void response.writeHead(404).end();
   const file = requestedFile ?? join(folder, documentFor(path));
   // Reads the file before the response starts, because the file may be missing while the app is being rebuilt.
   const content = await readFile(file);
-  const type = contentTypes[extname(file)] ?? 'application/octet-stream';
-  const isCompressed = /text|json|svg/.test(type) && backend.acceptsGzip(response.req);
-  // Vite puts a hash of the content into the names of these files, so their content never changes.
-  const isImmutable = requestedFile !== undefined && path.startsWith('/assets/');
-  response.writeHead(200, {
-    'content-type': type,
+  const headers = headersForFile(folder, file);
+  const isText = /text|json|svg/.test(headers['content-type']);
+  if (isText) sendCompressedIfAccepted(response, 200, headers, content);
+  else response.writeHead(200, headers).end(content);
+}
+
+function headersForFile(folder: string, file: string) {
+  // Vite puts a hash of the content into the names of the files in this folder, so their content never changes.
+  const isImmutable = file.startsWith(join(folder, 'assets/'));
+  return {
+    'content-type': contentTypes[extname(file)] ?? 'application/octet-stream',
     // Other websites can't show the app in a frame. The rest of the security policy is in the HTML file.
     'content-security-policy': "frame-ancestors 'self'",
     'x-content-type-options': 'nosniff',
-    ...(isCompressed && { 'content-encoding': 'gzip' }),
     'cache-control': isImmutable ? 'public, max-age=31536000, immutable' : 'no-cache',
-  });
-  response.end(isCompressed ? gzipSync(content) : content);
+  };
 }
 
 function sendFromDevelopmentServer(
@@ -107,7 +112,7 @@ function sendFromDevelopmentServer(
 ): void {
   vite.middlewares(request, response, async () => {
     try {
-      if (isFile(path)) return void response.writeHead(404).end();
+      if (hasFileExtension(path)) return void response.writeHead(404).end();
       const page = await readFile(join(vite.config.root, documentFor(path)), 'utf8');
       const transformed = await vite.transformIndexHtml(request.url ?? '/', page);
       response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end(transformed);

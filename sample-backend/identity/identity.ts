@@ -1,9 +1,9 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type Provider from 'oidc-provider';
 import { type Journey, readJourneyAndShortenUrl } from './journey';
-import { signInPage, signUpPage } from './pages';
+import { type FormState, signInPage, signUpPage } from './pages';
 import { createAuthorizationServer } from './provider';
-import { type Fields, signInOrExplain, signUpOrExplain } from './signing';
+import { signInOrExplain, signUpOrExplain } from './signing';
 
 interface IdentityRequest {
   readonly url: URL;
@@ -42,25 +42,26 @@ interface FormRequest extends Pick<IdentityRequest, 'request' | 'body'> {
   readonly journey: Journey;
 }
 
-/**
- * Shows the form for signing in or signing up. When the form is submitted, either completes the sign-in or shows the
- * form again with an error.
- */
+/** Shows the form for signing in or signing up, and handles the submitted form. */
 async function handleForm({ provider, journey, request, body }: FormRequest, response: ServerResponse): Promise<void> {
+  // This call fails if the shopper has already signed in and then gone back to the form.
   const interaction = await provider.interactionDetails(request, response).catch(() => undefined);
-  // Without an interaction, the shopper has gone back to the sign-in page after signing in.
   if (!interaction) return void response.writeHead(303, { location: '/' }).end();
-  const { phone = '', ui_locales: language } = interaction.params;
-  const submittedFields = Object.fromEntries(new URLSearchParams(await body(request)));
-  const fields: Fields = { ...submittedFields, phone: String(phone) };
+  const { phone = '', ui_locales: locale } = interaction.params;
+  const language = String(locale);
+  if (request.method !== 'POST') return sendForm(journey, { language }, response);
 
-  const isSignUp = journey.name.startsWith('sign_up');
-  const submit = isSignUp ? signUpOrExplain : signInOrExplain;
-  const result = request.method === 'POST' ? submit(fields, journey) : undefined;
-  const isCompleted = typeof result === 'object';
-  if (isCompleted) return provider.interactionFinished(request, response, result);
+  const fields = { ...Object.fromEntries(new URLSearchParams(await body(request))), phone: String(phone) };
+  const result = isSignUp(journey) ? signUpOrExplain(fields, journey) : signInOrExplain(fields, journey);
+  if ('fault' in result) return sendForm(journey, { ...fields, fault: result.fault, language }, response);
+  return provider.interactionFinished(request, response, result.outcome);
+}
 
-  const createPage = isSignUp ? signUpPage : signInPage;
-  const page = createPage({ ...fields, fault: result, language: String(language) });
+function isSignUp({ name }: Journey): boolean {
+  return name.startsWith('sign_up');
+}
+
+function sendForm(journey: Journey, state: FormState, response: ServerResponse): void {
+  const page = isSignUp(journey) ? signUpPage(state) : signInPage(state);
   response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' }).end(page);
 }

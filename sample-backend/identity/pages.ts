@@ -1,12 +1,12 @@
 import { translate } from '../languages/translate';
 
-interface FormState {
+export interface FormState {
   readonly language: string;
   /** What the shopper has already typed into the form. */
   readonly name?: string;
   readonly email?: string;
   /** The error message, if the form was refused. */
-  readonly fault: string | undefined;
+  readonly fault?: string;
 }
 
 export function signInPage({ email, ...shown }: FormState): string {

@@ -75,11 +75,7 @@ const createConfiguration = (origin: string): Configuration => ({
   adapter: AuthorizationStorage,
   jwks: { keys: [{ ...signingKey.export({ format: 'jwk' }), use: 'sig', alg: 'RS256' } as never] },
   cookies: { keys: [cookieKey] },
-  renderError(context, errorPage, error) {
-    // Without a session, the shopper has gone back to the sign-in page after signing in.
-    if (error.name === 'SessionNotFound') context.redirect('/');
-    else context.body = errorPage;
-  },
+  renderError: redirectHomeOrShowErrorPage,
   clientBasedCORS: (_, from) => from === origin,
   async findAccount(_, id) {
     const account = findAccount(id);
@@ -103,6 +99,14 @@ const createConfiguration = (origin: string): Configuration => ({
     return grant;
   },
 });
+
+function redirectHomeOrShowErrorPage(
+  ...[context, errorPage, error]: Parameters<NonNullable<Configuration['renderError']>>
+): void {
+  // Without a session, the shopper has gone back to the sign-in page after signing in.
+  if (error.name === 'SessionNotFound') context.redirect('/');
+  else context.body = errorPage;
+}
 
 function createPersonalClaims(id: string) {
   const { email, givenName, familyName } = findAccount(id) ?? {};

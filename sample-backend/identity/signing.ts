@@ -5,10 +5,10 @@ import type { Journey } from './journey';
 export type Fields = Readonly<Record<string, string>>;
 
 /**
- * The result of a submitted form: either the outcome of the sign-in or sign-up, or an error message to show in the
- * form.
+ * The result of a submitted form: the outcome of the sign-in or sign-up for the authorization server, or an error
+ * message to show in the form.
  */
-type JourneyResult = InteractionResults | string;
+type FormResult = { readonly outcome: InteractionResults } | { readonly fault: string };
 
 /**
  * Maps the ID of a phone to the home country of an account, after somebody has tried to sign in with that account in
@@ -16,40 +16,34 @@ type JourneyResult = InteractionResults | string;
  */
 export const homeCountryByPhone = new Map<string, string>();
 
-export function signInOrExplain(
-  { email = '', password = '', phone = '', end }: Fields,
-  journey: Journey,
-): JourneyResult {
+export function signInOrExplain({ email = '', password = '', phone = '', end }: Fields, journey: Journey): FormResult {
   if (end) return endWithError(end);
   const account = findAccountByPassword(email, password);
-  if (!account) return 'This address and password don’t belong together.';
+  if (!account) return { fault: 'This address and password don’t belong together.' };
   const { country } = account;
   if (country && country !== journey.country) homeCountryByPhone.set(phone, country);
   else homeCountryByPhone.delete(phone);
   return endSignedIn(account);
 }
 
-export function signUpOrExplain(
-  { email = '', password = '', name = '', end }: Fields,
-  journey: Journey,
-): JourneyResult {
+export function signUpOrExplain({ email = '', password = '', name = '', end }: Fields, journey: Journey): FormResult {
   if (end) return endWithError(end);
   const [givenName = '', ...others] = name.trim().split(/\s+/);
-  if (!/.@./.test(email) || givenName === '') return 'Please tell us your name and your address.';
-  if (password.length < 8) return 'The password needs 8 characters or more.';
+  if (!/.@./.test(email) || givenName === '') return { fault: 'Please tell us your name and your address.' };
+  if (password.length < 8) return { fault: 'The password needs 8 characters or more.' };
   const country = journey.country ?? null;
   const account = addAccount({ email, password, givenName, familyName: others.join(' '), country });
-  return account ? endSignedIn(account) : 'There is an account with this address already.';
+  return account ? endSignedIn(account) : { fault: 'There is an account with this address already.' };
 }
 
 /**
  * Ends the sign-in or sign-up with an error code that the app understands: "cancel" makes the app return to the
  * previous page, and "sign_up" makes it open the sign-up form.
  */
-function endWithError(error: string): JourneyResult {
-  return { error, error_description: `referral:${error}` };
+function endWithError(error: string): FormResult {
+  return { outcome: { error, error_description: `referral:${error}` } };
 }
 
-function endSignedIn({ id }: Account): JourneyResult {
-  return { login: { accountId: id } };
+function endSignedIn({ id }: Account): FormResult {
+  return { outcome: { login: { accountId: id } } };
 }

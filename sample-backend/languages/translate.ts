@@ -21,33 +21,40 @@ function translateValue(value: unknown, translator: Translator): unknown {
   if (typeof value === 'string') return translator.translateText(value);
   if (Array.isArray(value)) return value.map((item) => translateValue(item, translator));
   if (typeof value !== 'object' || value === null) return value;
-  const isRow = 'type' in value && value.type === 'row' && 'parameters' in value;
-  if (isRow && translator.isRightToLeft) return { ...value, parameters: translateRow(value.parameters, translator) };
-  const hasVisibleState = isVisibleState(value);
+  const object = value as DocumentObject;
+  const translated = translateEntries(object, translator);
+  return translator.isRightToLeft && object.type === 'row' ? layOutFromRightToLeft(translated) : translated;
+}
+
+type DocumentObject = Readonly<Record<string, unknown>>;
+
+/**
+ * Translates everything in an object, except the values that the app sends back to the shop. Only a value in the page's
+ * state is translated nevertheless, because it can be a text on the screen.
+ */
+function translateEntries(object: DocumentObject, translator: Translator): DocumentObject {
+  const isShown = isVisibleState(object);
   const translateEntry = (key: string, item: unknown) =>
-    hasVisibleState || !untranslatedKeys.has(key) ? translateValue(item, translator) : item;
-  return Object.fromEntries(Object.entries(value).map(([key, item]) => [key, translateEntry(key, item)]));
+    isShown || !keysSentBack.has(key) ? translateValue(item, translator) : item;
+  return Object.fromEntries(Object.entries(object).map(([key, item]) => [key, translateEntry(key, item)]));
 }
 
 /** Whether an object contains a value of the page's state that the shopper can see, such as a label. */
-function isVisibleState(value: object): boolean {
-  const isBoundOrChanged = 'reactivePath' in value || 'operation' in value;
-  return isBoundOrChanged || ('path' in value && translatedStateEntries.has(value.path));
+function isVisibleState(object: DocumentObject): boolean {
+  const isBoundOrChanged = 'reactivePath' in object || 'operation' in object;
+  return isBoundOrChanged || translatedStateEntries.has(object.path);
 }
 
 /**
  * The app lays out rows from left to right by default, so translations into Arabic set the opposite direction. A row
  * with its own direction keeps it.
  */
-function translateRow(parameters: unknown, translator: Translator) {
-  return { textDirection: 'rtl', ...(translateValue(parameters, translator) as object) };
+function layOutFromRightToLeft(row: DocumentObject): DocumentObject {
+  return { ...row, parameters: { textDirection: 'rtl', ...Object(row.parameters) } };
 }
 
-/**
- * The keys of values that the app sends back to the shop unchanged. Shoppers only see such a value if it belongs to the
- * page's state, so all others must not be translated.
- */
-const untranslatedKeys: ReadonlySet<string> = new Set(['value', 'groupValue', 'selectedValue', 'initialValue']);
+/** The keys of values that the app sends back to the shop, such as the value of a radio button. */
+const keysSentBack: ReadonlySet<string> = new Set(['value', 'groupValue', 'selectedValue', 'initialValue']);
 
 /** The entries of a page's state that contain texts for shoppers. */
 const translatedStateEntries: ReadonlySet<unknown> = new Set(['label', 'spoken', 'fault', 'rules']);

@@ -113,38 +113,57 @@ interface Sign {
 
 /** The street names on the map. There is one in every third block, between two crossings. */
 export const signs: readonly Sign[] = [
-  ...placeSignsAlong(horizontalStreets, verticalStreets, (along, y) => [along, y]),
-  // Names of vertical streets are written from bottom to top.
-  ...placeSignsAlong(verticalStreets, horizontalStreets, (along, x) => [x, -along]),
+  ...placeSignsAlong(horizontalStreets, gapsBetween([...verticalStreets.values()]), 0, (along, y) => [along, y]),
+  // Names of vertical streets are written from bottom to top, so their positions are counted upwards.
+  ...placeSignsAlong(verticalStreets, gapsBetween([...horizontalStreets.values()].map((y) => -y)), 1, (along, x) => [
+    x,
+    -along,
+  ]),
 ];
 
+/** A space between two neighbouring streets. */
+interface Gap {
+  readonly start: number;
+  readonly end: number;
+}
+
+function gapsBetween(positions: readonly number[]): readonly Gap[] {
+  const [first = 0, ...others] = positions.toSorted((one, other) => one - other);
+  let start = first;
+  return others.map((end) => {
+    const gap = { start, end };
+    start = end;
+    return gap;
+  });
+}
+
 /**
- * Puts the names of parallel streets on the map. `pointAt` returns the point at the position `along` a street, which is
- * `distance` away from the market square.
+ * Puts the names of parallel streets on the map. `blocks` are the parts of a street between its crossings. `pointAt`
+ * returns the point at the position `along` a street, which is `distance` away from the market square.
  */
 function placeSignsAlong(
   streetDistances: ReadonlyMap<string, number>,
-  crossingDistances: ReadonlyMap<string, number>,
+  blocks: readonly Gap[],
+  firstBlock: number,
   pointAt: (along: number, distance: number) => MapPoint,
 ): Sign[] {
-  const isVertical = streetDistances === verticalStreets;
-  const crossings = [...crossingDistances.values()]
-    .map((distance) => (isVertical ? -distance : distance))
-    .sort((one, other) => one - other);
-  return [...streetDistances].flatMap(([name, distance], street) =>
-    crossings.slice(1).flatMap((end, block) => {
-      const middle = (end + (crossings[block] ?? 0)) / 2;
-      const spot = pointAt(middle, distance);
-      const isThirdBlock = (block + street) % 3 === (isVertical ? 1 : 0);
-      if (!isThirdBlock || isInPark(spot) || isInRiver(spot)) return [];
-      const [from, to] = [middle - 10, middle + 10].map((along) => bendStreetPoint(pointAt(along, distance)));
-      return { name, spot: bendStreetPoint(spot), angle: angleBetween(from, to), isMain: isMainStreet(name) };
-    }),
+  return [...streetDistances].flatMap(([name, distance], streetIndex) =>
+    blocks
+      // Signs in neighbouring streets are in different blocks, so that they don't form a line.
+      .filter((_, blockIndex) => (blockIndex + streetIndex) % 3 === firstBlock)
+      .map(({ start, end }) => (start + end) / 2)
+      .filter((middle) => !isInPark(pointAt(middle, distance)) && !isInRiver(pointAt(middle, distance)))
+      .map((middle) => {
+        const [from, spot, to] = [middle - 10, middle, middle + 10].map((along) =>
+          bendStreetPoint(pointAt(along, distance)),
+        ) as [MapPoint, MapPoint, MapPoint];
+        return { name, spot, angle: angleBetween(from, to), isMain: isMainStreet(name) };
+      }),
   );
 }
 
 /** Returns the direction from one point to another, in degrees clockwise from the right. */
-function angleBetween([fromX, fromY]: MapPoint = [0, 0], [toX, toY]: MapPoint = [0, 0]): number {
+function angleBetween([fromX, fromY]: MapPoint, [toX, toY]: MapPoint): number {
   return (Math.atan2(toY - fromY, toX - fromX) * 180) / Math.PI;
 }
 
@@ -168,38 +187,55 @@ interface Block {
 
 /** Returns the areas between the streets that have houses. The areas at the river and in the park have none. */
 function findBuildingBlocks(): readonly Block[] {
-  const [columns, rows] = [[...verticalStreets.values()], [...horizontalStreets.values()]];
   const pavement = 11;
-  return columns.slice(1).flatMap((right, column) =>
-    rows.slice(1).flatMap((bottom, row) => {
-      // `slice(1)` shifts the indexes by one, so they belong to the previous street in each direction.
-      const [left = 0, top = 0] = [columns[column], rows[row]];
-      // One pixel further is inside the block instead of on the street.
-      if (isInRiver([left + 1, top]) || isInPark([left + 1, top + 1])) return [];
-      return { left: left + pavement, right: right - pavement, top: top + pavement, bottom: bottom - pavement };
-    }),
+  const columns = gapsBetween([...verticalStreets.values()]);
+  const rows = gapsBetween([...horizontalStreets.values()]);
+  const blocks = columns.flatMap((column) =>
+    rows.map((row) => ({
+      left: column.start + pavement,
+      right: column.end - pavement,
+      top: row.start + pavement,
+      bottom: row.end - pavement,
+    })),
   );
+  return blocks.filter(({ left, top }) => !isInRiver([left, top]) && !isInPark([left, top]));
 }
 
-/** Fills a block with houses of different sizes. The yards are in the middle of the block. */
-function createHousesIn({ left, right, top, bottom }: Block): readonly MapLine[] {
-  const upperRowEnd = (top + bottom) / 2 - 4;
-  const lowerRowStart = (top + bottom) / 2 + 4;
-  // Leaves some places in a row without a house.
-  const hasHouse = (x: number, rowStart: number) => pseudoRandom(rowStart, x) < 0.92;
-  // With its arguments in another order, `pseudoRandom` returns a number that is independent of `hasHouse`.
-  const yardLength = (x: number, rowStart: number) => pseudoRandom(x, rowStart) * 14;
-  const created: MapLine[] = [];
-  let x = left;
-  while (x < right - 12) {
-    const width = 14 + pseudoRandom(x, top) * 14;
-    const end = Math.min(x + width - 3, right);
-    if (hasHouse(x, top)) created.push(houseOutline(x, end, top, upperRowEnd - yardLength(x, top)));
-    if (hasHouse(x, lowerRowStart))
-      created.push(houseOutline(x, end, lowerRowStart + yardLength(x, lowerRowStart), bottom));
-    x += width;
+/** Fills a block with two rows of houses, one along the upper street and one along the lower street. */
+function createHousesIn(block: Block): readonly MapLine[] {
+  // An alley with a width of 8 pixels separates the yards of the two rows.
+  const middle = (block.top + block.bottom) / 2;
+  const [upperRowEnd, lowerRowStart] = [middle - 4, middle + 4];
+  return dividePlots(block).flatMap(({ start, end }) => {
+    const upperHouse = houseOutline(start, end, block.top, upperRowEnd - yardLength(start, block.top));
+    const lowerHouse = houseOutline(start, end, lowerRowStart + yardLength(start, lowerRowStart), block.bottom);
+    return [
+      ...(hasHouse(start, block.top) ? [upperHouse] : []),
+      ...(hasHouse(start, lowerRowStart) ? [lowerHouse] : []),
+    ];
+  });
+}
+
+/** Divides a block into plots of different widths, from left to right. Neighbouring houses are 3 pixels apart. */
+function dividePlots({ left, right, top }: Block): readonly Gap[] {
+  const minWidth = 12;
+  const plots: Gap[] = [];
+  let start = left;
+  while (start < right - minWidth) {
+    const width = 14 + 14 * pseudoRandom(start, top);
+    plots.push({ start, end: Math.min(start + width - 3, right) });
+    start += width;
   }
-  return created;
+  return plots;
+}
+
+/** Whether there is a house on a plot. A few plots are empty. */
+function hasHouse(x: number, rowStart: number): boolean {
+  return pseudoRandom(rowStart, x) < 0.92;
+}
+
+function yardLength(x: number, rowStart: number): number {
+  return 14 * pseudoRandom(x, rowStart);
 }
 
 function houseOutline(left: number, right: number, top: number, bottom: number): MapLine {
@@ -213,7 +249,7 @@ function houseOutline(left: number, right: number, top: number, bottom: number):
 
 /**
  * Returns a number from 0 to 1 that looks random but is always the same for the same arguments, so that all map tiles
- * show the same houses.
+ * show the same houses. With swapped arguments, the result is another number.
  */
 function pseudoRandom(a: number, b: number): number {
   const value = Math.sin(a * 12.9898 + b * 78.233) * 43758.5453;
