@@ -236,6 +236,6 @@ function findNestedRecord(codec: Codec<unknown>): RecordType<Fields> | undefined
   }
 }
 
-function olderNamesInRule({ from = [], first = [], each = [] }: OlderFieldRule = {}): readonly string[] {
-  return [...new Set([from, first.map(([key]) => key), each].flat())];
+function olderNamesInRule({ from = [], valueByKey = [], trueKeys = [] }: OlderFieldRule = {}): readonly string[] {
+  return [...new Set([from, valueByKey.map(([key]) => key), trueKeys].flat())];
 }

@@ -14,7 +14,7 @@ export const flatButton = component(FlatButtonDefinition, renderButton, {
     onlyWith: [...olderButtonKeys, 'dropShadow'],
     rules: {
       ...olderButtonRules,
-      elevation: { first: [['dropShadow', 'elevated']] },
+      elevation: { valueByKey: [['dropShadow', 'elevated']] },
       backgroundColor: { from: 'backgroundColor', as: convertOlder.color },
       'styleOverrides.backgroundIcon': { from: 'backgroundColor', as: convertOlder.color },
     },

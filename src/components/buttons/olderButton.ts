@@ -44,7 +44,7 @@ export const olderButtonKeys = [
 
 export const olderButtonRules: Readonly<Record<string, OlderFieldRule>> = {
   iconType: {
-    first: [
+    valueByKey: [
       ['prefixIcon', 'leading'],
       ['icon', 'trailing'],
     ],

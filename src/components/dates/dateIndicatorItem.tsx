@@ -84,7 +84,7 @@ export const dateIndicatorItem = component(
   {
     older: {
       record: DateIndicatorItemLegacyProperties,
-      rules: { dateItemHighlight: { first: [['hasItems', 'on']] } },
+      rules: { dateItemHighlight: { valueByKey: [['hasItems', 'on']] } },
     },
   },
 );

@@ -34,7 +34,7 @@ export const olderBar: OlderForm = {
     actions: olderActions,
     'styleOverrides.backgroundColor': {
       ...olderBackground,
-      first: [['overrideElevation', 'qx-color-interface-surface-clear']],
+      valueByKey: [['overrideElevation', 'qx-color-interface-surface-clear']],
     },
     'styleOverrides.backButtonIconColor': olderColor,
     'styleOverrides.titleColor': olderColor,

@@ -77,7 +77,7 @@ export const tray = component(
       record: TrayLegacyProperties,
       rules: {
         trayType: {
-          first: [
+          valueByKey: [
             ['title', 'fixedHeader'],
             ['avoidCloseByNavigation', 'criticalityHigh'],
             ['avoidBottomSheetResize', 'closable'],

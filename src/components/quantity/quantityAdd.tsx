@@ -54,7 +54,7 @@ export const quantityAdd = component(
       record: QuantityAddLegacyProperties,
       rules: {
         enableBlur: { from: 'enableBlur' },
-        allowOverflow: { first: [['maxValueMessage', false]] },
+        allowOverflow: { valueByKey: [['maxValueMessage', false]] },
         addButtonText: { from: 'add.parameters.text', as: convertOlder.text },
         updateButtonText: { from: 'update.parameters.text', as: convertOlder.text },
         onAddPressed: { from: 'action' },

@@ -14,6 +14,6 @@ export const textView = createTextComponent({
   rules: {
     ...titleRules,
     fontSize: { from: 'size', as: fontSizeFromName, else: 'qx-font-size-2' },
-    fontWeight: { first: [['bold', 'qx-font-weight-semibold']], else: 'qx-font-weight-normal' },
+    fontWeight: { valueByKey: [['bold', 'qx-font-weight-semibold']], else: 'qx-font-weight-normal' },
   },
 });

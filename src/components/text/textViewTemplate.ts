@@ -50,7 +50,7 @@ export const textViewTemplate = component(
       rules: {
         fontSize: { from: 'fontSize', as: convertOlder.fontSize },
         color: { from: 'color', as: convertOlder.color },
-        decorations: { each: ['underline', 'lineThrough'] },
+        decorations: { trueKeys: ['underline', 'lineThrough'] },
       },
     },
   },

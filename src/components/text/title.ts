@@ -24,7 +24,7 @@ export const titleRules: Readonly<Record<string, OlderFieldRule>> = {
   minFontSize: { from: 'fontSize', as: convertOlder.fontSize },
   color: { from: 'color', as: convertOlder.color, else: 'qx-color-neutral-100' },
   decorations: {
-    each: ['underline', 'lineThrough'],
+    trueKeys: ['underline', 'lineThrough'],
     wins: true,
     when: (_, { decorations }) => !decorations || (Array.isArray(decorations) && decorations.length === 0),
   },

@@ -16,9 +16,9 @@ export interface OlderFieldRule {
    * Pairs of an older key and a new value. The first pair whose key is given sets the value. A boolean key only counts
    * if it is true.
    */
-  readonly first?: readonly (readonly [key: string, value: unknown])[];
+  readonly valueByKey?: readonly (readonly [key: string, value: unknown])[];
   /** The older boolean keys that this field replaces. The new value is a list of the keys that are true. */
-  readonly each?: readonly string[];
+  readonly trueKeys?: readonly string[];
   /** The value if the document has neither the current nor the older property. */
   readonly else?: unknown;
   /** Whether the older value is used even if the document also gives the current one. */
@@ -147,9 +147,9 @@ function chooseValue(
 /** Returns the value that the older keys of a rule give. Undefined if the document has none of them. */
 function findOlderValue(rule: OlderFieldRule, olderValues: Values, report: Report): unknown {
   const isSet = (key: string) => olderValues[key] !== undefined && olderValues[key] !== false;
-  const firstSet = rule.first?.find(([key]) => isSet(key));
+  const firstSet = rule.valueByKey?.find(([key]) => isSet(key));
   if (firstSet) return firstSet[1];
-  if (rule.each) return rule.each.filter((key) => olderValues[key] === true);
+  if (rule.trueKeys) return rule.trueKeys.filter((key) => olderValues[key] === true);
 
   const paths = typeof rule.from === 'string' ? [rule.from] : (rule.from ?? []);
   const value = paths.map((path) => readPath(olderValues, path)).find((candidate) => candidate !== undefined);
