@@ -63,7 +63,7 @@ export class Input<T> implements PageInput {
   /** The value that the document or the page's state had at the last check. */
   private lastGivenValue: T;
   private lastDocument: JsonMap | undefined;
-  /** Whether the input was used for a search before its edit was rolled back. */
+  /** Whether the control was used for a search that was refused and rolled back. */
   private wasSearch = false;
   private mountedCount = 0;
   /**
@@ -104,85 +104,103 @@ export class Input<T> implements PageInput {
   }
 
   private handleStateChange(value: T): void {
-    // The shopper expects a change that their own tap has caused, so it doesn't hold back any orders. Example: "Send"
-    // clears the text field of a chat.
-    this.replaceValue(value, this.options.isStateChangedByUser?.());
+    // The shopper expects a change that their own tap has caused. Example: "Send" clears the text field of a chat.
+    if (!this.options.isStateChangedByUser?.()) this.holdBackOrdersUntilNoticed(value);
+    this.replaceValue(value);
     // A tap on another control, such as "Clear", has changed the shopper's value.
     if (this.edit) this.page.inputValues.noteUserInput(this.sent());
   }
 
   /** `isChanged` tells whether the previous document had another value. */
   private handleNewDocument(document: JsonMap, value: T, isChanged: boolean): void {
-    const { edit, options } = this;
-    this.wasEverInDocument ||= options.hasValueInDocument?.() ?? true;
-    if (edit?.isSearch && isChanged) this.followsResponses = true;
+    this.noteHowBackendUsesValue(isChanged);
     // A document can contain an earlier value of the shopper, which doesn't count as new. Example: an order has sent
     // the comment "Ring", and the shopper then changes the comment to "Ring twice". The next page still says "Ring".
     const isNewValue = isChanged && !hasOrHadValue(this.optimisticValue.rollBackTo, value);
-    const isOlderThanEdit = edit !== undefined && !this.page.timeline.documentReflects(document, edit);
-    const isReplaced = !isOlderThanEdit && this.mayDocumentReplace(document, isNewValue);
-    if (isReplaced) this.replaceValue(value);
-    // The shopper's value stays on the screen. But an order that was pressed before the shopper's edit is held back:
-    // the screen showed the old value then, and the backend now has a new one.
-    else if (isNewValue) this.noteUnexpectedChange(value, edit?.createdAt);
+    const isReplaced = this.mayDocumentReplace(document, isNewValue);
+    if (isReplaced) {
+      this.holdBackOrdersUntilNoticed(value);
+      this.replaceValue(value);
+    } else if (isNewValue) {
+      this.holdBackOrdersFromBeforeEdit(value);
+    }
     this.takeOverFromInputInClosedTray(document, isReplaced);
   }
 
-  private replaceValue(value: T, isExpected = false): void {
+  /** Called for each new document, to tell later which documents may replace a value of the shopper. */
+  private noteHowBackendUsesValue(isChanged: boolean): void {
+    this.wasEverInDocument ||= this.options.hasValueInDocument?.() ?? true;
+    if (isChanged && this.edit?.isSearch) this.followsResponses = true;
+  }
+
+  private replaceValue(value: T): void {
     // If the new value equals the current one, the edit that set it remains its source. The value can then be restored
     // if the backend refuses the next edit.
     if (deepEqual(value, this.optimisticValue.value)) return;
-    if (!isExpected) this.noteUnexpectedChange(value);
     if (this.edit) this.edit.isReplaced = true;
     this.optimisticValue = { value };
   }
 
-  /**
-   * Whether a new document may replace the current value. If the shopper has set that value, the document reflects the
-   * edit.
-   */
+  /** `isNewValue` is false if the document only repeats an earlier value. */
   private mayDocumentReplace(document: JsonMap, isNewValue: boolean): boolean {
-    const { edit } = this;
+    const { edit, page } = this;
     if (!edit) return isNewValue;
-    if (!this.wasEverInDocument) return false;
-    const source = this.page.timeline.sourceOrDrawnSource(document);
-    return isNewValue || (source instanceof RoundTrip && this.mayOldValueUndo(edit, source));
+    const isOlderThanEdit = !page.timeline.documentReflects(document, edit);
+    if (isOlderThanEdit || !this.wasEverInDocument) return false;
+    if (isNewValue) return true;
+    const source = page.timeline.sourceOrDrawnSource(document);
+    return source instanceof RoundTrip && this.mayOldValueUndo(edit, source);
   }
 
   /** Whether a response that only repeats the value from before the edit may undo the edit. */
   private mayOldValueUndo(edit: Edit, response: RoundTrip): boolean {
-    const { isNameless, isText } = this.options;
     // A text doesn't change while the shopper is typing.
-    if (isText && isTyping()) return false;
+    if (this.options.isText && isTyping()) return false;
+    if (!edit.isSearch) return this.mayOldValueUndoChange(edit);
     // Every search request includes the values of all search controls. So the response to a later search shows whether
     // the backend has kept this value.
-    if (edit.isSearch) return this.followsResponses || response.coversSearchesUntil > edit.createdAt;
+    return this.followsResponses || response.coversSearchesUntil > edit.createdAt;
+  }
+
+  /** The same for an edit that changes something at the backend, such as a choice or a comment. */
+  private mayOldValueUndoChange(edit: Edit): boolean {
+    const { isNameless, isText } = this.options;
     // Without a name, the input in the next document may be a different one. Example: an order has sent a comment, and
     // the next page has an empty field for a new comment.
     if (isNameless && edit.sentIn) return true;
     // A refused text stays on the screen, so that it can be corrected.
-    const isCorrectable = isText && edit.hasFailed;
-    return edit.hasOwnCall && !isCorrectable;
+    if (isText && edit.hasFailed) return false;
+    // The backend has had to decide about an edit that was sent alone. An order that only includes the value may have
+    // ignored it.
+    return edit.hasOwnCall;
   }
 
   /**
-   * Notes that the value has changed without the shopper doing anything. Orders that were pressed before `noticedAt`,
-   * while the shopper knew only the old value, are then held back. By default, the shopper notices the new value half a
-   * second from now.
+   * Called before the page replaces the value by itself. An order isn't sent if the shopper presses it in the half
+   * second before they notice the new value.
    */
-  private noteUnexpectedChange(newValue: T, noticedAt?: number): void {
-    const { inputValues, timeline } = this.page;
-    if (deepEqual(newValue, this.optimisticValue.value) || this.isSearch) return;
-    // If another control already has the new value, such as the same control in a tray, the shopper has set it there
-    // and expects the change.
-    const isExpected = inputValues.isSentByOtherInput(this, this.options.toSentValues(newValue));
-    if (isExpected) return;
+  private holdBackOrdersUntilNoticed(newValue: T): void {
+    if (!this.isUnexpected(newValue)) return;
+    const { timeline } = this.page;
     // Orders don't contain the value of a control without a name, so the shopper needn't read it before the next tap.
-    const isPartOfOrders = this.isSentUnderUniqueName;
-    timeline.noteChangeUnseenByShopper(
-      this.shownAt,
-      noticedAt ?? (isPartOfOrders ? undefined : timeline.currentLogicalTime + 1),
-    );
+    const noticedAt = this.isSentUnderUniqueName ? undefined : timeline.currentLogicalTime + 1;
+    timeline.noteChangeUnseenByShopper(this.shownAt, noticedAt);
+  }
+
+  /**
+   * Called when the backend has a new value, but the shopper's own value stays on the screen. Before the shopper's edit,
+   * the screen showed the old value, so an order that was pressed then isn't sent.
+   */
+  private holdBackOrdersFromBeforeEdit(newValue: T): void {
+    if (this.edit && this.isUnexpected(newValue))
+      this.page.timeline.noteChangeUnseenByShopper(this.shownAt, this.edit.createdAt);
+  }
+
+  /** Whether the shopper doesn't know that the control has this value now. Searches don't matter for orders. */
+  private isUnexpected(newValue: T): boolean {
+    if (this.onlySearches || deepEqual(newValue, this.optimisticValue.value)) return false;
+    // If another control already has the new value, such as the same control in a tray, the shopper has set it there.
+    return !this.page.inputValues.isSentByOtherInput(this, this.options.toSentValues(newValue));
   }
 
   /**
@@ -197,20 +215,21 @@ export class Input<T> implements PageInput {
     );
   }
 
-  /** Whether the input only searches or filters, and changes nothing at the backend. */
-  private get isSearch(): boolean {
+  /** Whether the control only searches or filters, and changes nothing at the backend. */
+  private get onlySearches(): boolean {
     return this.wasSearch || this.edit?.isSearch === true;
   }
 
   /** Called when the backend has refused an edit. A refused text stays on the screen, so that it can be corrected. */
-  rollBack(): void {
+  rollBackUnlessText(): void {
     if (!this.options.isText) this.restoreValueBeforeRefusedEdit();
     this.listeners.notify();
   }
 
   private restoreValueBeforeRefusedEdit(): void {
+    // The control still only searches, although the refused search is forgotten.
+    this.wasSearch = this.onlySearches;
     const earlier = rollBackIfFailed(this.optimisticValue);
-    this.wasSearch = this.isSearch;
     this.edit = earlier.source instanceof Edit ? earlier.source : undefined;
     // If there was no earlier edit, the value of the latest document is shown. That document may have arrived after the
     // refused edit.
@@ -326,13 +345,7 @@ export function useInputWithoutRedraw<P, T>(
     toSentValues,
     document,
     hasValueInDocument: () => findPropertiesWithValue().some((name) => document?.[name] !== undefined),
-    isStateChangedByUser: () => {
-      const state = page.states.findStateCreatingMissing(context?.id);
-      return findPropertiesWithValue().some((name) => {
-        const source = state?.sourceOfEntry(self.statePathOf(name) ?? '');
-        return source instanceof Edit && source.rootEdit.partOf === undefined;
-      });
-    },
+    isStateChangedByUser: () => hasUserChangedState(page, self, findPropertiesWithValue()),
     isNameless: identity === undefined,
     isText,
     isSecret,
@@ -346,12 +359,19 @@ export function useInputWithoutRedraw<P, T>(
   return input;
 }
 
+/** Whether the shopper's own tap has set one of these properties in the page's state. */
+function hasUserChangedState<P>(page: NodeScope, self: Self<P>, properties: readonly string[]): boolean {
+  const state = page.states.findStateCreatingMissing(self.context?.id);
+  const sources = properties.map((name) => state?.sourceOfEntry(self.statePathOf(name) ?? ''));
+  return sources.some((source) => source instanceof Edit && source.rootEdit.partOf === undefined);
+}
+
 /**
  * This function is outside the class, because a function created in the class would refer to `this`, and keep the input
  * in memory.
  */
-function createWeakHolder(input: WeakRef<ValueHolder>): ValueHolder {
-  return { rollBack: (edit) => input.deref()?.rollBack(edit) };
+function createWeakHolder(input: WeakRef<Pick<Input<unknown>, 'rollBackUnlessText'>>): ValueHolder {
+  return { rollBack: () => input.deref()?.rollBackUnlessText() };
 }
 
 /**
