@@ -55,7 +55,9 @@ export function PickerMessage({ error, warning, isWarning = false, testId }: Pic
   const isShown = error !== undefined || isWarning;
   return (
     <div className={css.message}>
+      {/* An invisible copy reserves the space of the warning, so that no button moves when the warning appears. */}
       {!isShown && <div className={css.place}>{line}</div>}
+      {/* This element always exists, because screen readers only announce texts that are added to an existing one. */}
       <div role="status">{isShown && line}</div>
     </div>
   );

@@ -12,7 +12,7 @@ import {
   type PickerSurroundings,
 } from './amountPicker';
 import type { QuantityAddDefinition } from './definitions';
-import { findWarningForAmount } from './quantityModel';
+import { findChangeAction, findWarningForAmount } from './quantityModel';
 import { findOrCreateSharedAmount } from './sharedAmount';
 
 /** How long to wait after a change of the amount before `onChanged` runs. */
@@ -29,7 +29,7 @@ export type RequestValues = Readonly<Record<string, string>> & { readonly quanti
  */
 export class AddToCartModel {
   readonly picker: AmountPicker;
-  private readonly pendingChange: DebouncedChange;
+  readonly pendingChange: DebouncedChange;
   private readonly pendingAddition: DebouncedChange;
 
   constructor(
@@ -40,16 +40,13 @@ export class AddToCartModel {
     this.pendingChange = new DebouncedChange(page.outbox);
     this.pendingAddition = new DebouncedChange(page.outbox);
     this.picker = new AmountPicker(createPickerOptions(properties), surroundings, page);
-    this.picker.onChange = (change) => this.scheduleBlurOrChangedAction(change);
+    this.picker.onChange = (change) =>
+      this.scheduleChangeAction(findChangeAction(this.properties), this.picker, this.createChangeValues(change));
     this.picker.sent = () => this.createRequestValues();
   }
 
   mount(surroundings: PickerSurroundings): () => void {
-    const end = this.picker.mount(surroundings);
-    return () => {
-      end();
-      this.pendingChange.send();
-    };
+    return this.picker.mount(surroundings);
   }
 
   update(properties: AddToCartProperties): void {
@@ -86,33 +83,26 @@ export class AddToCartModel {
     return [this.picker];
   }
 
+  /** Whether the cart already has the selected amounts, or a running request is putting them there. */
   private get isSelectionInCart(): boolean {
-    return this.pickers.every(
-      ({ amount: { shownQuantity, confirmedQuantityOrBeingAdded } }) => shownQuantity === confirmedQuantityOrBeingAdded,
-    );
+    return this.pickers.every(({ amount }) => amount.shownQuantity === amount.confirmedQuantityOrBeingAdded);
   }
 
-  /** Runs `onAddPressed`, unless the cart already has the selected amount. */
+  /** Called on a tap on the button. Does nothing if the cart already has the selected amounts. */
   addToCartIfChanged(): void {
     this.picker.endTyping();
     const { disabled, isLoading, onAddPressed } = this.properties;
     if (disabled || isLoading || this.isSelectionInCart) return;
+    // The values also contain the amount that was in the cart until now, so they are created first.
     const values = this.createActionValues(this.picker.view().confirmed);
-    const callbacks = mergeCallbacksAndForbidRetry(this.pickers.map((picker) => picker.amount.startAddingToCart()));
+    const amounts = this.pickers.map(({ amount }) => amount);
+    for (const amount of amounts) amount.startAddingToCart();
     this.page.inputValues.readFrom(this.picker);
     // Without an action, the button still shows a check mark, and the next request of the page contains the amount.
     if (!onAddPressed) return;
     const run: UnsentChange['run'] = (more) => onAddPressed(values, values.quantity, more);
+    const callbacks = mergeCallbacksAndForbidRetry(amounts.map((amount) => amount.createRequestCallbacks()));
     this.pendingAddition.scheduleOrSend({ run, ...callbacks });
-  }
-
-  private scheduleBlurOrChangedAction({ previousAmount, method }: AmountChange): void {
-    const { enableBlur, onBlur, onChanged } = this.properties;
-    this.scheduleChangeAction(
-      enableBlur ? onBlur : onChanged,
-      this.picker,
-      this.createActionValues(previousAmount, method),
-    );
   }
 
   /**
@@ -131,18 +121,29 @@ export class AddToCartModel {
     return { identifier, type, quantity: String(this.picker.view().amount) };
   }
 
-  protected createActionValues(oldQuantity: number, _method?: AmountChange['method']): RequestValues {
+  /** The values for an action. `oldQuantity` is the amount before the change. */
+  protected createActionValues(oldQuantity: number): RequestValues {
     return { ...this.createRequestValues(), oldQuantity: String(oldQuantity) };
+  }
+
+  /** The values for the action that runs when the shopper has selected another amount. */
+  protected createChangeValues({ previousAmount }: AmountChange): RequestValues {
+    return this.createActionValues(previousAmount);
   }
 }
 
 function createPickerOptions(properties: AddToCartProperties): PickerOptions {
-  const { initialValue: confirmed = 0, suggestValue = 0, forceSuggested } = properties;
-  const sharedAmount = findOrCreateSharedAmount(properties.identifier, properties.hType, properties.onAddPressed);
-  const limits = { ...properties, sharedAmount, allowOverflow: false };
+  const { identifier, hType, parameters, start, end, onAddPressed } = properties;
+  const { initialValue: amountInCart = 0, suggestValue = 0, forceSuggested = false } = properties;
+  const limits = { start, end, allowOverflow: false };
+  // A suggestion is meant for shoppers who don't have the product yet, unless the document insists on it.
+  const showsSuggestion = amountInCart === 0 || forceSuggested;
   return {
     ...limits,
-    confirmed,
-    amount: confirmed === 0 || forceSuggested ? clampToLimitsOrZero(suggestValue, limits) : confirmed,
+    identifier,
+    parameters,
+    sharedAmount: findOrCreateSharedAmount(identifier, hType, onAddPressed),
+    amount: showsSuggestion ? clampToLimitsOrZero(suggestValue, limits) : amountInCart,
+    confirmed: amountInCart,
   };
 }

@@ -35,19 +35,23 @@ export function mergeCallbacksAndForbidRetry(allCallbacks: readonly ChangeCallba
  */
 type QuantityListener = (difference: number, isKnownToBackend: boolean) => void;
 
+/** A quantity, with the edit or request that has set it. */
+interface SourcedQuantity {
+  readonly quantity: number;
+  readonly source?: Source | undefined;
+}
+
 /**
  * How many pieces of a product the shopper wants, and how many the backend has stored. All pickers, prices and texts
  * inside a "productProvider" share one `Amount`.
  */
 export class Amount {
-  private quantity: number;
-  private confirmed: number;
+  /** The quantity on the screen. */
+  private shown: SourcedQuantity;
+  /** The quantity that the backend has stored, as far as the app knows. */
+  private confirmed: SourcedQuantity;
   /** The quantity that a running request is putting into the cart. */
   private quantityBeingAdded: number | undefined;
-  /** The edit or request that last changed `quantity`. */
-  private source: Source | undefined;
-  /** The edit or request that last changed `confirmed`. */
-  private confirmedBy: Source | undefined;
   /** The edit or request that last changed the quantity on all pages. */
   private sharedSource: Source | undefined;
   /** The logical time at which the quantity appeared on the screen. */
@@ -62,8 +66,8 @@ export class Amount {
     private readonly timeline: Timeline,
     { amount, confirmed }: DocumentAmount,
   ) {
-    this.quantity = amount;
-    this.confirmed = confirmed;
+    this.shown = { quantity: amount };
+    this.confirmed = { quantity: confirmed };
   }
 
   readonly subscribe = (listener: Listener) => {
@@ -72,21 +76,22 @@ export class Amount {
   };
 
   get shownQuantity(): number {
-    return this.quantity;
+    return this.shown.quantity;
   }
 
   get confirmedQuantityOrBeingAdded(): number {
-    return this.quantityBeingAdded ?? this.confirmed;
+    return this.quantityBeingAdded ?? this.confirmed.quantity;
   }
 
   /** The shopper's edit that has set the quantity, on this page or on another one. */
   get editThatSetQuantity(): Edit | undefined {
-    return this.source instanceof Edit ? this.source : undefined;
+    return this.shown.source instanceof Edit ? this.shown.source : undefined;
   }
 
   /** The quantity that the shopper has set, or null if there is none or the backend has already accepted it. */
   get unconfirmedQuantity(): number | null {
-    return this.editThatSetQuantity?.isInputValue && this.confirmedBy !== this.source ? this.quantity : null;
+    const isConfirmed = this.confirmed.source === this.shown.source;
+    return this.editThatSetQuantity?.isInputValue && !isConfirmed ? this.shown.quantity : null;
   }
 
   setQuantityListener(listener: QuantityListener): void {
@@ -97,7 +102,7 @@ export class Amount {
   setWithNewEdit(quantity: number): void {
     const edit = new Edit();
     edit.isInputValue = true;
-    this.setQuantity(quantity, edit, { isKnownToBackend: false });
+    this.setShown({ quantity, source: edit }, false);
   }
 
   /**
@@ -106,104 +111,122 @@ export class Amount {
    */
   updateFromStateUnlessPending({ amount, confirmed }: DocumentAmount): void {
     const edit = this.editThatSetQuantity;
+    const isSame = amount === this.shown.quantity;
     const isUnsent = edit?.isPostponed === true;
-    const isRepeated = edit?.sentIn !== undefined && amount === this.quantity;
+    const isRepeated = edit?.sentIn !== undefined && isSame;
     if (isUnsent || isRepeated) return;
-    this.confirmed = confirmed;
-    if (amount === this.quantity) this.listeners.notify();
-    else this.setQuantity(amount, new Edit());
+    this.confirmed = { ...this.confirmed, quantity: confirmed };
+    if (isSame) this.listeners.notify();
+    else this.setShown({ quantity: amount, source: new Edit() });
   }
 
   /**
    * Applies the quantity of a document, unless the shopper has changed the quantity since. `isNew` says whether the
    * previous document had another quantity.
    */
-  updateFromDocument(document: JsonMap, { amount, confirmed }: DocumentAmount, isNew: boolean): void {
-    const { timeline, source: previousSource } = this;
-    const documentSource = timeline.sourceOrDrawnSource(document);
+  updateFromDocument(document: JsonMap, documentAmount: DocumentAmount, isNew: boolean): void {
+    const { amount, confirmed } = documentAmount;
     // A document that only confirms the quantity that the shopper has sent doesn't count as new.
-    const onlyConfirms = amount === confirmed && confirmed === this.confirmed;
-    const replacesQuantity = timeline.mayDocumentOverwrite(document, previousSource, isNew && !onlyConfirms);
-    // The response to an older request can arrive later, with a quantity from before the last confirmation.
-    const knowsLastConfirmation = !this.confirmedBy || timeline.documentReflects(document, this.confirmedBy);
+    const onlyConfirms = amount === confirmed && confirmed === this.confirmed.quantity;
+    if (this.timeline.mayDocumentOverwrite(document, this.shown.source, isNew && !onlyConfirms))
+      this.replaceByDocument(document, documentAmount);
+    else this.keepQuantityAndUpdateConfirmed(document, documentAmount);
+  }
 
-    this.noteUnexpectedQuantity(amount, replacesQuantity);
-    if (!replacesQuantity) {
-      if (knowsLastConfirmation) this.setConfirmed(confirmed, documentSource);
-      this.listeners.notify();
-      return;
-    }
+  private replaceByDocument(document: JsonMap, { amount, confirmed }: DocumentAmount): void {
+    const { source: replacedSource, quantity } = this.shown;
+    // An order that the shopper pressed while the screen showed the old quantity isn't sent, because they may not want
+    // the new one.
+    if (amount !== quantity) this.timeline.noteChangeUnseenByShopper(this.visibleSince);
     // If the document replaces an edit of the shopper, it does so on all pages that show this edit.
-    const affectedAmounts = previousSource
-      ? [...this.amountsOnAllPages].filter(({ source }) => source === previousSource)
+    const affectedAmounts = replacedSource
+      ? [...this.amountsOnAllPages].filter(({ shown }) => shown.source === replacedSource)
       : [this];
+    const source = this.timeline.sourceOrDrawnSource(document);
     for (const affected of affectedAmounts) {
-      affected.setConfirmed(confirmed, documentSource);
-      affected.setQuantity(amount, documentSource);
+      affected.confirmed = { quantity: confirmed, source };
+      affected.setShown({ quantity: amount, source });
     }
   }
 
+  private keepQuantityAndUpdateConfirmed(document: JsonMap, { amount, confirmed }: DocumentAmount): void {
+    const { timeline, confirmed: previous } = this;
+    // Before the shopper's edit, the screen showed a quantity that is outdated now. An order that was pressed then isn't
+    // sent.
+    if (amount !== this.shown.quantity && amount !== previous.quantity)
+      timeline.noteChangeUnseenByShopper(this.visibleSince, this.editThatSetQuantity?.createdAt);
+    // The response to an older request can arrive later, with a quantity from before the last confirmation.
+    const reflectsLastConfirmation = !previous.source || timeline.documentReflects(document, previous.source);
+    if (reflectsLastConfirmation)
+      this.confirmed = { quantity: confirmed, source: timeline.sourceOrDrawnSource(document) };
+    this.listeners.notify();
+  }
+
   /**
-   * Notes that a document has another quantity than the screen. An order that the shopper pressed while the screen
-   * showed the old quantity isn't sent, because they may not want the new one.
+   * Called when this amount appears on the screen again. `latest` is the amount on the other pages. If the backend has
+   * refused the edit of this amount in the meantime, the other pages no longer show that edit.
    */
-  private noteUnexpectedQuantity(amount: number, replacesQuantity: boolean): void {
-    if (amount === this.quantity) return;
-    if (replacesQuantity) this.timeline.noteChangeUnseenByShopper(this.visibleSince);
-    else if (amount !== this.confirmed)
-      this.timeline.noteChangeUnseenByShopper(this.visibleSince, this.editThatSetQuantity?.createdAt);
+  rollBackIfRefusedElsewhere(latest: Amount): void {
+    const edit = this.editThatSetQuantity;
+    const wasOnAllPages = edit !== undefined && edit === this.sharedSource;
+    if (wasOnAllPages && edit !== latest.shown.source) this.rollBackUnlessChangedSince(edit);
   }
 
   /**
    * Applies the quantity that was last sent on another page, unless the quantity or the document of this page is newer.
    */
-  adoptNewerOrRollBackRefused(other: Amount, document: JsonMap): void {
-    const edit = this.editThatSetQuantity;
-    // The edit was refused while this product was off the screen. The other pages have already rolled it back.
-    const wasRefusedElsewhere = edit !== undefined && edit === this.sharedSource && edit !== other.source;
-    if (wasRefusedElsewhere) this.rollBack(edit);
+  adoptIfNewer({ shown: latest, confirmed }: Amount, document: JsonMap): void {
+    const source = this.shown.source ?? this.timeline.sourceOrDrawnSource(document);
+    const isNewer = latest.source && source && !isMadeAfter(source, latest.source);
+    if (!isNewer) return;
+    this.setShown(latest);
+    this.sharedSource = latest.source;
+    if (confirmed.source === latest.source) this.confirm(latest);
+  }
 
-    const latestSource = this.source ?? this.timeline.sourceOrDrawnSource(document);
-    const isOtherNewer = other.source && latestSource && !isMadeAfter(latestSource, other.source);
-    if (!isOtherNewer) return;
-    this.setQuantity(other.quantity, other.source);
-    this.sharedSource = other.source;
-    const isOtherConfirmed = other.confirmedBy === other.source;
-    if (isOtherConfirmed) this.confirm(other.quantity, other.source);
+  /** Called before the quantity is sent, so that all pages with this product show the same quantity. */
+  showOnAllPages(): void {
+    const { shown } = this;
+    for (const amount of this.findAmountsToUpdate(shown.source)) {
+      if (amount !== this) amount.setShown(shown);
+      amount.sharedSource = shown.source;
+    }
   }
 
   /**
-   * Returns the callbacks for a request that sends the quantity. From now on all pages show this quantity, and if the
-   * backend refuses it, all of them go back to the previous one.
+   * Returns the callbacks for a request that sends the quantity. If the backend refuses the quantity, all pages go back
+   * to the previous one.
    */
-  shareAndCreateCallbacks(): ChangeCallbacks {
-    const { quantity, source, editThatSetQuantity: edit } = this;
-    const findAffectedAmounts = () => (edit ? [...this.amountsOnAllPages] : [this]);
-    for (const affected of findAffectedAmounts()) {
-      if (affected !== this) affected.setQuantity(quantity, source);
-      affected.sharedSource = source;
-    }
+  createRequestCallbacks(): ChangeCallbacks {
+    const { shown: sent, editThatSetQuantity: edit } = this;
+    // Pages may open and close before the response comes, so their amounts are only looked up then.
+    const findAmounts = () => this.findAmountsToUpdate(sent.source);
     return {
       edits: edit ? [edit] : [],
       // The shopper may have changed the quantity on another page since.
-      isReplaced: () => findAffectedAmounts().some((affected) => affected.quantity !== quantity),
-      onAccepted: () => {
-        for (const affected of findAffectedAmounts()) affected.confirm(quantity, source);
+      isReplaced: () => findAmounts().some(({ shown }) => shown.quantity !== sent.quantity),
+      onAccepted() {
+        for (const amount of findAmounts()) amount.confirm(sent);
       },
-      onRefused: () => {
-        for (const affected of findAffectedAmounts()) affected.rollBack(source);
+      onRefused() {
+        for (const amount of findAmounts()) amount.rollBackUnlessChangedSince(sent.source);
       },
     };
   }
 
   /**
-   * Like `shareAndCreateCallbacks`, for a request that puts the quantity into the cart. The quantity counts as being in
-   * the cart at once, unless the backend refuses it.
+   * Called before a request puts the quantity into the cart. The quantity counts as being in the cart at once, unless
+   * the backend refuses it.
    */
-  startAddingToCart(): ChangeCallbacks {
-    this.quantityBeingAdded = this.quantity;
-    this.setWithNewEdit(this.quantity);
-    return this.shareAndCreateCallbacks();
+  startAddingToCart(): void {
+    this.quantityBeingAdded = this.shown.quantity;
+    this.setWithNewEdit(this.shown.quantity);
+    this.showOnAllPages();
+  }
+
+  /** Returns the amounts that follow a sent quantity. A quantity that the shopper hasn't set stays on its own page. */
+  private findAmountsToUpdate(source: Source | undefined): readonly Amount[] {
+    return source instanceof Edit ? [...this.amountsOnAllPages] : [this];
   }
 
   /** This amount, and those of the same product on other pages. */
@@ -211,30 +234,24 @@ export class Amount {
     return new Set([this, ...this.findAmountsElsewhere()]);
   }
 
-  /** Called when the backend has accepted the quantity that was set by this edit or request. */
-  private confirm(quantity: number, source: Source | undefined): void {
-    this.setConfirmed(quantity, source);
-    if (quantity === this.quantityBeingAdded) this.quantityBeingAdded = undefined;
+  /** Called when the backend has accepted a quantity. */
+  private confirm(accepted: SourcedQuantity): void {
+    this.confirmed = accepted;
+    if (accepted.quantity === this.quantityBeingAdded) this.quantityBeingAdded = undefined;
     this.listeners.notify();
   }
 
-  /** Goes back to the confirmed quantity, unless the quantity has changed again since this edit or request. */
-  private rollBack(source: Source | undefined): void {
+  /** Goes back to the confirmed quantity, unless the quantity has changed again since the refused change. */
+  private rollBackUnlessChangedSince(refusedChange: Source | undefined): void {
     this.quantityBeingAdded = undefined;
-    if (this.source === source) this.setQuantity(this.confirmed, this.confirmedBy);
+    if (this.shown.source === refusedChange) this.setShown(this.confirmed);
     else this.listeners.notify();
   }
 
-  private setConfirmed(quantity: number, source: Source | undefined): void {
-    this.confirmed = quantity;
-    this.confirmedBy = source;
-  }
-
-  private setQuantity(quantity: number, source: Source | undefined, { isKnownToBackend = true } = {}): void {
+  private setShown(next: SourcedQuantity, isKnownToBackend = true): void {
     if (isKnownToBackend) this.quantityBeingAdded = undefined;
-    const difference = quantity - this.quantity;
-    this.quantity = quantity;
-    this.source = source;
+    const difference = next.quantity - this.shown.quantity;
+    this.shown = next;
     this.onQuantityChange(difference, isKnownToBackend);
     this.listeners.notify();
   }

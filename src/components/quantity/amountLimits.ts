@@ -18,6 +18,11 @@ export function toWholeNumber(value: unknown): number | undefined {
   return Number.isInteger(number) ? number : undefined;
 }
 
+/** Reads a boolean from the values of a product, in which documents can write true as a text. */
+export function isTrue(value: unknown): boolean {
+  return value === true || value === 'true';
+}
+
 /**
  * Creates a codec that returns an object unchanged, because texts can show any of its values. `type` is only used to
  * report wrong values.
@@ -45,11 +50,10 @@ export interface AmountLimits {
 /** The largest number that shoppers can type into a field. */
 export const maxTypedAmount = 9999;
 
-/** Returns the allowed amount that is nearest to the wanted one, or 0 if there is none. */
+/** Raises or reduces an amount to what the limits allow. Returns 0 if they allow no other amount. */
 export function clampToLimitsOrZero(wanted: number, limits: AmountLimits): number {
-  const { start } = limits;
   if (wanted <= 0) return 0;
-  const amount = Math.min(Math.max(wanted, start), getMaxAmount(limits));
+  const amount = Math.min(Math.max(wanted, limits.start), getMaxAmount(limits));
   return amount < getMinAmount(limits) ? 0 : amount;
 }
 

@@ -85,6 +85,12 @@ test.each<[before: string, text: string, after: string]>([
   expect(`${typed.text.slice(0, typed.caret)}|${typed.text.slice(typed.caret)}`).toBe(after);
 });
 
+/** Shows the amount on all pages, and returns the callbacks for the request that sends it. */
+function startSending({ amount }: AmountPicker) {
+  amount.showOnAllPages();
+  return amount.createRequestCallbacks();
+}
+
 type Step = '+' | '-' | number | `${number}`;
 
 /**
@@ -177,7 +183,7 @@ test.each<[requestState: RequestState, requested: 'before' | 'after', documentAm
     const { picker, timeline, product } = mountPicker({ amount: 1 }, { product: new Product() });
     const before = timeline.startRoundTripAndMarkEdits(false, []);
     performSteps(picker, ['+', '+']);
-    const { edits = [], onAccepted, onRefused } = picker.amount.shareAndCreateCallbacks();
+    const { edits = [], onAccepted, onRefused } = startSending(picker);
     if (requestState === 'waiting') for (const edit of edits) edit.isPostponed = true;
     else if (requestState !== 'not sent') {
       const roundTrip = timeline.startRoundTripAndMarkEdits(true, [], edits[0]);
@@ -194,7 +200,7 @@ test.each<[requestState: RequestState, requested: 'before' | 'after', documentAm
 test('a document that confirms an earlier amount does not undo a later change', () => {
   const { picker, timeline } = mountPicker({ amount: 1 });
   performSteps(picker, ['+', '+']);
-  const { edits = [], onAccepted } = picker.amount.shareAndCreateCallbacks();
+  const { edits = [], onAccepted } = startSending(picker);
   completeRoundTrip(timeline, timeline.startRoundTripAndMarkEdits(true, edits));
   onAccepted?.();
   performSteps(picker, ['+', '+']);
@@ -207,7 +213,7 @@ test('a document that confirms an earlier amount does not undo a later change', 
 test('an amount is rolled back after a refusal, even if the state of the page has repeated it', () => {
   const { picker: cola } = mountPicker({ amount: 4 });
   cola.setToNearestAffordable(9);
-  const { edits, onRefused } = cola.amount.shareAndCreateCallbacks();
+  const { edits, onRefused } = startSending(cola);
   for (const edit of edits ?? []) edit.markSentInOwnCall(new RoundTrip(true));
   cola.update({ ...defaultOptions, parameters: defaultOptions.parameters, amount: 9, confirmed: 9 });
   onRefused?.();
@@ -221,12 +227,12 @@ test('an amount that was refused while a tray was closed is not shown when the t
   const [onPage, inTray] = [new AmountPicker(options, {}, page), new AmountPicker(options, {}, page)];
   onPage.mount();
   onPage.setToNearestAffordable(3);
-  onPage.amount.shareAndCreateCallbacks();
+  startSending(onPage);
   inTray.mount()();
   expect(inTray.view().amount).toBe(3);
   // Only the latest amount is sent to the backend, which refuses it.
   onPage.setToNearestAffordable(4);
-  onPage.amount.shareAndCreateCallbacks().onRefused?.();
+  startSending(onPage).onRefused?.();
   inTray.mount();
   expect([onPage.view().amount, inTray.view().amount]).toEqual([0, 0]);
 });
@@ -234,15 +240,15 @@ test('an amount that was refused while a tray was closed is not shown when the t
 test('a refused amount goes back to the latest one that the backend has confirmed', () => {
   const { picker, timeline } = mountPicker({ amount: 2 });
   performSteps(picker, ['+']);
-  const first = picker.amount.shareAndCreateCallbacks();
+  const first = startSending(picker);
   performSteps(picker, ['+', '+']);
-  const second = picker.amount.shareAndCreateCallbacks();
+  const second = startSending(picker);
   first.onAccepted?.();
   second.onRefused?.();
   expect(picker.view().amount).toBe(3);
 
   performSteps(picker, ['+']);
-  const { edits = [], onRefused } = picker.amount.shareAndCreateCallbacks();
+  const { edits = [], onRefused } = startSending(picker);
   timeline.startRoundTripAndMarkEdits(true, edits);
   const sourceOfNewDocument = timeline.startRoundTripAndMarkEdits(false, []);
   timeline.drawWithSource(sourceOfNewDocument, undefined, () => picker.update(optionsFromNewDocument(7)));
@@ -251,9 +257,9 @@ test('a refused amount goes back to the latest one that the backend has confirme
   expect(picker.view().amount).toBe(7);
 
   performSteps(picker, ['+']);
-  const adding = picker.amount.startAddingToCart();
+  picker.amount.startAddingToCart();
   expect(picker.view()).toMatchObject({ amount: 8, confirmed: 8 });
-  adding.onRefused?.();
+  picker.amount.createRequestCallbacks().onRefused?.();
   expect(picker.view()).toMatchObject({ amount: 7, confirmed: 7 });
 });
 

@@ -31,11 +31,8 @@ export interface AmountChange {
   readonly amount: number;
   readonly previousAmount: number;
   readonly method: 'plus' | 'minus' | 'edit';
-}
-
-interface ChangeOptions {
-  /** Whether the app changes the amount by itself, because its limit has become lower. */
-  readonly isAutomatic?: boolean;
+  /** Whether the app has changed the amount by itself, because its limit has become lower. */
+  readonly isAutomatic: boolean;
 }
 
 /** What the picker shows, and what the shopper can do with it. */
@@ -80,9 +77,8 @@ export class AmountPicker implements PageInput {
   /** Whether the amount comes from the picker's own parameters, and not from the product or the list around it. */
   private isAmountFromParameters: boolean;
   private isChanged = false;
-  private typedText: string | undefined;
-  /** The amount before the shopper began to type. */
-  private amountBeforeTyping = 0;
+  /** The text in the field while the shopper is typing, and the amount before they began. */
+  private typing: { readonly text: string; readonly amountBefore: number } | undefined;
   private listedProduct: ListedProduct | undefined;
   private leaveSharedAmount: (() => void) | undefined;
   /** Observes whether the limits of the list allow another tap on plus. */
@@ -98,11 +94,11 @@ export class AmountPicker implements PageInput {
     private readonly page: PickerPage,
   ) {
     const { product, list } = surroundings;
-    const productAmount = product?.findAmountOverridingPicker(options);
-    const listAmount = product && !productAmount ? list?.findAmount(options.identifier) : undefined;
-    const existingAmount = product?.amount ?? listAmount;
-    this.currentAmount = existingAmount ?? new Amount(page.timeline, productAmount ?? options);
-    this.isAmountFromParameters = !existingAmount && !productAmount;
+    const documentAmount = product?.findAmountOverridingPicker(options, options.confirmed);
+    const listAmount = product && !documentAmount ? list?.findAmount(options.identifier) : undefined;
+    const existingAmount = product?.amountOfPickers ?? listAmount;
+    this.currentAmount = existingAmount ?? new Amount(page.timeline, documentAmount ?? options);
+    this.isAmountFromParameters = !existingAmount && !documentAmount;
     this.currentView = this.createView();
   }
 
@@ -115,23 +111,12 @@ export class AmountPicker implements PageInput {
   }
 
   get wasTouchedByShopper(): boolean {
-    return this.isChanged || this.typedText !== undefined || this.currentAmount.editThatSetQuantity !== undefined;
+    return this.isChanged || this.typing !== undefined || this.currentAmount.editThatSetQuantity !== undefined;
   }
 
-  /**
-   * Connects the picker with the product and the list around it, when it appears on the screen. The returned function
-   * disconnects it.
-   */
+  /** Called when the picker appears on the screen. The returned function is called when it disappears. */
   mount(surroundings = this.surroundings): () => void {
-    const { product } = surroundings;
-    const previousProduct = this.surroundings.product;
-    this.surroundings = surroundings;
-    this.joinSurroundingProductAndList();
-    const disconnect = combineCleanups([
-      product?.connectPicker(this.currentAmount, () => this.options),
-      this.currentAmount.subscribe(() => this.updateView()),
-    ]);
-    product?.applyDocumentAmountIfPickerChangedProduct(previousProduct);
+    const disconnect = this.connectWith(surroundings);
     this.isShown = true;
     const edit = this.currentAmount.editThatSetQuantity;
     if (edit) this.page.states.restoreRemovedEntriesOf(edit);
@@ -142,6 +127,22 @@ export class AmountPicker implements PageInput {
       this.isShown = false;
       this.leaveSharedAmount?.();
       disconnect();
+    };
+  }
+
+  /** Connects the picker with the product and the list around it. The returned function disconnects it. */
+  private connectWith(surroundings: PickerSurroundings): () => void {
+    const { product } = surroundings;
+    const previousProduct = this.surroundings.product;
+    this.surroundings = surroundings;
+    this.adoptSurroundingAmount();
+    const disconnect = combineCleanups([
+      product?.connectPicker(this.currentAmount, () => this.options),
+      this.currentAmount.subscribe(() => this.updateView()),
+    ]);
+    product?.applyDocumentAmountIfPickerChangedProduct(previousProduct);
+    return () => {
+      disconnect();
       this.listedProduct = undefined;
       this.observeRoomForPlus();
     };
@@ -150,18 +151,17 @@ export class AmountPicker implements PageInput {
   /**
    * Uses the amount that the product or the list around the picker already has, so that all pickers show the same one.
    */
-  private joinSurroundingProductAndList(): void {
+  private adoptSurroundingAmount(): void {
     const { product, list } = this.surroundings;
     const { identifier } = this.options;
-    const previousAmount = this.currentAmount;
-    this.currentAmount = product?.amount ?? previousAmount;
-    if (product && list && identifier !== '') {
-      this.listedProduct = list.registerPicker(identifier, product, this.currentAmount);
-      this.currentAmount = this.listedProduct.amount;
-    } else if (this.isChanged) {
-      this.updateListUnlessInProduct(this.currentAmount.shownQuantity);
-    }
-    if (this.currentAmount !== previousAmount) this.isAmountFromParameters = false;
+    const ownAmount = this.currentAmount;
+    const productAmount = product?.amountOfPickers ?? ownAmount;
+    const isInList = product && list && identifier !== '';
+    this.listedProduct = isInList ? list.registerPicker(identifier, product, productAmount) : undefined;
+    this.currentAmount = this.listedProduct?.amount ?? productAmount;
+    if (this.currentAmount !== ownAmount) this.isAmountFromParameters = false;
+    // The page may have a new list, which doesn't know the shopper's amount yet.
+    if (this.isChanged) this.updateListUnlessInProduct(this.currentAmount.shownQuantity);
   }
 
   /**
@@ -173,24 +173,19 @@ export class AmountPicker implements PageInput {
     const previous = this.options;
     this.options = options;
     if (this.isShown && options.sharedAmount !== previous.sharedAmount) this.joinSharedAmount();
-    this.updateAmount(previous, resetToDocument);
+    const hasNewAmount =
+      resetToDocument || options.amount !== previous.amount || options.confirmed !== previous.confirmed;
+    const isFromNewDocument = options.parameters !== previous.parameters;
+    if (isFromNewDocument) this.updateAmountFromDocument(hasNewAmount);
+    else if (hasNewAmount) this.currentAmount.updateFromStateUnlessPending(options);
     this.reduceAmountIfLimitIsLower(previous);
     this.updateView();
   }
 
-  private updateAmount(previous: PickerOptions, resetToDocument: boolean): void {
-    const { options, currentAmount } = this;
-    const hasNewAmount =
-      resetToDocument || options.amount !== previous.amount || options.confirmed !== previous.confirmed;
-    const isFromNewDocument = options.parameters !== previous.parameters;
-    if (!isFromNewDocument) {
-      if (hasNewAmount) currentAmount.updateFromStateUnlessPending(options);
-      return;
-    }
-    // An amount that the picker shares with a "productProvider" or a list only changes if the picker's new document has
-    // another amount.
-    if (hasNewAmount || this.isAmountFromParameters)
-      currentAmount.updateFromDocument(options.parameters, options, hasNewAmount);
+  private updateAmountFromDocument(hasNewAmount: boolean): void {
+    // The document of one picker doesn't reset the amount of a whole "productProvider" or list by repeating its own.
+    if (!hasNewAmount && !this.isAmountFromParameters) return;
+    this.currentAmount.updateFromDocument(this.options.parameters, this.options, hasNewAmount);
   }
 
   /**
@@ -203,7 +198,7 @@ export class AmountPicker implements PageInput {
     const max = getMaxAmount(this.options);
     const isLimitLower = max < getMaxAmount(previousOptions);
     if (isLimitLower && shownQuantity > max && !this.page.outbox.isLeft)
-      this.setToNearestAffordable(shownQuantity, { isAutomatic: true });
+      this.setToNearestAffordable(shownQuantity, true);
   }
 
   readonly plus = (): void => {
@@ -217,10 +212,10 @@ export class AmountPicker implements PageInput {
     this.changeAmount(amountAfterMinus(this.currentAmount.shownQuantity, this.options), 'minus');
   };
 
-  /** Selects this amount, or the nearest one that the limits allow. */
-  setToNearestAffordable(amount: number, options?: ChangeOptions): void {
-    this.typedText = undefined;
-    this.changeAmount(this.findNearestAffordableOrPrevious(amount), 'edit', options);
+  /** Selects this amount, or the nearest one that the limits of the picker and of the list allow. */
+  setToNearestAffordable(amount: number, isAutomatic = false): void {
+    this.typing = undefined;
+    this.changeAmount(this.findNearestAffordableOrPrevious(amount), 'edit', isAutomatic);
   }
 
   /**
@@ -228,12 +223,12 @@ export class AmountPicker implements PageInput {
    * more digits may follow.
    */
   readonly handleTyping = (text: string): void => {
-    if (this.typedText === undefined) this.amountBeforeTyping = this.currentAmount.shownQuantity;
-    this.typedText = text;
+    const amountBefore = this.typing?.amountBefore ?? this.currentAmount.shownQuantity;
+    this.typing = { text, amountBefore };
     const wanted = parseTypedAmount(text) ?? 0;
     if (wanted >= getMinAmount(this.options)) {
       const amount = this.findNearestAffordableOrPrevious(wanted);
-      if (amount !== wanted) this.typedText = String(amount);
+      if (amount !== wanted) this.typing = { text: String(amount), amountBefore };
       this.changeAmount(amount, 'edit');
     }
     this.updateView();
@@ -244,10 +239,10 @@ export class AmountPicker implements PageInput {
    * amount.
    */
   readonly endTyping = (): void => {
-    if (this.typedText === undefined) return;
+    if (!this.typing) return;
     const { shownQuantity } = this.currentAmount;
-    const wanted = parseTypedAmount(this.typedText) ?? shownQuantity;
-    this.typedText = undefined;
+    const wanted = parseTypedAmount(this.typing.text) ?? shownQuantity;
+    this.typing = undefined;
     // An amount of 0 stays 0 if the shopper only taps into the field and leaves it. After they have left the page,
     // nothing is increased, because they wouldn't notice it.
     if (wanted !== shownQuantity && !this.page.outbox.isLeft) {
@@ -261,11 +256,7 @@ export class AmountPicker implements PageInput {
     this.leaveSharedAmount = this.options.sharedAmount?.addPickerWithLatestAmount(this, this.options.parameters);
   }
 
-  private changeAmount(
-    amount: number,
-    method: AmountChange['method'],
-    { isAutomatic = false }: ChangeOptions = {},
-  ): void {
+  private changeAmount(amount: number, method: AmountChange['method'], isAutomatic = false): void {
     const previousAmount = this.currentAmount.shownQuantity;
     if (amount === previousAmount) {
       this.updateView();
@@ -277,7 +268,7 @@ export class AmountPicker implements PageInput {
     this.updateView();
     this.page.inputValues.readFrom(this);
     if (!isAutomatic) this.page.inputValues.noteUserInput(this.sent());
-    this.onChange({ amount, previousAmount, method });
+    this.onChange({ amount, previousAmount, method, isAutomatic });
   }
 
   /** Reports the new amount to the list. Inside a "productProvider", the list observes the amount already. */
@@ -292,7 +283,7 @@ export class AmountPicker implements PageInput {
     const allowed = clampToLimitsOrZero(wanted, this.options);
     // If the group has no room for the amount, the previous one stays.
     if (this.listedProduct?.exceedsGroupLimit(allowed))
-      return this.typedText === undefined ? this.currentAmount.shownQuantity : this.amountBeforeTyping;
+      return this.typing?.amountBefore ?? this.currentAmount.shownQuantity;
     const affordable = this.listedProduct?.reduceToAffordable(allowed) ?? allowed;
     return affordable < this.options.start ? 0 : affordable;
   }
@@ -306,14 +297,14 @@ export class AmountPicker implements PageInput {
   }
 
   private createView(): PickerView {
-    const { typedText, amountAddedByPlus, listedProduct } = this;
+    const { typing, amountAddedByPlus, listedProduct } = this;
     const { shownQuantity: amount, confirmedQuantityOrBeingAdded: confirmed } = this.currentAmount;
     const isPlusWithinLimits = amount + amountAddedByPlus <= getMaxAmount(this.options);
     return {
       amount,
       confirmed,
-      text: typedText ?? String(amount),
-      isTyping: typedText !== undefined,
+      text: typing?.text ?? String(amount),
+      isTyping: typing !== undefined,
       isChanged: this.isChanged,
       canMinus: amount > 0,
       canPlus: isPlusWithinLimits && (!listedProduct || listedProduct.canAdd(amountAddedByPlus)),

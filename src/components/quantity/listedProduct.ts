@@ -28,7 +28,7 @@ export class ListedProduct {
     private currentAmount: Amount,
   ) {
     this.sentQuantity = currentAmount.shownQuantity;
-    this.addAmountToTotalsAndObserve(0);
+    this.addAmountToLimitsAndObserve(0);
   }
 
   get amount(): Amount {
@@ -52,7 +52,7 @@ export class ListedProduct {
     this.hasPicker = true;
     this.currentAmount = amount;
     this.sentQuantity = sentQuantity;
-    this.addAmountToTotalsAndObserve(countedQuantity);
+    this.addAmountToLimitsAndObserve(countedQuantity);
   }
 
   /**
@@ -61,7 +61,8 @@ export class ListedProduct {
    */
   markAsSentWithoutRollback(): ChangeCallbacks {
     this.setSentQuantity(this.currentAmount.shownQuantity);
-    return { ...this.currentAmount.shareAndCreateCallbacks(), onRefused: undefined };
+    this.currentAmount.showOnAllPages();
+    return { ...this.currentAmount.createRequestCallbacks(), onRefused: undefined };
   }
 
   /** Called when the request that sends the list has failed. */
@@ -99,7 +100,7 @@ export class ListedProduct {
     this.list.onChange(this);
   }
 
-  private addAmountToTotalsAndObserve(alreadyCounted: number): void {
+  private addAmountToLimitsAndObserve(alreadyCounted: number): void {
     this.currentAmount.setQuantityListener((difference, isKnownToBackend) => {
       if (isKnownToBackend) this.sentQuantity = this.currentAmount.confirmedQuantityOrBeingAdded;
       this.addToUsedLimits(difference);

@@ -13,7 +13,7 @@ type Properties =
  */
 export class NumberModel {
   readonly picker: AmountPicker;
-  private readonly pendingChange: DebouncedChange;
+  readonly pendingChange: DebouncedChange;
 
   constructor(
     private properties: Properties,
@@ -21,7 +21,7 @@ export class NumberModel {
   ) {
     this.pendingChange = new DebouncedChange(page.outbox);
     this.picker = new AmountPicker(createPickerOptions(properties), {}, page);
-    this.picker.onChange = ({ amount }) => this.runChangeAction(amount);
+    this.picker.onChange = ({ amount }) => this.sendChangeAction(amount);
     this.picker.sent = () => ({ value: String(this.picker.view().amount) });
   }
 
@@ -42,12 +42,12 @@ export class NumberModel {
     return this.picker.wasTouchedByShopper;
   }
 
-  private runChangeAction(amount: number): void {
+  private sendChangeAction(amount: number): void {
     const { onChanged } = this.properties;
     if (!onChanged) return;
     const value = String(amount);
     const run: UnsentChange['run'] = (more) => onChanged({ value }, value, more);
-    this.pendingChange.scheduleOrSend({ run, ...this.picker.amount.shareAndCreateCallbacks() });
+    this.pendingChange.scheduleOrSend({ run, ...this.picker.amount.createRequestCallbacks() });
   }
 }
 

@@ -2,12 +2,12 @@ import { type Listener, Listeners } from '../../engine/state/listeners';
 import type { JsonMap } from '../../records/codecs';
 import { deepEqual } from '../../records/values';
 import type { Amount, DocumentAmount } from './amount';
-import { toWholeNumber } from './amountLimits';
+import { isTrue, toWholeNumber } from './amountLimits';
 
 /** The state of a "productProvider". All pickers, prices and texts inside share one amount. */
 export class Product {
-  private currentAmount: Amount | undefined;
-  /** Returns the amount in the parameters of the picker. */
+  private sharedAmount: Amount | undefined;
+  /** Returns the amount in the document of the picker that appeared last. */
   private readPickerAmount: () => DocumentAmount = () => ({ amount: 0, confirmed: 0 });
   private values: JsonMap;
   private readonly listeners = new Listeners();
@@ -21,32 +21,29 @@ export class Product {
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
-  /** Undefined until the first picker appears on the screen. */
-  get amount(): Amount | undefined {
-    return this.currentAmount;
+  /** The amount that all pickers of the product share. Undefined until the first picker appears on the screen. */
+  get amountOfPickers(): Amount | undefined {
+    return this.sharedAmount;
   }
 
   get quantity(): number {
-    return this.currentAmount?.shownQuantity ?? toWholeNumber(this.documentValues.quantity) ?? 0;
+    return this.sharedAmount?.shownQuantity ?? toWholeNumber(this.documentValues.quantity) ?? 0;
   }
 
   /**
-   * Returns the product's amount in the document, or undefined if there is none. If this amount is only a suggestion,
-   * the cart still contains the `confirmed` amount. If it equals the confirmed amount of the picker, the picker shows
-   * its own suggestion.
+   * Returns the amount in the product's document, which takes precedence over the amount in the picker's document.
+   * Returns undefined if the product's document has none.
    */
-  findAmountOverridingPicker(
-    pickerAmount: DocumentAmount,
-    confirmed = pickerAmount.confirmed,
-  ): DocumentAmount | undefined {
+  findAmountOverridingPicker(pickerAmount: DocumentAmount, quantityInCart: number): DocumentAmount | undefined {
     const amount = toWholeNumber(this.documentValues.quantity);
     if (amount === undefined) return undefined;
+    // Both documents agree about the cart, so the picker can show its own suggestion.
     if (amount === pickerAmount.confirmed) return pickerAmount;
-    return { amount, confirmed: this.isAmountOnlySuggested ? confirmed : amount };
+    return { amount, confirmed: this.isAmountOnlySuggested ? quantityInCart : amount };
   }
 
   get isAmountOnlySuggested(): boolean {
-    return String(this.values.suggested) === 'true';
+    return isTrue(this.values.suggested);
   }
 
   /**
@@ -54,7 +51,7 @@ export class Product {
    * function disconnects the picker.
    */
   connectPicker(amount: Amount, readPickerAmount: () => DocumentAmount): () => void {
-    this.currentAmount = amount;
+    this.sharedAmount = amount;
     this.readPickerAmount = readPickerAmount;
     this.listeners.notify();
     return amount.subscribe(() => this.listeners.notify());
@@ -80,16 +77,19 @@ export class Product {
     if (previousProduct !== this) this.updateAmountFromDocument(previousProduct?.documentValues);
   }
 
+  /**
+   * Applies the amount in the product's document to all pickers. An amount that the previous document already had
+   * doesn't overwrite one that the shopper is just sending.
+   */
   private updateAmountFromDocument(previousValues: JsonMap = {}): void {
-    const { currentAmount, documentValues } = this;
-    if (!currentAmount) return;
+    const { sharedAmount: amount, documentValues } = this;
+    if (!amount) return;
     const documentAmount = this.findAmountOverridingPicker(
       this.readPickerAmount(),
-      currentAmount.confirmedQuantityOrBeingAdded,
+      amount.confirmedQuantityOrBeingAdded,
     );
-    if (!documentAmount) return;
     const isNew = documentValues.quantity !== previousValues.quantity;
-    currentAmount.updateFromDocument(documentValues, documentAmount, isNew);
+    if (documentAmount) amount.updateFromDocument(documentValues, documentAmount, isNew);
   }
 
   mergeValues(changes: JsonMap): void {

@@ -4,7 +4,7 @@ import { Timeline } from '../../engine/state/timeline';
 import { isMap, type JsonMap } from '../../records/codecs';
 import { formatAnyValue } from '../../records/values';
 import { Amount, mergeCallbacksAndForbidRetry } from './amount';
-import { toWholeNumber } from './amountLimits';
+import { isTrue, toWholeNumber } from './amountLimits';
 import { ListedProduct } from './listedProduct';
 import type { Product } from './product';
 import { SharedLimit } from './sharedLimit';
@@ -22,6 +22,13 @@ interface Combination {
   readonly limit: SharedLimit;
 }
 
+/** A request that sends the list. */
+interface ListRequest {
+  readonly products: readonly ListedProduct[];
+  /** Whether an amount that the document only suggested was sent for the first time. */
+  readonly hadSuggestion: boolean;
+}
+
 /**
  * The state of a "productsProvider": the amounts of its products, the points that they share, and groups with common
  * limits. A change only updates totals, so it takes as long in a list of 1,000 products as in a short one.
@@ -35,9 +42,10 @@ export class ProductList {
   private readonly selectedProducts = new Set<ListedProduct>();
   /** The products whose amount has changed since the list was sent. */
   private readonly changedProducts = new Set<ListedProduct>();
-  private sendCount = 0;
-  private wasSent = false;
+  /** The request that has sent the list last. Undefined if it has failed. */
+  private latestRequest: ListRequest | undefined;
   private wasAccepted = false;
+  /** Whether the list contains a suggested amount that wasn't sent yet. The list then counts as a new one. */
   private hasSuggestion = false;
   private values: JsonMap;
   private readonly listeners = new Listeners();
@@ -45,12 +53,10 @@ export class ProductList {
   constructor(data: JsonMap, timeline = new Timeline()) {
     this.values = { points: 0, maxPoints: 0, ...data };
     const { productsQuantity, maxPoints, enablePoints, combinations } = data;
-    if (String(enablePoints) === 'true') this.pointBudget = new SharedLimit(toWholeNumber(maxPoints) ?? 0);
+    this.pointBudget = isTrue(enablePoints) ? new SharedLimit(toWholeNumber(maxPoints) ?? 0) : undefined;
     this.combinations = Array.isArray(combinations) ? combinations.map(parseCombination) : [];
-    for (const [identifier, quantity] of Object.entries(isMap(productsQuantity) ? productsQuantity : {})) {
-      const amount = toWholeNumber(quantity) ?? 0;
+    for (const [identifier, amount] of parseQuantities(productsQuantity))
       this.addProduct(identifier, new Amount(timeline, { amount, confirmed: amount }));
-    }
   }
 
   /** The values that texts can show. */
@@ -62,7 +68,8 @@ export class ProductList {
     const isEmpty = this.selectedProducts.size === 0 && this.changedProducts.size === 0;
     const isBelowMinimum = this.combinations.some(({ limit, minQuantity }) => limit.used < minQuantity);
     if (isEmpty || isBelowMinimum) return 'disabled';
-    if (!this.wasSent) return 'enabled';
+    const wasSent = this.latestRequest !== undefined || this.wasAccepted;
+    if (!wasSent) return 'enabled';
     if (this.changedProducts.size === 0) return 'pressed';
     return this.hasSuggestion ? 'enabled' : 'update';
   };
@@ -89,14 +96,18 @@ export class ProductList {
   registerPicker(identifier: string, product: Product, amount: Amount): ListedProduct {
     const listedProduct = this.products.get(identifier) ?? this.addProduct(identifier, amount);
     const { points, groupIndex } = product.current();
-    const groupLimit = this.combinations[toWholeNumber(groupIndex) ?? -1]?.limit;
-    listedProduct.setPointsAndGroup(toWholeNumber(points) ?? 0, groupLimit);
-    if (!listedProduct.hasPicker) {
-      const sentQuantity = product.isAmountOnlySuggested ? 0 : amount.confirmedQuantityOrBeingAdded;
-      listedProduct.setAmountOfFirstPicker(amount, sentQuantity);
-      if (amount.shownQuantity > sentQuantity) this.hasSuggestion = true;
-    }
+    const combinationIndex = toWholeNumber(groupIndex);
+    const combination = combinationIndex === undefined ? undefined : this.combinations[combinationIndex];
+    listedProduct.setPointsAndGroup(toWholeNumber(points) ?? 0, combination?.limit);
+    if (!listedProduct.hasPicker) this.adoptAmountOfFirstPicker(listedProduct, amount, product.isAmountOnlySuggested);
     return listedProduct;
+  }
+
+  private adoptAmountOfFirstPicker(product: ListedProduct, amount: Amount, isOnlySuggested: boolean): void {
+    // The backend doesn't have an amount yet that the document only suggests.
+    const sentQuantity = isOnlySuggested ? 0 : amount.confirmedQuantityOrBeingAdded;
+    product.setAmountOfFirstPicker(amount, sentQuantity);
+    if (amount.shownQuantity > sentQuantity) this.hasSuggestion = true;
   }
 
   /**
@@ -112,27 +123,27 @@ export class ProductList {
   /** Called when the shopper sends the list. Returns the values for the request, and the callbacks for its response. */
   markAsSent(): { readonly values: Readonly<Record<string, string>>; readonly callbacks: ChangeCallbacks } {
     const values = this.createRequestValues();
-    const numberOfThisRequest = ++this.sendCount;
-    const hadSuggestion = this.hasSuggestion;
-    const products = [...this.products.values()];
-    this.wasSent = true;
+    const request = { products: [...this.products.values()], hadSuggestion: this.hasSuggestion };
+    this.latestRequest = request;
     this.hasSuggestion = false;
-    const productCallbacks = products.map((product) => product.markAsSentWithoutRollback());
+    const productCallbacks = request.products.map((product) => product.markAsSentWithoutRollback());
     this.listeners.notify();
     const onAccepted = () => {
       this.wasAccepted = true;
     };
-    const onRefused = () => {
-      // If the list was sent again in the meantime, with all amounts, only the result of the newer request matters.
-      if (numberOfThisRequest === this.sendCount) this.undoMarkAsSent(products, hadSuggestion);
-    };
+    const onRefused = () => this.undoMarkAsSentUnlessSentAgain(request);
     return { values, callbacks: mergeCallbacksAndForbidRetry([...productCallbacks, { onAccepted, onRefused }]) };
   }
 
-  private undoMarkAsSent(products: readonly ListedProduct[], hadSuggestion: boolean): void {
-    this.wasSent = this.wasAccepted;
-    this.hasSuggestion ||= hadSuggestion;
-    for (const product of products) product.undoMarkAsSent();
+  /**
+   * Called when a request has failed, so that the shopper can send the list again. If they have already done so, only
+   * the result of the newer request matters, because it contains all amounts.
+   */
+  private undoMarkAsSentUnlessSentAgain(failed: ListRequest): void {
+    if (failed !== this.latestRequest) return;
+    this.latestRequest = undefined;
+    this.hasSuggestion ||= failed.hadSuggestion;
+    for (const product of failed.products) product.undoMarkAsSent();
     this.listeners.notify();
   }
 
@@ -160,6 +171,12 @@ export class ProductList {
 function addOrRemove<T>(set: Set<T>, item: T, isIn: boolean): void {
   if (isIn) set.add(item);
   else set.delete(item);
+}
+
+/** Reads the initial amounts of a list, by product. An amount that isn't a whole number counts as 0. */
+function parseQuantities(quantities: unknown): (readonly [identifier: string, quantity: number])[] {
+  const entries = Object.entries(isMap(quantities) ? quantities : {});
+  return entries.map(([identifier, quantity]) => [identifier, toWholeNumber(quantity) ?? 0]);
 }
 
 /**

@@ -1,5 +1,5 @@
 import { DebouncedChange, type UnsentChange } from '../../engine/actions/pageOutbox';
-import type { Resolved } from '../../engine/nodes/resolveProperties';
+import type { Resolved, Trigger } from '../../engine/nodes/resolveProperties';
 import type { RecordOf } from '../../records/record';
 import { clampToLimitsOrZero } from './amountLimits';
 import { AmountPicker, type PickerOptions, type PickerPage, type PickerSurroundings } from './amountPicker';
@@ -11,9 +11,9 @@ export type QuantityProperties = Resolved<RecordOf<typeof QuantityDefinition>>;
 /** The state of a "quantity". The backend receives a new amount when the shopper hasn't changed it for a moment. */
 export class QuantityModel {
   readonly picker: AmountPicker;
-  private readonly pendingChange: DebouncedChange;
-  /** The amount and its limits for which the action last ran. */
-  private lastReported = '';
+  readonly pendingChange: DebouncedChange;
+  /** The `amountAndLimitsKey` for which the actions last ran. */
+  private lastReportedKey: string | undefined;
 
   constructor(
     private properties: QuantityProperties,
@@ -27,18 +27,12 @@ export class QuantityModel {
   }
 
   mount(surroundings: PickerSurroundings): () => void {
-    const end = this.picker.mount(surroundings);
-    this.runActionForInitialAmountOnce();
-    return () => {
-      end();
-      this.pendingChange.send();
-    };
+    return this.picker.mount(surroundings);
   }
 
   update(properties: QuantityProperties): void {
     this.properties = properties;
     this.picker.update(createPickerOptions(properties));
-    this.runActionForInitialAmountOnce();
   }
 
   get pickers(): readonly AmountPicker[] {
@@ -46,23 +40,26 @@ export class QuantityModel {
   }
 
   get hasStateToKeep(): boolean {
-    return this.picker.wasTouchedByShopper || this.lastReported !== '';
+    return this.picker.wasTouchedByShopper || this.lastReportedKey !== undefined;
   }
 
   /**
-   * With `initialValidation`, the action also runs for an amount that the shopper hasn't changed. It runs once for each
+   * With `initialValidation`, the actions also run for an amount that the shopper hasn't changed. They run once for each
    * combination of amount and limits.
    */
-  private runActionForInitialAmountOnce(): void {
+  reportInitialAmountOncePerLimits(): void {
+    const isReported = this.lastReportedKey === this.amountAndLimitsKey;
+    if (!this.properties.initialValidation || isReported) return;
     const { amount, confirmed } = this.picker.view();
     // An amount that is only suggested doesn't count before the shopper selects it.
-    const isConfirmedAndAllowed = amount === confirmed && amount === clampToLimitsOrZero(amount, this.properties);
-    const isReported = this.lastReported === this.amountAndLimitsKey;
-    if (!this.properties.initialValidation || !isConfirmedAndAllowed || isReported) return;
+    const isSuggestion = amount !== confirmed;
+    const isAllowed = amount === clampToLimitsOrZero(amount, this.properties);
+    if (isSuggestion || !isAllowed) return;
     this.page.inputValues.readFrom(this.picker);
     this.runWarningAndChangeActions();
   }
 
+  /** Identifies the combination of the selected amount and its limits. */
   private get amountAndLimitsKey(): string {
     const { start, end, allowOverflow } = this.properties;
     return [this.picker.view().amount, start, end, allowOverflow].join();
@@ -74,9 +71,9 @@ export class QuantityModel {
   }
 
   private runWarningAndChangeActions(): void {
-    this.lastReported = this.amountAndLimitsKey;
+    this.lastReportedKey = this.amountAndLimitsKey;
     if (this.properties.eventOnWarning) this.runWarningAction();
-    if (this.action) this.scheduleChangeAction();
+    if (findChangeAction(this.properties)) this.scheduleChangeAction();
   }
 
   private runWarningAction(): void {
@@ -89,20 +86,28 @@ export class QuantityModel {
     const values = { ...this.createRequestValues(), oldQuantity: String(initialValue) };
     // The action is only read when it runs, because a new document may have replaced it by one with another price in
     // its parameters.
-    const run: UnsentChange['run'] = (more) => this.action?.(values, values.quantity, more);
-    this.pendingChange.scheduleOrSend({ run, ...this.picker.amount.shareAndCreateCallbacks() }, debounceMs);
-  }
-
-  private get action() {
-    const { enableBlur, onBlur, onChanged } = this.properties;
-    return enableBlur ? onBlur : onChanged;
+    const run: UnsentChange['run'] = (more) => findChangeAction(this.properties)?.(values, values.quantity, more);
+    const { amount } = this.picker;
+    amount.showOnAllPages();
+    this.pendingChange.scheduleOrSend({ run, ...amount.createRequestCallbacks() }, debounceMs);
   }
 }
 
 function createPickerOptions(properties: QuantityProperties): PickerOptions {
-  const { identifier, hType, enableBlur, onBlur, onChanged, initialValue: amount } = properties;
-  const sharedAmount = findOrCreateSharedAmount(identifier, hType, enableBlur ? onBlur : onChanged);
-  return { ...properties, sharedAmount, amount, confirmed: amount };
+  const { identifier, hType, parameters, start, end, allowOverflow, initialValue: amount } = properties;
+  const sharedAmount = findOrCreateSharedAmount(identifier, hType, findChangeAction(properties));
+  return { identifier, parameters, start, end, allowOverflow, sharedAmount, amount, confirmed: amount };
+}
+
+interface ChangeActions {
+  readonly enableBlur: boolean;
+  readonly onBlur?: Trigger | undefined;
+  readonly onChanged?: Trigger | undefined;
+}
+
+/** Returns the action that sends a new amount. Despite its name, `onBlur` doesn't wait until the field loses the focus. */
+export function findChangeAction({ enableBlur, onBlur, onChanged }: ChangeActions): Trigger | undefined {
+  return enableBlur ? onBlur : onChanged;
 }
 
 interface Warning {

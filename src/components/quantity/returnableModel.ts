@@ -20,8 +20,8 @@ type Properties = Resolved<RecordOf<typeof CustomQuantityAddDefinition>>;
  */
 export class ReturnableModel extends AddToCartModel {
   readonly returnedPicker: AmountPicker;
-  /** Whether the number of containers is being adjusted to the product. Such a change runs no action of its own. */
-  private isUpdatingQuietly = false;
+  /** Whether a document or the page's state is just changing both amounts. */
+  private isUpdating = false;
 
   constructor(
     protected override properties: Properties,
@@ -30,7 +30,7 @@ export class ReturnableModel extends AddToCartModel {
   ) {
     super(properties, page, surroundings);
     this.returnedPicker = new AmountPicker(this.createReturnedPickerOptions(), {}, page);
-    this.returnedPicker.onChange = (change) => this.handleReturnedChange(change);
+    this.returnedPicker.onChange = (change) => this.scheduleReturnedChangeAction(change);
     this.returnedPicker.sent = () => this.createRequestValues();
   }
 
@@ -45,10 +45,10 @@ export class ReturnableModel extends AddToCartModel {
   override update(properties: Properties): void {
     const { initialValue, packSize } = this.properties;
     const isOtherAmount = properties.initialValue !== initialValue || properties.packSize !== packSize;
-    this.withoutActions(() => {
-      super.update(properties);
-      this.returnedPicker.update(this.createReturnedPickerOptions(), isOtherAmount);
-    });
+    this.isUpdating = true;
+    super.update(properties);
+    this.returnedPicker.update(this.createReturnedPickerOptions(), isOtherAmount);
+    this.isUpdating = false;
   }
 
   override subscribe(listener: Listener): () => void {
@@ -66,22 +66,30 @@ export class ReturnableModel extends AddToCartModel {
     };
   }
 
-  protected override createActionValues(oldQuantity: number, method?: AmountChange['method']): RequestValues {
+  protected override createActionValues(oldQuantity: number): RequestValues {
     return {
-      ...(method && { interactionMethod: method }),
       ...super.createActionValues(oldQuantity),
-      // The backend expects the text "null" if only the amount of the product has changed.
-      oldQuantity_returnable: method ? 'null' : String(this.returnedPicker.view().confirmed),
+      oldQuantity_returnable: String(this.returnedPicker.view().confirmed),
     };
   }
 
-  private handleReturnedChange({ previousAmount, method }: AmountChange): void {
-    if (this.isUpdatingQuietly) return;
+  protected override createChangeValues(change: AmountChange): RequestValues {
+    return {
+      interactionMethod: change.method,
+      ...super.createChangeValues(change),
+      // The backend expects the text "null" if only the amount of the product has changed.
+      oldQuantity_returnable: 'null',
+    };
+  }
+
+  private scheduleReturnedChangeAction({ previousAmount, method, isAutomatic }: AmountChange): void {
+    // If the number was only reduced because the shopper buys less, the action for the product's amount also sends it.
+    if (isAutomatic) return;
     const { enableBlur, onReturnableBlur, onReturnableChanged } = this.properties;
-    const values = this.createActionValues(this.picker.view().amount, method);
     const action = enableBlur ? onReturnableBlur : onReturnableChanged;
     this.scheduleChangeAction(action, this.returnedPicker, {
-      ...values,
+      interactionMethod: method,
+      ...this.createActionValues(this.picker.view().amount),
       oldQuantity_returnable: String(previousAmount),
     });
   }
@@ -108,13 +116,7 @@ export class ReturnableModel extends AddToCartModel {
    * isn't reduced: on the way to "12" the amount is briefly 1, and the shopper's number would be lost.
    */
   private limitReturnedContainersUnlessTyping(): void {
-    if (this.isUpdatingQuietly || this.picker.view().isTyping) return;
-    this.withoutActions(() => this.returnedPicker.update(this.createReturnedPickerOptions()));
-  }
-
-  private withoutActions(change: () => void): void {
-    this.isUpdatingQuietly = true;
-    change();
-    this.isUpdatingQuietly = false;
+    if (this.isUpdating || this.picker.view().isTyping) return;
+    this.returnedPicker.update(this.createReturnedPickerOptions());
   }
 }

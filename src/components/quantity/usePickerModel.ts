@@ -1,5 +1,7 @@
 import { use, useEffectEvent, useLayoutEffect, useMemo } from 'react';
+import type { DebouncedChange } from '../../engine/actions/pageOutbox';
 import { type Self, useNodeScope } from '../../engine/nodes/component';
+import type { ComponentMemory } from '../../engine/nodes/componentMemory';
 import {
   findComponentName,
   type IdentifiableComponent,
@@ -20,9 +22,13 @@ interface Properties {
 
 /** The state and behaviour of a component that contains pickers. */
 interface PickerModel<P> {
+  /** The latest change that wasn't sent yet, because the shopper may tap again. */
+  readonly pendingChange: Pick<DebouncedChange, 'send'>;
   /** Called when the component appears on the screen. The returned function is called when it disappears. */
   mount(surroundings: PickerSurroundings): () => void;
   update(properties: P): void;
+  /** Called after the component has appeared or changed. Some documents want to know an amount before its first change. */
+  reportInitialAmountOncePerLimits?(): void;
   readonly pickers: readonly AmountPicker[];
   /** Whether the model must be kept when its component is drawn again, for example because of the shopper's changes. */
   readonly hasStateToKeep: boolean;
@@ -66,11 +72,20 @@ export function useRememberedPickerModel<P extends Properties, M extends PickerM
   });
   const model = remembered.value;
   useLayoutEffect(() => {
-    // If the model of an earlier component was just restored, the next render uses that model instead. This one must
-    // not be mounted then.
-    return model === remembered.value ? model.mount({ product, list }) : undefined;
+    // If the model of an earlier component was just restored, the next render uses that model, and this one is dropped.
+    if (model !== remembered.value) return undefined;
+    const unmount = model.mount({ product, list });
+    model.reportInitialAmountOncePerLimits?.();
+    return () => {
+      unmount();
+      model.pendingChange.send();
+    };
   }, [remembered, model, product, list]);
-  useLayoutEffect(() => model.update(properties), [model, properties]);
+  useLayoutEffect(() => {
+    if (model !== remembered.value) return;
+    model.update(properties);
+    model.reportInitialAmountOncePerLimits?.();
+  }, [remembered, model, properties]);
   useRestoredAmounts(component, () => remembered.value.pickers);
   return model;
 }
@@ -78,31 +93,31 @@ export function useRememberedPickerModel<P extends Properties, M extends PickerM
 /** Restores the amounts that the shopper had selected before the app was closed. */
 function useRestoredAmounts(component: IdentifiableComponent, getPickers: () => readonly AmountPicker[]): void {
   const { memory } = useNodeScope();
-  const amountsByComponent = memory.restoreValues(
-    'amounts',
-    () => memory.restoredInput?.amounts,
-    ({ value }) => value,
-  );
   const restoreAmounts = useEffectEvent(() => {
-    if (amountsByComponent.size === 0) return;
-    const amounts = removeFirst(amountsByComponent, findComponentName(component, amountFields)) ?? [];
+    const amounts = takeRestoredAmounts(memory, component);
     const pickers = getPickers();
-    for (const [index, amount] of amounts.entries()) {
+    for (const [index, amount] of amounts.entries())
       if (amount !== null) pickers[index]?.setToNearestAffordable(amount);
-    }
   });
   // All pickers must be mounted first, because the list around them checks its limits.
   useLayoutEffect(() => queueMicrotask(() => restoreAmounts()), []);
 }
 
 /**
- * Removes the first value of a component from the map and returns it. Several components can have the same name, so each
- * of them gets the next value.
+ * Removes the stored amounts of a component from the memory and returns them: one for each picker, or null if the
+ * shopper hadn't changed it. Several components can have the same name, so each of them gets the next amounts.
  */
-function removeFirst<T>(valuesByComponent: Map<string, readonly T[]>, name: string): T | undefined {
-  const [first, ...others] = valuesByComponent.get(name) ?? [];
-  valuesByComponent.set(name, others);
-  return first;
+function takeRestoredAmounts(memory: ComponentMemory, component: IdentifiableComponent): readonly (number | null)[] {
+  const amountsByName = memory.restoreValues(
+    'amounts',
+    () => memory.restoredInput?.amounts,
+    ({ value }) => value,
+  );
+  if (amountsByName.size === 0) return [];
+  const name = findComponentName(component, amountFields);
+  const [amounts = [], ...others] = amountsByName.get(name) ?? [];
+  amountsByName.set(name, others);
+  return amounts;
 }
 
 /** The parameters in which documents give an amount. */
