@@ -42,7 +42,7 @@ async function leave(prepare = (_: App) => {}) {
       ...createActionCallFromItem({ action, type: 'post', parameters: { to: action } }, app.engine.states, origin),
       ...more,
     };
-    void before.sendWhenReady(before.addAndCancelReplaced(call, page));
+    before.sendWhenReady(before.addAndCancelReplaced(call, page));
   };
   set('/amount', 'amount');
   set('/order', 'press');

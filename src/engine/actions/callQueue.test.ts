@@ -40,12 +40,12 @@ function backend() {
         retry(lost: QueueEntry) {
           const entry = queue.insertBefore(lost, lost.call, page);
           queue.removeLostEntryAfterRetry(lost, entry);
-          void queue.sendWhenReady(entry);
+          queue.sendWhenReady(entry);
         },
         reloadOrRefetchIfStale: refetch,
         reloadOrFindObstacleToOrder: () => undefined,
       };
-      void queue.sendWhenReady(queue.addAndCancelReplaced(call, page));
+      queue.sendWhenReady(queue.addAndCancelReplaced(call, page));
     },
     /** Signs in another account, or goes to another shop. */
     changeSession(...now: string[]) {

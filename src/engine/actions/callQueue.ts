@@ -48,7 +48,7 @@ export class CallQueue {
    * Changes that failed within the last half second. The shopper can't have noticed yet that the control has changed
    * back.
    */
-  private readonly unnoticedFailures = new Set<QueueEntry>();
+  private unnoticedFailures: readonly QueueEntry[] = [];
   private isAppInBackground = false;
   /** Whether `sendReadyEntries` is running. */
   private isSendingReady = false;
@@ -57,7 +57,7 @@ export class CallQueue {
   /** Whether a change is being sent by `runWithoutSendingOthers`. */
   private sendsNothingElse = false;
   /** Whether `sendLostAndPostponedChanges` has sent anything in the current microtask. */
-  private hasJustSentChanges = false;
+  private hasSentInThisMicrotask = false;
   /** The caller of requests that the app makes itself, without a page. They aren't sent again when they get lost. */
   private readonly callerWithoutPage: Caller = { applyAnswerAndWaitUntilDrawn: async () => {}, retry() {} };
   /**
@@ -122,26 +122,29 @@ export class CallQueue {
    */
   sendLostAndPostponedChanges(nextControl?: Control): void {
     if (this.sendsNothingElse) return;
-    const lostEntries = this.entries.filter(
-      ({ needsRetry, call }) => needsRetry && (call.control === undefined || call.control !== nextControl),
+    const lostChanges = this.lostChanges.filter(
+      ({ call }) => call.control === undefined || call.control !== nextControl,
     );
     const unsentChanges = [...this.unsentChanges];
-    if (lostEntries.length + unsentChanges.length > 0) this.markChangesAsJustSent();
-    for (const entry of lostEntries) this.retryLostUnlessOutdated(entry);
+    if (lostChanges.length + unsentChanges.length > 0) this.noteSendingInThisMicrotask();
+    for (const lost of lostChanges) this.retryOrCancelLost(lost);
     for (const change of unsentChanges) change.send();
   }
 
-  private markChangesAsJustSent(): void {
-    this.hasJustSentChanges = true;
+  private noteSendingInThisMicrotask(): void {
+    this.hasSentInThisMicrotask = true;
     queueMicrotask(() => {
-      this.hasJustSentChanges = false;
+      this.hasSentInThisMicrotask = false;
     });
   }
 
-  /** Whether an action has to wait until components have rendered the effects of changes that were sent just now. */
-  get hasUnrenderedChanges(): boolean {
+  /**
+   * Whether other changes were sent just now. The next action has to wait until components have rendered the effects of
+   * these changes.
+   */
+  get hasJustSentOtherChanges(): boolean {
     // The action that sends a change doesn't wait for the other changes.
-    return this.hasJustSentChanges && !this.sendsNothingElse;
+    return this.hasSentInThisMicrotask && !this.sendsNothingElse;
   }
 
   /** Runs a function that sends a change. Lost and debounced changes aren't sent along with it. */
@@ -152,13 +155,21 @@ export class CallQueue {
     this.sendsNothingElse = sentNothingElse;
   }
 
-  /** Adds a call at the end of the queue. It stays there until its response is drawn. */
+  /**
+   * Adds a call at the end of the queue, where it stays until its response is drawn. Cancels earlier searches and unsent
+   * values that the new call replaces.
+   */
   addAndCancelReplaced(call: ActionCall, caller: Caller = this.callerWithoutPage): QueueEntry {
     const entry = new QueueEntry(call, this.createSessionCheck(), caller);
-    this.cancelOrRepeatEarlierEntries(entry);
+    for (const earlier of this.entries) if (isReplacedBySearch(earlier, entry)) ignoreResponse(earlier, entry);
+    if (call.role === 'sessionChange') this.allowOtherChangesOfSameTap(call);
+    this.cancelOlderValues(entry);
+    // While the order waited for its page to load, the request for an amount may have been lost. The amount is sent
+    // again before the order.
+    if (call.role === 'order') for (const lost of this.lostChanges) this.retryOrCancelLost(lost);
     this.entries = [...this.entries, entry];
     if (entry.isUserChange) this.userChangeCount++;
-    this.holdBackAfterUnnoticedFailure(entry);
+    this.holdBackAfterUnnoticedFailures(entry);
     return entry;
   }
 
@@ -176,37 +187,25 @@ export class CallQueue {
     this.remove(lost);
   }
 
-  /** Cancels, marks or repeats calls in the queue because of a new call, which isn't in the queue yet. */
-  private cancelOrRepeatEarlierEntries(entry: QueueEntry): void {
-    const { role } = entry.call;
-    if (roles[role].isSearch) for (const other of this.entries) markNewerSearch(other, entry);
-    if (role === 'sessionChange') this.allowDespiteSessionChange(entry.call);
-    this.cancelOlderValues(entry);
-    // While the order waited for its page to load, the request for an amount may have been lost. The amount is sent
-    // again before the order.
-    if (role === 'order') for (const other of this.entries) if (other.needsRetry) this.retryLostUnlessOutdated(other);
-  }
-
-  /** Holds back an order if a change has failed so recently that the shopper can't have noticed. */
-  private holdBackAfterUnnoticedFailure(entry: QueueEntry): void {
-    for (const failed of this.unnoticedFailures) {
-      // The shopper has already replaced the refused value with this new one, so the failure no longer matters.
-      if (areSettingsOfSameControl(failed.call, entry.call)) this.unnoticedFailures.delete(failed);
-      else holdBackIfBlocked(entry, failed);
-    }
+  /** Holds back a new order if an earlier change has failed so recently that the shopper can't have noticed. */
+  private holdBackAfterUnnoticedFailures(entry: QueueEntry): void {
+    // If the new call sets another value instead of a refused one, the refusal no longer matters.
+    this.unnoticedFailures = this.unnoticedFailures.filter(
+      (failed) => !areSettingsOfSameControl(failed.call, entry.call),
+    );
+    for (const failed of this.unnoticedFailures) holdBackIfBlocked(entry, failed);
   }
 
   /**
-   * Sends a call when it no longer has to wait for others. The promise resolves when everything that the response asks
-   * for is done.
+   * Sends a call as soon as it no longer has to wait for others. `entry.done` resolves when everything that the response
+   * asks for is done.
    */
-  sendWhenReady(entry: QueueEntry): Promise<void> {
+  sendWhenReady(entry: QueueEntry): void {
     this.limitWaitForChanges(entry);
     if (entry.call.role === 'order') this.explainLongWait(entry);
     if (entry.call.queue === undefined) this.markReadyAndSend([entry]);
     // When the microtask runs, the current event handler has added all its calls, so that they can be sent together.
     else queueMicrotask(() => this.markReadyAndSend(this.entries));
-    return entry.done;
   }
 
   private markReadyAndSend(entries: readonly QueueEntry[]): void {
@@ -224,7 +223,8 @@ export class CallQueue {
   /** Sends a call that the app makes itself, without a page. */
   async sendWithoutPage(call: ActionCall): Promise<ActionResult> {
     const entry = this.addAndCancelReplaced(call);
-    await this.sendWhenReady(entry);
+    this.sendWhenReady(entry);
+    await entry.done;
     return entry.answer ?? failedResult;
   }
 
@@ -236,20 +236,22 @@ export class CallQueue {
     return this.entries.slice(0, this.entries.indexOf(entry));
   }
 
-  /** Cancels unsent and lost calls with an older value of the same control. */
-  private cancelOlderValues(entry: QueueEntry): void {
-    const { call } = entry;
-    // Only values that were set after the latest unsent order can be cancelled. The order needs the values that were
-    // set before it, so they must still be sent.
-    const latestOrder = this.entries.findLastIndex((other) => other.call.role === 'order' && other.isUnsent);
-    const olderValues = this.entries
-      .slice(latestOrder + 1)
-      .filter((other) => areSettingsOfSameControl(other.call, call));
-    for (const other of olderValues.toReversed()) {
-      // The same control may send different changes to different URLs: "with onions" must still be sent when "without
-      // cheese" follows.
-      const isUnsentValue = other.isUnsent && haveSameUrl(other.call, call);
-      if (isUnsentValue || other.needsRetry) this.cancel(other, entry);
+  /** The changes that got lost, and that have to be sent again. */
+  private get lostChanges(): readonly QueueEntry[] {
+    return this.entries.filter(({ needsRetry }) => needsRetry);
+  }
+
+  /** Cancels calls with an older value of the same control, if they are unsent or have to be sent again. */
+  private cancelOlderValues(newer: QueueEntry): void {
+    // An unsent order needs the values that were set before it, so they must still be sent.
+    const latestUnsentOrder = this.entries.findLastIndex((other) => other.call.role === 'order' && other.isUnsent);
+    const entriesSinceOrder = this.entries.slice(latestUnsentOrder + 1);
+    for (const older of entriesSinceOrder.filter((other) => isReplacedByNewerValue(other, newer))) {
+      const wasLost = older.needsRetry;
+      older.cancelInFavorOf(newer);
+      // The page has already handled the loss.
+      if (wasLost) this.remove(older);
+      else void this.finishAndSendNext(older);
     }
   }
 
@@ -257,23 +259,19 @@ export class CallQueue {
    * A tap that switches to another shop may also send a change. Changes are normally dropped after a switch, but this
    * one is still sent, because it belongs to the same tap.
    */
-  private allowDespiteSessionChange({ edit }: ActionCall): void {
+  private allowOtherChangesOfSameTap({ edit }: ActionCall): void {
     if (!edit) return;
     for (const other of this.entries) if (other.call.edit === edit) other.isSameSession = () => true;
   }
 
-  private cancel(entry: QueueEntry, successor?: QueueEntry): void {
-    const wasLost = entry.needsRetry;
-    entry.cancel(successor);
-    if (wasLost) this.remove(entry);
-    else void this.applyAnswerAndRemove(entry);
-  }
-
-  /** Limits the time that pages and searches wait for earlier changes. */
+  /**
+   * Limits the time that a page or search waits for earlier changes. The limit depends on the changes: it is 5 seconds
+   * for an amount, and 1 second for an order.
+   */
   private limitWaitForChanges(entry: QueueEntry): void {
     if (!roles[entry.call.role].waitsForChanges) return;
-    const changes = this.entriesAheadOf(entry).filter((other) => entry.mustWaitFor(other, false));
-    const maxWaitMs = Math.max(0, ...changes.map(({ call }) => roles[call.role].delaysReadsMs ?? 0));
+    const awaitedCalls = this.entriesAheadOf(entry).filter((other) => entry.mustWaitFor(other));
+    const maxWaitMs = Math.max(0, ...awaitedCalls.map(({ call }) => roles[call.role].delaysReadsMs ?? 0));
     if (maxWaitMs === 0) return;
     void delay(maxWaitMs).then(() => {
       entry.hasWaitedEnough = true;
@@ -292,15 +290,16 @@ export class CallQueue {
     try {
       while (this.mustCheckAgain) {
         this.mustCheckAgain = false;
-        for (const entry of this.entries) if (entry.state === 'waiting') this.sendOrDropIfReady(entry);
+        for (const entry of this.entries) if (entry.state === 'waiting') this.sendBatchOrRefuse(entry);
       }
     } finally {
       this.isSendingReady = false;
     }
   }
 
-  private sendOrDropIfReady(entry: QueueEntry): void {
-    const obstacle = this.findObstacleToSending(entry);
+  /** Sends a waiting call with others of its queue, or drops it if it can never be sent. Otherwise the call waits on. */
+  private sendBatchOrRefuse(entry: QueueEntry): void {
+    const obstacle = this.findObstacleOrReloadPage(entry);
     entry.obstacle = obstacle;
     if (!obstacle) {
       void this.sendBatch(this.collectBatchFrom(entry));
@@ -313,21 +312,35 @@ export class CallQueue {
   }
 
   /**
-   * Returns why a call can't be sent now, or undefined if it can. Calls of the same `batch` don't wait for each other.
+   * Returns why a call can't be sent now, or undefined if it can. If the call is an order and its page is outdated, the
+   * page is reloaded first, and the order has to wait for that. Calls of the same `batch` don't wait for each other.
    */
-  private findObstacleToSending(entry: QueueEntry, batch: readonly QueueEntry[] = []): Obstacle | undefined {
+  private findObstacleOrReloadPage(entry: QueueEntry, batch: readonly QueueEntry[] = []): Obstacle | undefined {
     if (entry.permanentObstacle) return entry.permanentObstacle;
-    const ahead = this.entriesAheadOf(entry).filter((other) => !batch.includes(other));
-    const awaited = ahead.find((other) => entry.mustWaitFor(other, this.isAppInBackground));
+    const awaited = this.findCallToWaitFor(entry, batch);
     if (awaited) return { rule: 'waits', other: awaited.call };
     // If the shopper has signed out or gone to another shop since the tap, the change isn't sent.
     if (roles[entry.call.role].changeBy && !entry.isSameSession())
       return { rule: 'otherShopper', result: failedResult };
-    if (entry.call.role !== 'order') return undefined;
-    return this.runOrReport(() => entry.caller.reloadOrFindObstacleToOrder?.(entry), {
-      rule: 'fault',
-      result: failedResult,
-    });
+    return entry.call.role === 'order' ? this.reloadPageOrFindObstacle(entry) : undefined;
+  }
+
+  private findCallToWaitFor(entry: QueueEntry, batch: readonly QueueEntry[]): QueueEntry | undefined {
+    const entriesAhead = this.entriesAheadOf(entry).filter((other) => !batch.includes(other));
+    return entriesAhead.find((other) =>
+      this.isAppInBackground ? entry.mustWaitInBackgroundFor(other) : entry.mustWaitFor(other),
+    );
+  }
+
+  /** Asks the page whether an order may be sent. An outdated page reloads first. */
+  private reloadPageOrFindObstacle(order: QueueEntry): Obstacle | undefined {
+    try {
+      return order.caller.reloadOrFindObstacleToOrder?.(order);
+    } catch (error) {
+      // An error on one page must not stop the calls of other pages.
+      this.report(error);
+      return { rule: 'fault', result: failedResult };
+    }
   }
 
   /**
@@ -336,23 +349,26 @@ export class CallQueue {
    */
   private collectBatchFrom(first: QueueEntry): readonly QueueEntry[] {
     const { queue } = first.call;
+    if (queue === undefined) return [first];
     const batch = [first];
-    if (queue === undefined) return batch;
-    for (const entry of this.entries) {
-      if (entry.call.queue !== queue || entry.state !== 'waiting' || entry === first) continue;
-      if (!haveSameUrl(entry.call, first.call) || this.findObstacleToSending(entry, batch)) break;
+    const waitingInQueue = this.entries.filter(({ call, state }) => call.queue === queue && state === 'waiting');
+    for (const entry of waitingInQueue.filter((other) => other !== first)) {
+      // Calls after this one can't be sent either, because they would overtake it.
+      if (!haveSameUrl(entry.call, first.call) || this.findObstacleOrReloadPage(entry, batch)) break;
       batch.push(entry);
     }
     return batch;
   }
 
   private async sendBatch(batch: readonly QueueEntry[]): Promise<void> {
-    const request = Symbol();
+    const requestId = Symbol();
     for (const entry of batch) {
       entry.state = 'sent';
-      entry.roundTrip.markSent(request);
-      this.noteUnansweredChanges(entry, batch);
+      entry.roundTrip.markSent(requestId);
+      entry.unansweredBefore = this.findChangesMissingInResponse(entry, batch);
     }
+    const entriesMissingChanges = batch.filter(({ unansweredBefore }) => unansweredBefore.length > 0);
+    this.entriesMissingChanges = [...this.entriesMissingChanges, ...entriesMissingChanges];
     let results: readonly ActionResult[] = [];
     try {
       results = await this.execute(batch.map(({ call }) => call));
@@ -363,90 +379,92 @@ export class CallQueue {
   }
 
   /**
-   * Stores which earlier changes may be missing from the response to a call, because they have no response yet. Calls
-   * of the same `batch` don't count, because the backend handles them in order.
+   * Returns the earlier changes that the backend may not know yet when it responds to a call that is being sent now.
+   * Calls of the same `batch` don't count, because the backend handles them in order.
    */
-  private noteUnansweredChanges(entry: QueueEntry, batch: readonly QueueEntry[]): void {
-    const entriesAhead = this.entriesAheadOf(entry).filter((other) => !batch.includes(other));
-    entry.unansweredBefore = entriesAhead.filter((other) => {
-      const isPending = other.isUserChange && !other.isAnswered;
-      // The response to a page load or search may also be missing a change that got lost and will be sent again later.
-      const isMissingInRead = other.needsRetry && !entry.isUserChange;
-      return isPending || isMissingInRead;
+  private findChangesMissingInResponse(entry: QueueEntry, batch: readonly QueueEntry[]): readonly QueueEntry[] {
+    return this.entriesAheadOf(entry).filter((other) => {
+      if (batch.includes(other)) return false;
+      // A page or search may also be missing a change that got lost and will be sent again later.
+      if (other.needsRetry) return !entry.isUserChange;
+      return other.isUserChange && !other.isAnswered;
     });
-    if (entry.unansweredBefore.length > 0) this.entriesMissingChanges = [...this.entriesMissingChanges, entry];
   }
 
+  /** Handles the results of calls that were sent together. A call without a result has failed. */
   private handleAnswers(entries: readonly QueueEntry[], results: readonly ActionResult[]): void {
     // All calls are marked as answered before any response is applied. Edits and requests that a response triggers then
     // count as newer than all these responses.
-    for (const [index, entry] of entries.entries()) {
-      this.runOrReport(() => entry.receiveAnswerAndNotifyControl(results[index] ?? failedResult));
-      if (entry.needsRetry) this.retryIfLaterCallsDepend(entry);
+    for (const [index, entry] of entries.entries()) this.storeAnswer(entry, results[index] ?? failedResult);
+    // Orders are held back before `sendReadyEntries` could send them.
+    for (const entry of entries) {
+      if (entry.needsRetry) this.retryNowOrLater(entry);
       else if (entry.blocksOrdersWhenFailed && entry.answer?.outcome !== 'done') this.holdBackOrdersAfterFailure(entry);
     }
     // Failed changes are rolled back in reverse order, the latest first.
-    for (const entry of entries.toReversed()) void this.applyAnswerAndRemove(entry);
+    for (const entry of entries.toReversed()) void this.finishAndSendNext(entry);
     this.sendReadyEntries();
-    this.refetchAfterMissedChanges();
+    this.refetchResponsesMissingChanges();
+  }
+
+  private storeAnswer(entry: QueueEntry, answer: ActionResult): void {
+    try {
+      entry.receiveAnswerAndNotifyUnlessRetrying(answer);
+    } catch (error) {
+      // An error in one component must not stop the calls of others.
+      this.report(error);
+    }
   }
 
   /**
    * Lets pages repeat calls that were sent while earlier changes had no response, because the responses to these calls
    * may be missing the changes. Waits until the backend has responded to all the changes.
    */
-  private refetchAfterMissedChanges(): void {
+  private refetchResponsesMissingChanges(): void {
     const readyEntries = this.entriesMissingChanges.filter((entry) => {
       const willBeSentAgain = entry.isUserChange && !entry.isLatestSuccessorSettled;
-      return !willBeSentAgain && entry.unansweredBefore.every((other) => other.isLatestSuccessorSettled);
+      return !willBeSentAgain && entry.unansweredBefore.every((change) => change.isLatestSuccessorSettled);
     });
     this.entriesMissingChanges = this.entriesMissingChanges.filter((entry) => !readyEntries.includes(entry));
     for (const entry of readyEntries) entry.caller.reloadOrRefetchIfStale?.(entry);
   }
 
-  /** Runs a function and reports errors. An error on one page must not stop the calls of other pages. */
-  private runOrReport<T>(run: () => T, resultAfterError?: T): T | undefined {
-    try {
-      return run();
-    } catch (error) {
-      this.report(error);
-      return resultAfterError;
-    }
-  }
-
-  private async applyAnswerAndRemove(entry: QueueEntry): Promise<void> {
+  /** Lets the page apply the response to a call, removes the call from the queue, and sends calls that waited for it. */
+  private async finishAndSendNext(entry: QueueEntry): Promise<void> {
     try {
       await entry.caller.applyAnswerAndWaitUntilDrawn(entry);
     } catch (error) {
       this.report(error);
     }
+    // A lost change keeps its place in the queue until it is sent again. For the page, this attempt is over.
     if (!entry.needsRetry) this.remove(entry);
-    entry.isDone = true;
     entry.markDone();
     // If the response was a page, orders may have been waiting for the page to be drawn.
     this.sendReadyEntries();
   }
 
   /**
-   * Sends a lost change again immediately if a later call in the queue needs the change. If no call needs it, it is
-   * sent again with the shopper's next action. If it got lost a second time, orders that depend on it are held back.
+   * Sends a lost change again immediately if a later call in the queue needs the change. Otherwise it is sent again with
+   * the shopper's next action. If it got lost a second time, orders that need it aren't sent.
    */
-  private retryIfLaterCallsDepend(lost: QueueEntry): void {
-    const dependentEntries = this.findEntriesDependingOn(lost);
-    // Another control, such as one in a tray, may set the same value. The lost value must not arrive after the value of
-    // the other control.
-    const isNeededNow = dependentEntries.some(
-      (other) => isOrderBlockedBy(lost, other) || haveSameUrl(lost.call, other.call),
-    );
-    if (isNeededNow && !lost.isRetry) {
+  private retryNowOrLater(lost: QueueEntry): void {
+    if (!lost.isRetry && this.isNeededByLaterCall(lost)) {
       lost.caller.retry(lost);
       return;
     }
+    if (lost.isRetry) this.holdBackOrdersDependingOn(lost);
     // If the queue contains a newer value of the same control, the lost value isn't sent again, because it would arrive
     // after the newer one.
     const newerSetting = this.findNewerSetting(lost);
-    if (newerSetting) lost.cancel(newerSetting);
-    for (const other of dependentEntries) holdBackIfBlocked(other, lost);
+    if (newerSetting) lost.cancelInFavorOf(newerSetting);
+  }
+
+  private isNeededByLaterCall(lost: QueueEntry): boolean {
+    // Another control, such as one in a tray, may set the same value at the same URL. The lost value must not arrive
+    // after the value of the other control.
+    return this.findEntriesDependingOn(lost).some(
+      (later) => isOrderBlockedBy(later, lost) || haveSameUrl(later.call, lost.call),
+    );
   }
 
   /**
@@ -455,20 +473,31 @@ export class CallQueue {
    * Monday.
    */
   private holdBackOrdersAfterFailure(failed: QueueEntry): void {
-    for (const other of this.findEntriesDependingOn(failed)) holdBackIfBlocked(other, failed);
+    this.holdBackOrdersDependingOn(failed);
     // If the response can't be read, the change may have worked. The page then reloads, and orders wait for that.
     const isRefusal = failed.answer !== undefined && isRefused(failed.answer);
-    if (isRefusal && !this.findNewerSetting(failed)) this.noteUnnoticedFailure(failed);
+    if (isRefusal && !this.findNewerSetting(failed)) this.holdBackOrdersUntilNoticed(failed);
+  }
+
+  private holdBackOrdersDependingOn(failed: QueueEntry): void {
+    for (const later of this.findEntriesDependingOn(failed)) holdBackIfBlocked(later, failed);
+  }
+
+  /** Also holds back orders that the shopper presses before noticing that the control has changed back. */
+  private holdBackOrdersUntilNoticed(failed: QueueEntry): void {
+    this.unnoticedFailures = [...this.unnoticedFailures, failed];
+    void delay(reactionTimeMs).then(() => {
+      this.unnoticedFailures = this.unnoticedFailures.filter((other) => other !== failed);
+    });
   }
 
   /** Returns the unsent calls after a change, up to the next change of the same control. */
   private findEntriesDependingOn(change: QueueEntry): readonly QueueEntry[] {
     const newerSetting = this.findNewerSetting(change);
-    const start = this.entries.indexOf(change) + 1;
-    const end = newerSetting && this.entries.indexOf(newerSetting);
-    return this.entries
-      .slice(start, end)
-      .filter((other) => other.isUnsent && !haveDifferentQueues(change.call, other.call));
+    const entriesUntilNewerSetting = newerSetting ? this.entriesAheadOf(newerSetting) : this.entries;
+    return entriesUntilNewerSetting
+      .slice(this.entries.indexOf(change) + 1)
+      .filter((later) => later.isUnsent && !haveDifferentQueues(change.call, later.call));
   }
 
   /** Returns the next change of the same control. Orders after that newer change no longer depend on the given one. */
@@ -477,32 +506,42 @@ export class CallQueue {
     return laterEntries.find((other) => areSettingsOfSameControl(change.call, other.call));
   }
 
-  private noteUnnoticedFailure(failed: QueueEntry): void {
-    this.unnoticedFailures.add(failed);
-    void delay(reactionTimeMs).then(() => this.unnoticedFailures.delete(failed));
-  }
-
   /**
    * Sends a lost change again, unless its control has a newer value, or the shopper has switched to another account or
    * shop.
    */
-  private retryLostUnlessOutdated(lost: QueueEntry): void {
+  private retryOrCancelLost(lost: QueueEntry): void {
     const { callbacks, edit } = lost.call;
-    if (!lost.isSameSession()) {
-      callbacks?.onRefused?.();
-      this.cancel(lost);
+    const isSameSession = lost.isSameSession();
+    const hasNewerValue = callbacks?.isReplaced?.() ?? edit?.isReplaced;
+    if (isSameSession && !hasNewerValue) {
+      lost.caller.retry(lost);
       return;
     }
-    const hasNewerValue = callbacks?.isReplaced?.() ?? edit?.isReplaced;
-    if (hasNewerValue) this.cancel(lost);
-    else lost.caller.retry(lost);
+    if (!isSameSession) callbacks?.onRefused?.();
+    lost.cancelAndRollBack();
+    this.remove(lost);
   }
 }
 
-/** Marks an earlier call as outdated if it is a search that the new search replaces. */
-function markNewerSearch(earlier: QueueEntry, newer: QueueEntry): void {
-  const isSamePage = earlier.caller === newer.caller;
-  if (!isSamePage || earlier.isAnswered || !isSearchReplacedBy(earlier.call, newer.call)) return;
+/** Whether `newer` is a later search by the shopper on the same page, which replaces the earlier search. */
+function isReplacedBySearch(
+  { call: earlier, caller, isAnswered }: QueueEntry,
+  { call: newer, caller: newerCaller }: QueueEntry,
+): boolean {
+  if (!roles[earlier.role].isSearch || !roles[newer.role].isSearch || caller !== newerCaller || isAnswered)
+    return false;
+  // Searches in a named queue never replace each other: all of them are sent.
+  const hasNamedQueue = earlier.queue !== undefined || newer.queue !== undefined;
+  if (hasNamedQueue || areSeparateSearches(earlier, newer)) return false;
+  // When the page repeats a search by itself, the repeated search may belong to an older edit than the search that is
+  // already in the queue.
+  const isForOlderEdit = earlier.edit && newer.edit && newer.edit.createdAt < earlier.edit.createdAt;
+  return !isForOlderEdit;
+}
+
+/** Lets the page ignore the response to a search, or everything but the nodes in the response. */
+function ignoreResponse(earlier: QueueEntry, newer: QueueEntry): void {
   // The search of another control may update another part of the page, so the nodes in the earlier response are still
   // used.
   if (earlier.call.control !== newer.call.control) {
@@ -513,28 +552,25 @@ function markNewerSearch(earlier: QueueEntry, newer: QueueEntry): void {
   earlier.stopWaitTimers();
 }
 
-/** Whether `newer` is a later search by the shopper that replaces the earlier search. */
-function isSearchReplacedBy(earlier: ActionCall, newer: ActionCall): boolean {
-  // Searches in a named queue never replace each other: all of them are sent.
-  const hasNamedQueue = earlier.queue !== undefined || newer.queue !== undefined;
-  if (!roles[earlier.role].isSearch || hasNamedQueue || areSeparateSearches(earlier, newer)) return false;
-  // When the page repeats a search by itself, the repeated search may belong to an older edit than the search that is
-  // already in the queue.
-  const isForOlderEdit = earlier.edit && newer.edit && newer.edit.createdAt < earlier.edit.createdAt;
-  return !isForOlderEdit;
+/** Whether a call needn't be sent any more, because the newer call sends another value of the same control. */
+function isReplacedByNewerValue(older: QueueEntry, newer: QueueEntry): boolean {
+  if (!areSettingsOfSameControl(older.call, newer.call)) return false;
+  // The same control may send different changes to different URLs: "with onions" must still be sent when "without
+  // cheese" follows.
+  return older.needsRetry || (older.isUnsent && haveSameUrl(older.call, newer.call));
 }
 
-/** Makes sure that an entry is never sent if it is an order that the failed change blocks. */
+/** Makes sure that a call is never sent if it is an order that the failed change blocks. */
 function holdBackIfBlocked(entry: QueueEntry, failed: QueueEntry): void {
-  if (isOrderBlockedBy(failed, entry)) entry.permanentObstacle ??= createObstacleAfterFailure(failed);
+  if (isOrderBlockedBy(entry, failed)) entry.permanentObstacle ??= createObstacleAfterFailure(failed);
 }
 
-/** Whether the second call is an order that must not be sent after the first call has failed. */
-function isOrderBlockedBy({ call }: QueueEntry, { call: other }: QueueEntry): boolean {
+/** Whether a call is an order that must not be sent after an earlier call has failed. */
+function isOrderBlockedBy({ call }: QueueEntry, { call: failed }: QueueEntry): boolean {
   // A failed tap doesn't block taps on the same kind of button. Example: if one product can't be added, a tap on "Add"
   // at the next product is still sent.
-  const isSamePress = other.role === call.role && other.url === call.url;
-  return other.role === 'order' && !isSamePress && !haveDifferentQueues(call, other);
+  const isSamePress = failed.role === 'order' && failed.url === call.url;
+  return call.role === 'order' && !isSamePress && !haveDifferentQueues(failed, call);
 }
 
 function haveSameUrl({ type, url }: ActionCall, other: ActionCall): boolean {

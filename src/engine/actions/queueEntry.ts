@@ -1,4 +1,4 @@
-import { RoundTrip } from '../state/timeline';
+import { type Edit, RoundTrip } from '../state/timeline';
 import type { ActionCall } from './actionCall';
 import { type ActionResult, endsSession, isRefused, isUnansweredOrUnreadable, mayHaveSucceeded } from './response';
 import { roles } from './roles';
@@ -87,7 +87,7 @@ export class QueueEntry {
   /** Resolves when everything that the response asks for is done and drawn. */
   readonly done: Promise<void>;
   isDone = false;
-  markDone = () => {};
+  private resolveDone = () => {};
 
   constructor(
     readonly call: ActionCall,
@@ -97,8 +97,14 @@ export class QueueEntry {
   ) {
     this.roundTrip = call.roundTrip ?? new RoundTrip(roles[call.role].changeBy !== undefined);
     this.done = new Promise((resolve) => {
-      this.markDone = resolve;
+      this.resolveDone = resolve;
     });
+  }
+
+  /** Called when everything that the response asks for is done and drawn. */
+  markDone(): void {
+    this.isDone = true;
+    this.resolveDone();
   }
 
   get isAnswered(): boolean {
@@ -135,27 +141,33 @@ export class QueueEntry {
   }
 
   /** The edits that this call sends. */
-  private get edits() {
+  private get edits(): readonly Edit[] {
     const { callbacks, edit } = this.call;
     return callbacks?.edits ?? (edit ? [edit] : []);
   }
 
-  /**
-   * Whether this call has to wait for another one ahead of it. While the app is in the background, calls only wait
-   * until the other one is sent, because the phone may end the app at any time. An order still waits for the responses
-   * to amounts and choices.
-   */
-  mustWaitFor(other: QueueEntry, isAppInBackground: boolean): boolean {
-    const { role, queue } = this.call;
-    const { changeBy, waitsForChanges = false } = roles[role];
-    if (other.isAnswered || haveDifferentQueues(this.call, other.call)) return false;
-    const isSameQueue = queue !== undefined && queue === other.call.queue;
-    if (!isSameQueue && !other.isUserChange) return false;
-    if (isAppInBackground) return other.isUnsent || (role === 'order' && other.blocksOrdersWhenFailed);
+  /** Whether this call has to wait for the response to another one ahead of it. */
+  mustWaitFor(other: QueueEntry): boolean {
+    if (other.isAnswered || !this.mustArriveAfter(other)) return false;
+    const { changeBy, waitsForChanges = false } = roles[this.call.role];
     // The backend must receive changes in the right order, however long that takes. Pages and searches only wait for a
     // while.
-    const waitsForResponse = isSameQueue || changeBy !== undefined;
-    return waitsForResponse || (waitsForChanges && !this.hasWaitedEnough);
+    const waitsWithoutLimit = changeBy !== undefined || areInSameQueue(this.call, other.call);
+    return waitsWithoutLimit || (waitsForChanges && !this.hasWaitedEnough);
+  }
+
+  /**
+   * Replaces `mustWaitFor` while the app is in the background. The phone may end the app at any time, so calls only wait
+   * until the other one is sent. An order still waits for the responses to amounts and choices.
+   */
+  mustWaitInBackgroundFor(other: QueueEntry): boolean {
+    if (other.isAnswered || !this.mustArriveAfter(other)) return false;
+    return other.isUnsent || (this.call.role === 'order' && other.blocksOrdersWhenFailed);
+  }
+
+  /** Whether the backend has to receive the other call first: a change by the shopper, or a call of the same queue. */
+  private mustArriveAfter({ call, isUserChange }: QueueEntry): boolean {
+    return areInSameQueue(this.call, call) || (isUserChange && !haveDifferentQueues(this.call, call));
   }
 
   /** Called when the response has arrived, when a newer call replaces this one, or when the page is closed. */
@@ -165,17 +177,19 @@ export class QueueEntry {
     onWaitEnd();
   }
 
-  /** Stores the response, and tells the component that made the call whether its change was accepted. */
-  receiveAnswerAndNotifyControl(answer: ActionResult): void {
-    const result = toRoundTripResult(answer);
-    const mustSendAgain = result === 'accepted' ? this.mayHaveOvertakenEarlierCall : isLostChange(this.call, answer);
+  /** Stores the response. Tells the component that made the call whether its change was accepted, once that is certain. */
+  receiveAnswerAndNotifyUnlessRetrying(answer: ActionResult): void {
     this.answer = answer;
-    this.needsRetry = this.canRetry && mustSendAgain;
-    this.end(result);
+    this.needsRetry = this.canRetry && this.mustSendAgainAfter(answer);
+    this.end(toRoundTripResult(answer));
     // If the session has ended, the edits are kept, so that the shopper finds the values again after signing in.
     if (this.needsRetry || endsSession(answer)) for (const edit of this.edits) edit.isPostponed = true;
-    else if (result === 'accepted') this.call.callbacks?.onAccepted?.();
+    else if (answer.outcome === 'done') this.call.callbacks?.onAccepted?.();
     else this.call.callbacks?.onRefused?.();
+  }
+
+  private mustSendAgainAfter(answer: ActionResult): boolean {
+    return answer.outcome === 'done' ? this.mayHaveOvertakenEarlierCall : isLostChange(this.call, answer);
   }
 
   private end(result: NonNullable<RoundTrip['result']>): void {
@@ -199,18 +213,24 @@ export class QueueEntry {
     );
   }
 
-  /**
-   * Ends a call that won't be sent, or won't be sent again. `successor` is the call that sends a newer value instead.
-   * Without a successor, the control returns to its earlier value.
-   */
-  cancel(successor?: QueueEntry): void {
+  /** Ends a call that is never sent, or not sent again, because `newer` sends another value of the same control. */
+  cancelInFavorOf(newer: QueueEntry): void {
+    this.successor = newer;
+    this.endWithoutSending();
+  }
+
+  /** Ends a lost call that isn't sent again. The control returns to its earlier value. */
+  cancelAndRollBack(): void {
+    this.endWithoutSending();
+    for (const edit of this.edits) edit.rollBack();
+  }
+
+  private endWithoutSending(): void {
     this.isReplaced = true;
     this.needsRetry = false;
-    this.successor = successor;
     for (const edit of this.edits) edit.isPostponed = false;
     // The backend never had the value. It counts as refused, so that no rollback restores it.
     this.end('refused');
-    if (!successor) for (const edit of this.edits) edit.rollBack();
   }
 }
 
@@ -241,6 +261,11 @@ export function areSettingsOfSameControl({ role, control, edit }: ActionCall, ne
  */
 export function areSeparateSearches({ edit, ownParameters }: ActionCall, other: ActionCall): boolean {
   return edit !== undefined && edit === other.edit && ownParameters !== other.ownParameters;
+}
+
+/** Whether the calls are in the same named queue, which sends one request after the other. */
+function areInSameQueue({ queue }: ActionCall, other: ActionCall): boolean {
+  return queue !== undefined && queue === other.queue;
 }
 
 /** Whether the calls are in two named queues. Documents use these for calls that needn't wait for each other. */

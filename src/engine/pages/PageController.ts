@@ -323,7 +323,8 @@ export class PageController implements Caller {
     const action = { type: 'get', url: latestPage.updatePageUrl } as const;
     const call = createActionCall(action, { loadMore: 'true' }, this.scope.states, 'page');
     const entry = this.enqueue({ ...call, retry });
-    await this.options.queue.sendWhenReady(entry);
+    this.options.queue.sendWhenReady(entry);
+    await entry.done;
     return this.refetcher.hasFailedWithoutContent(entry);
   };
 
@@ -334,7 +335,7 @@ export class PageController implements Caller {
 
   private sendChangesAndRunAction(action: ActionDefinition, event: ActionEvent): Promise<void> | undefined {
     this.outbox.sendLostAndPostponedChanges(event.control);
-    const { hasUnrenderedChanges } = this.options.queue;
+    const { hasJustSentOtherChanges } = this.options.queue;
     const run = () => this.runner.run(action, event);
     // Observers normally run in the next frame. But the action may send values that they calculate: an "Order" tapped
     // right after "+" must contain the new total. So the observers run before the action. Only the request for a
@@ -345,7 +346,7 @@ export class PageController implements Caller {
     // The changes that were just sent may have updated the page's state. The components must render the new state
     // before the action runs. Example: "+" has set an amount to 1, and "None" sets it back to 0. Without a render in
     // between, the control would see no change of the state and still show 1.
-    return hasUnrenderedChanges ? Promise.resolve().then(run) : run();
+    return hasJustSentOtherChanges ? Promise.resolve().then(run) : run();
   }
 
   private async sendCallWhenPageIsReady(call: ActionCall): Promise<void> {
@@ -413,7 +414,10 @@ export class PageController implements Caller {
   async sendCall(call: ActionCall): Promise<void> {
     const { nearestPageWithUrl } = this;
     if (nearestPageWithUrl !== this && roles[call.role].loadsPage) return nearestPageWithUrl.sendCall(call);
-    if (call.url !== '') await this.options.queue.sendWhenReady(this.enqueue(call));
+    if (call.url === '') return;
+    const entry = this.enqueue(call);
+    this.options.queue.sendWhenReady(entry);
+    await entry.done;
   }
 
   private createNavigationCall(url: string, origin?: Origin): ActionCall {
@@ -468,7 +472,7 @@ export class PageController implements Caller {
     const { queue } = this.options;
     const entry = this.enqueue({ ...lost.call.repeat(), skeleton: '' }, lost);
     queue.removeLostEntryAfterRetry(lost, entry);
-    void queue.sendWhenReady(entry);
+    queue.sendWhenReady(entry);
   }
 
   reloadOrRefetchIfStale(entry: QueueEntry): void {
@@ -502,7 +506,7 @@ export class PageController implements Caller {
 
   private reloadBefore(order: QueueEntry): QueueEntry {
     const load = this.nearestPageWithUrl.enqueue(this.createNavigationCall('action:reload_page', 'page'), order);
-    void this.options.queue.sendWhenReady(load);
+    this.options.queue.sendWhenReady(load);
     return load;
   }
 }
