@@ -18,7 +18,11 @@ function page(values: Record<string, unknown> = {}) {
   /** Calls without a response. Only tests that need them add calls. */
   const open: ActionCall[] = [];
   const host = {
-    form: { addValuesOrShowErrors: vi.fn(), retryAndShowUnloadedFields: vi.fn(() => false) },
+    form: {
+      addValuesOrShowErrors: vi.fn(),
+      hasUnloadedFields: false as boolean,
+      retryAndShowUnloadedFields: vi.fn(),
+    },
     content: { replaceNodes: vi.fn((_: readonly NodeReplacement[]) => false), scrollTo: vi.fn() },
     findLatestCallToSameUrl: ({ url }: ActionCall) => open.findLast((call) => call.url === url),
     send: vi.fn(async (call: ActionCall) => void sent.push(call)),
@@ -178,7 +182,7 @@ test.each<[runs: boolean, what: string, action: object, event?: object]>([
   [true, 'an automatic report', { type: 'post', url: '/seen' }, { isAutomatic: true }],
 ])('while a form field is missing, an action runs (%s) for %s', async (runs, _, action, event) => {
   const { run, state, sent, host } = page({ busy: false });
-  host.form.retryAndShowUnloadedFields.mockReturnValue(true);
+  host.form.hasUnloadedFields = true;
   await run({ ...action, reactions: [set('busy', true)] }, event);
   expect([state.get('busy'), sent.length]).toEqual([runs, runs ? 1 : 0]);
 });

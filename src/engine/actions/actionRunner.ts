@@ -14,7 +14,7 @@ import { determineRole, isAppActionUrl, type Origin, roles } from './roles';
 
 /** The parts of a page that `ActionRunner` needs. */
 export interface ActionPage {
-  readonly form: Pick<PageForm, 'addValuesOrShowErrors' | 'retryAndShowUnloadedFields'>;
+  readonly form: Pick<PageForm, 'addValuesOrShowErrors' | 'hasUnloadedFields' | 'retryAndShowUnloadedFields'>;
   readonly content: Pick<PageContent, 'replaceNodes' | 'scrollTo'>;
   /** Returns the latest call to the same URL that is still being processed. */
   findLatestCallToSameUrl(call: ActionCall): ActionCall | undefined;
@@ -26,21 +26,10 @@ export interface ActionPage {
   log?(message: string, name: string): void;
 }
 
-/** One run of an action, together with the actions that its conditions choose. */
-interface ActionRun {
-  readonly event: ActionEvent;
-  readonly edit: Edit;
-  /** Whether one of the actions has changed something on the page. */
-  changedPage: boolean;
-  /** Calls that seem to repeat an earlier one, each with the earlier call. */
-  readonly repeated: (readonly [call: ActionCall, latest: ActionCall])[];
-  /** The app actions that have been started. */
-  readonly appActions: Promise<void>[];
-}
-
 type ParameterValues = ActionDefinition['parameters'];
 type Reactions = Partial<Pick<ActionDefinition, 'mathematicalReactions' | 'logicReactions' | 'reactions'>>;
 
+/** Runs the actions of a page. */
 export class ActionRunner {
   readonly inputValues = new RequestValues();
 
@@ -56,29 +45,24 @@ export class ActionRunner {
    */
   async run(action: ActionDefinition, event: ActionEvent): Promise<void> {
     if (event.sendsOnlyOwnValues) return this.sendWithoutPageValues(action, event);
-    const order = findOrder(action, event);
-    // Nothing is ordered while a field of the form hasn't loaded. The tap then only loads that field.
-    if (order && this.page.form.retryAndShowUnloadedFields(event.layer)) {
+    const order = this.page.form.hasUnloadedFields ? findOrderingAction(action, event) : undefined;
+    if (order) {
+      // Nothing is ordered while a field of the form hasn't loaded. The tap then only loads that field.
+      this.page.form.retryAndShowUnloadedFields(event.layer);
       this.page.explain?.(order.url ?? '', { rule: 'missingField' });
       return;
     }
-    const edit = event.edit ?? new Edit(0, event.cause);
-    const run: ActionRun = { event, edit, changedPage: false, repeated: [], appActions: [] };
-    await this.runWithVariables(new Map(), action, run);
-    this.sendOrExplainRepeatedCalls(run);
-    await Promise.all(run.appActions);
+    await this.createRun(event, event.edit ?? new Edit(0, event.cause)).runWithChosenActions(action);
   }
 
-  /**
-   * Sends calls that looked like accidental repeats, if a later action of the same tap has changed the page. A second
-   * tap on "Order" changes nothing, so no second order is sent while the first is being processed. A second tap on "+"
-   * changes the amount, so its call is sent.
-   */
-  private sendOrExplainRepeatedCalls({ repeated, changedPage }: ActionRun): void {
-    for (const [call, latest] of repeated) {
-      if (changedPage) void this.page.send(call);
-      else if (call.role === 'order') this.page.explain?.(call.url, { rule: 'repeatedTap', other: latest });
-    }
+  private async sendWithoutPageValues({ type, url, parameters }: ActionDefinition, event: ActionEvent): Promise<void> {
+    const ownParameters = { ...parameters, ...event.values };
+    const call = createActionCall({ type, url }, ownParameters, this.engine.states, determineOrigin(event));
+    await this.page.send({ ...call, callbacks: event.callbacks, layer: event.layer });
+  }
+
+  private createRun(event: ActionEvent, edit: Edit): ActionRun {
+    return new ActionRun(this.engine, this.page, this.inputValues, event, edit);
   }
 
   /** Runs observers one after the other, each with the actions that it chooses. An error ends the run. */
@@ -88,136 +72,177 @@ export class ActionRunner {
       for (const { pathToListen, logicReactions } of observers) {
         log('----------------- START OF STATEOBSERVER -----------------');
         log(`Triggered by "${pathToListen}"`);
-        const variables: Variables = new Map();
-        const change: ActionRun = { event: {}, edit, changedPage: true, repeated: [], appActions: [] };
-        await this.runChosenActions(
-          this.changeStatesAndChooseActions({ logicReactions }, variables, change),
-          variables,
-          change,
-        );
+        await this.createRun({}, edit).runObserver(logicReactions);
         log('----------------- END OF STATEOBSERVER -----------------');
       }
     } catch (error) {
       this.page.report(error);
     }
   };
+}
+
+/** One run of an action or observer, together with the actions that its conditions choose. */
+class ActionRun {
+  /** Whether one of the actions has changed something on the page. */
+  private hasChangedPage = false;
+  /** Calls that seem to repeat an earlier one by accident, each with the earlier call. */
+  private readonly repeatedCalls: { readonly call: ActionCall; readonly earlier: ActionCall }[] = [];
+  /** The app actions that have been started. */
+  private readonly appActions: Promise<void>[] = [];
+
+  constructor(
+    private readonly engine: StateEngine,
+    private readonly page: ActionPage,
+    private readonly inputValues: RequestValues,
+    private readonly event: ActionEvent,
+    private readonly edit: Edit,
+  ) {}
+
+  async runWithChosenActions(action: ActionDefinition): Promise<void> {
+    await this.runWithVariables(action, new Map());
+    this.sendRepeatedCallsIfPageChanged();
+    await Promise.all(this.appActions);
+  }
+
+  async runObserver(logicReactions: StateObserver['logicReactions']): Promise<void> {
+    // An observer runs because the page has changed, so its calls never count as accidental repeats.
+    this.hasChangedPage = true;
+    const variables: Variables = new Map();
+    const chosenActions = this.changeStatesAndChooseActions({ logicReactions }, variables);
+    await this.runChosenActions(chosenActions, variables);
+  }
 
   /**
    * Runs an action, and then the actions that it has chosen, each with its own copy of the variables. Everything up to
    * the request of an action happens synchronously: calculations, conditions, state changes, replaced nodes, form
    * values, request.
    */
-  private async runWithVariables(givenVariables: Variables, action: ActionDefinition, run: ActionRun): Promise<void> {
+  private async runWithVariables(action: ActionDefinition, givenVariables: Variables): Promise<void> {
     const variables: Variables = new Map(givenVariables);
-    if (run.event.input) variables.set('system:inputResult', run.event.input);
-    let chosenActions: readonly ActionDefinition[] = [];
+    if (this.event.input) variables.set('system:inputResult', this.event.input);
     this.page.log?.('----------------- START OF ACTION -----------------', 'galvor:action');
+    let chosenActions: readonly ActionDefinition[] = [];
     try {
-      chosenActions = this.changeStatesAndChooseActions(action, variables, run);
+      chosenActions = this.changeStatesAndChooseActions(action, variables);
     } catch (error) {
+      // The request is still sent: a wrong name in a calculation must not keep shoppers from ordering.
       this.page.report(error);
     }
     try {
-      this.replaceNodesAndSend(action, run);
+      this.replaceNodesAndSend(action);
       this.page.log?.('----------------- END OF ACTION -----------------', 'galvor:action');
     } catch (error) {
       this.page.report(error);
     }
-    await this.runChosenActions(chosenActions, variables, run);
+    await this.runChosenActions(chosenActions, variables);
   }
 
-  /** Does everything that an action defines besides calculations, conditions and state changes. */
-  private replaceNodesAndSend(action: ActionDefinition, run: ActionRun): void {
-    const { event, edit } = run;
-    if (this.page.content.replaceNodes(action.partialUpdates ?? [], edit)) run.changedPage = true;
-    const ownParameters = { ...action.parameters, ...event.values, contextId: event.contextId ?? null };
-    this.storeParameters(action, ownParameters, run);
-    this.scrollOrSend(action, ownParameters, run);
-  }
-
-  /** Stores the parameters of an action for its own request and later ones of the page. */
-  private storeParameters(action: ActionDefinition, ownParameters: ParameterValues, { event, edit }: ActionRun): void {
-    // An earlier action may have replaced the value of a control, but only for its own request.
-    this.inputValues.clearActionValuesOfInputs();
-    const isRequest = action.type !== 'scrollTo' && !isAppActionUrl(action.url ?? '');
-    if (!isRequest) return;
-    this.inputValues.addFromAction(ownParameters, edit);
-    if (event.isChoice) this.inputValues.noteUserInput(event.values ?? {});
+  private async runChosenActions(actions: readonly ActionDefinition[], variables: Variables): Promise<void> {
+    for (const action of actions) {
+      // Lets the current event handler finish first.
+      await undefined;
+      await this.runWithVariables(action, variables);
+    }
   }
 
   /**
-   * Runs the calculations, conditions and state changes of an action. Returns the actions that the calculations and
-   * conditions have chosen.
+   * Runs the calculations, conditions and state changes of an action, in this order, because each can use the results of
+   * those before. Returns the actions that the calculations and conditions have chosen.
    */
-  private changeStatesAndChooseActions(action: Reactions, variables: Variables, run: ActionRun): ActionDefinition[] {
+  private changeStatesAndChooseActions(action: Reactions, variables: Variables): ActionDefinition[] {
+    const { mathematicalReactions = [], logicReactions = [], reactions = [] } = action;
     const chosen: (ActionDefinition | undefined)[] = [];
-    for (const calculation of action.mathematicalReactions ?? []) {
+    for (const calculation of mathematicalReactions) {
       this.engine.calculateIntoVariables(calculation, variables);
       chosen.push(calculation.whenDone);
     }
-    for (const condition of action.logicReactions ?? []) {
+    for (const condition of logicReactions) {
       const result = this.engine.evaluateConditionIntoVariables(condition, variables);
       if (result !== undefined) chosen.push(result ? condition.whenTrue : condition.whenFalse);
     }
-    for (const binding of action.reactions ?? []) {
-      if (this.engine.applyBinding(binding, variables, run.edit)) run.changedPage = true;
-    }
+    for (const binding of reactions)
+      if (this.engine.applyBinding(binding, variables, this.edit)) this.hasChangedPage = true;
     return chosen.filter((next) => next !== undefined);
   }
 
-  private async runChosenActions(
-    chosen: readonly ActionDefinition[],
-    variables: Variables,
-    run: ActionRun,
-  ): Promise<void> {
-    for (const next of chosen) {
-      // Lets the current event handler finish first.
-      await undefined;
-      await this.runWithVariables(variables, next, run);
+  /** Does everything that an action defines besides calculations, conditions and state changes. */
+  private replaceNodesAndSend(action: ActionDefinition): void {
+    if (this.page.content.replaceNodes(action.partialUpdates ?? [], this.edit)) this.hasChangedPage = true;
+    const { values, contextId = null } = this.event;
+    const ownParameters = { ...action.parameters, ...values, contextId };
+    // An earlier action may have replaced the value of a control, but only for its own request.
+    this.inputValues.clearActionValuesOfInputs();
+    if (action.type === 'scrollTo') {
+      this.scroll(ownParameters);
+      return;
     }
+    if (!isAppActionUrl(action.url ?? '')) this.addToRequests(ownParameters);
+    if (action.type === 'internal' || (action.type === 'search' && !this.isSearchTextLongEnough(ownParameters))) return;
+    this.sendUnlessRepeated(action, ownParameters);
   }
 
-  private scrollOrSend(action: ActionDefinition, ownParameters: ParameterValues, run: ActionRun): void {
-    if (action.type === 'internal') return;
-    const values = { ...this.inputValues.toRecord(), ...ownParameters };
-    if (action.type === 'scrollTo') this.scroll(values);
-    else if (action.type !== 'search' || this.isSearchTextLongEnough(values, run.event))
-      this.sendUnlessRepeated(action, ownParameters, run);
-  }
-
-  private scroll(values: ParameterValues): void {
-    const target = ScrollParameters.read(values, this.page.report);
+  private scroll(ownParameters: ParameterValues): void {
+    const target = ScrollParameters.read(this.withPageValues(ownParameters), this.page.report);
     if (target.widgetKey !== undefined) this.page.content.scrollTo(target);
   }
 
-  private isSearchTextLongEnough(values: ParameterValues, event: ActionEvent): boolean {
-    const parameters = SearchParameters.read(values, this.page.report);
-    const minLength = parameters['Galvor:minCharToSearch'] ?? parameters.minCharToSearch;
-    return (event.values?.searchString ?? '').length >= minLength;
+  /** Adds the parameters of an action to its own request and to later requests of the page. */
+  private addToRequests(ownParameters: ParameterValues): void {
+    this.inputValues.addFromAction(ownParameters, this.edit);
+    if (this.event.isChoice) this.inputValues.noteUserInput(this.event.values ?? {});
   }
 
-  private sendUnlessRepeated(action: ActionDefinition, ownParameters: ParameterValues, run: ActionRun): void {
-    const call = this.saveFormAndCreateCall(action, ownParameters, run);
+  private isSearchTextLongEnough(ownParameters: ParameterValues): boolean {
+    const parameters = SearchParameters.read(this.withPageValues(ownParameters), this.page.report);
+    const minLength = parameters['Galvor:minCharToSearch'] ?? parameters.minCharToSearch;
+    return (this.event.values?.searchString ?? '').length >= minLength;
+  }
+
+  private withPageValues(ownParameters: ParameterValues): ParameterValues {
+    return { ...this.inputValues.toRecord(), ...ownParameters };
+  }
+
+  /** Sends the call of an action. A call that seems to repeat an earlier one waits until all actions of the tap have run. */
+  private sendUnlessRepeated(action: ActionDefinition, ownParameters: ParameterValues): void {
+    const call = this.addFormValuesAndCreateCall(action, ownParameters);
+    const earlier = this.hasChangedPage ? undefined : this.findCallRepeatedBy(call);
+    if (earlier) this.repeatedCalls.push({ call, earlier });
+    else this.send(call);
+  }
+
+  /**
+   * Sends calls that looked like accidental repeats, if a later action of the same tap has changed the page. A second
+   * tap on "Order" changes nothing, so no second order is sent while the first is being processed. A second tap on "+"
+   * changes the amount, so its call is sent.
+   */
+  private sendRepeatedCallsIfPageChanged(): void {
+    for (const { call, earlier } of this.repeatedCalls) {
+      if (this.hasChangedPage) this.send(call);
+      else if (call.role === 'order') this.page.explain?.(call.url, { rule: 'repeatedTap', other: earlier });
+    }
+  }
+
+  private send(call: ActionCall): void {
+    const done = this.page.send(call);
+    if (isAppActionUrl(call.url)) this.appActions.push(done);
+  }
+
+  /** Returns the unfinished call that this one repeats by accident, such as that of the first tap of a double tap. */
+  private findCallRepeatedBy(call: ActionCall): ActionCall | undefined {
+    // Calls in a named queue are always sent, even repeated ones, because the queue can combine them into one request.
+    if (call.queue !== undefined) return undefined;
     // Each change of an input is sent. A map's "Confirm" button also sets a value, but the second tap of a double tap
     // on it isn't sent.
-    const isInputChange = roles[call.role].isIdempotent && !run.event.isChoice;
-    // Calls in a named queue are always sent, even repeated ones, because the queue can combine them into one request.
-    const latest = action.queue || isInputChange ? undefined : this.page.findLatestCallToSameUrl(call);
-    if (latest && !run.changedPage && isRepeated(call, latest, run.event)) {
-      run.repeated.push([call, latest]);
-      return;
-    }
-    const sent = this.page.send(call);
-    if (isAppActionUrl(call.url)) run.appActions.push(sent);
+    if (roles[call.role].isIdempotent && !this.event.isChoice) return undefined;
+    const latest = this.page.findLatestCallToSameUrl(call);
+    return latest && isRepeated(call, latest, this.event) ? latest : undefined;
   }
 
-  private saveFormAndCreateCall(
-    action: ActionDefinition,
-    ownParameters: ParameterValues,
-    { event, edit }: ActionRun,
-  ): ActionCall {
+  /** Adds the values of the form to the page's requests, or shows the form's errors, and creates the call of an action. */
+  private addFormValuesAndCreateCall(action: ActionDefinition, ownParameters: ParameterValues): ActionCall {
+    const { event, edit, inputValues } = this;
     const hasFormError = !event.isFromForm && this.page.form.addValuesOrShowErrors(event.input !== undefined);
-    const call = createActionCall(action, ownParameters, this.engine.states, determineOrigin(event), this.inputValues);
+    const call = createActionCall(action, ownParameters, this.engine.states, determineOrigin(event), inputValues);
     // The `index` usually tells which part of the page to load, and isn't sent. In a menu it is the chosen entry, which
     // the backend needs.
     const index = event.values?.index;
@@ -226,16 +251,6 @@ export class ActionRunner {
     const skeleton = hasFormError ? '' : call.skeleton;
     const { control, callbacks, retry, layer } = event;
     return { ...call, parameters, skeleton, control, callbacks, retry, layer, edit };
-  }
-
-  private async sendWithoutPageValues({ type, url, parameters }: ActionDefinition, event: ActionEvent): Promise<void> {
-    const call = createActionCall(
-      { type, url },
-      { ...parameters, ...event.values },
-      this.engine.states,
-      determineOrigin(event),
-    );
-    await this.page.send({ ...call, callbacks: event.callbacks, layer: event.layer });
   }
 }
 
@@ -248,32 +263,36 @@ function determineOrigin({ callbacks, isAutomatic, isTyped, input }: ActionEvent
 }
 
 /**
- * Returns the action that changes something at the backend when a button is pressed, or undefined if there is none.
- * Actions that run only under a condition count, too.
+ * Returns the action that orders something when a button is pressed, or undefined if there is none. Looks for it among
+ * the actions that may follow, too, because these run only under a condition.
  */
-function findOrder(action: ActionDefinition, event: ActionEvent): ActionDefinition | undefined {
+function findOrderingAction(action: ActionDefinition, event: ActionEvent): ActionDefinition | undefined {
+  // Choosing a value orders nothing. A field that sends its value along with the form isn't a button.
   if (event.isFromForm || event.isChoice) return undefined;
-  if (determineRole(action, { ...action.parameters, ...event.values }, determineOrigin(event)) === 'order')
-    return action;
-  const { mathematicalReactions = [], logicReactions = [] } = action;
+  const ownParameters = { ...action.parameters, ...event.values };
+  if (determineRole(action, ownParameters, determineOrigin(event)) === 'order') return action;
   const followUpActions = [
-    ...mathematicalReactions.map(({ whenDone }) => whenDone),
-    ...logicReactions.flatMap(({ whenTrue, whenFalse }) => [whenTrue, whenFalse]),
+    ...action.mathematicalReactions.map(({ whenDone }) => whenDone),
+    ...action.logicReactions.flatMap(({ whenTrue, whenFalse }) => [whenTrue, whenFalse]),
   ];
-  return followUpActions.map((next) => next && findOrder(next, event)).find(Boolean);
+  return followUpActions.map((next) => next && findOrderingAction(next, event)).find(Boolean);
 }
 
 /**
- * Whether a tap only repeats the latest call. It doesn't if the shopper has changed something in between. Changes by
- * the backend don't count.
+ * Whether a tap only repeats the latest call by accident. It doesn't if the shopper has changed something in between.
+ * Changes by the backend don't count.
  */
 function isRepeated(call: ActionCall, latest: ActionCall, event: ActionEvent): boolean {
   // The shopper has typed or chosen something again, so the value is sent even if it is the same as before.
   if (event.edit && event.edit !== latest.edit) return false;
   if (deepEqual(latest.parameters, call.parameters)) return true;
-  const isSameButton =
-    deepEqual(latest.ownParameters, call.ownParameters) || (call.role === 'order' && hasNewNode(event, latest));
-  return isSameButton && !hasNewUserInput(call, latest);
+  return isSameButton(call, latest, event) && !hasNewUserInput(call, latest);
+}
+
+function isSameButton(call: ActionCall, latest: ActionCall, event: ActionEvent): boolean {
+  if (deepEqual(latest.ownParameters, call.ownParameters)) return true;
+  // The button's parameters may differ because a response has changed them.
+  return call.role === 'order' && hasNewNode(event, latest);
 }
 
 /** Whether the shopper has changed any of the sent values since the previous call (`latest`). */

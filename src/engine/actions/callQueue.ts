@@ -161,15 +161,15 @@ export class CallQueue {
    */
   addAndCancelReplaced(call: ActionCall, caller: Caller = this.callerWithoutPage): QueueEntry {
     const entry = new QueueEntry(call, this.createSessionCheck(), caller);
-    for (const earlier of this.entries) if (isReplacedBySearch(earlier, entry)) ignoreResponse(earlier, entry);
+    this.ignoreReplacedSearches(entry);
+    this.replaceOlderValues(entry);
     if (call.role === 'sessionChange') this.allowOtherChangesOfSameTap(call);
-    this.cancelOlderValues(entry);
     // While the order waited for its page to load, the request for an amount may have been lost. The amount is sent
     // again before the order.
     if (call.role === 'order') for (const lost of this.lostChanges) this.retryOrCancelLost(lost);
     this.entries = [...this.entries, entry];
     if (entry.isUserChange) this.userChangeCount++;
-    this.holdBackAfterUnnoticedFailures(entry);
+    for (const failed of this.unnoticedFailures) holdBackIfBlocked(entry, failed);
     return entry;
   }
 
@@ -185,15 +185,6 @@ export class CallQueue {
     retry.isRetry = true;
     lost.successor = retry;
     this.remove(lost);
-  }
-
-  /** Holds back a new order if an earlier change has failed so recently that the shopper can't have noticed. */
-  private holdBackAfterUnnoticedFailures(entry: QueueEntry): void {
-    // If the new call sets another value instead of a refused one, the refusal no longer matters.
-    this.unnoticedFailures = this.unnoticedFailures.filter(
-      (failed) => !areSettingsOfSameControl(failed.call, entry.call),
-    );
-    for (const failed of this.unnoticedFailures) holdBackIfBlocked(entry, failed);
   }
 
   /**
@@ -241,12 +232,26 @@ export class CallQueue {
     return this.entries.filter(({ needsRetry }) => needsRetry);
   }
 
-  /** Cancels calls with an older value of the same control, if they are unsent or have to be sent again. */
-  private cancelOlderValues(newer: QueueEntry): void {
+  /** Marks the responses to earlier searches as outdated if the new call is a search that replaces them. */
+  private ignoreReplacedSearches(newer: QueueEntry): void {
+    for (const earlier of this.entries.filter((other) => isSearchReplacedBy(other, newer))) {
+      if (earlier.call.control === newer.call.control) earlier.ignoreAnswer();
+      // The search of another control may update another part of the page, so the nodes in the earlier response are
+      // still used.
+      else earlier.hasNewerSearch = true;
+    }
+  }
+
+  /**
+   * Lets the new value of a control replace older ones. Unsent and lost values are cancelled, and a refused value no
+   * longer holds back orders.
+   */
+  private replaceOlderValues(newer: QueueEntry): void {
+    this.unnoticedFailures = this.unnoticedFailures.filter(({ call }) => !areSettingsOfSameControl(call, newer.call));
     // An unsent order needs the values that were set before it, so they must still be sent.
     const latestUnsentOrder = this.entries.findLastIndex((other) => other.call.role === 'order' && other.isUnsent);
     const entriesSinceOrder = this.entries.slice(latestUnsentOrder + 1);
-    for (const older of entriesSinceOrder.filter((other) => isReplacedByNewerValue(other, newer))) {
+    for (const older of entriesSinceOrder.filter((other) => isValueReplacedBy(other, newer))) {
       const wasLost = older.needsRetry;
       older.cancelInFavorOf(newer);
       // The page has already handled the loss.
@@ -524,36 +529,22 @@ export class CallQueue {
   }
 }
 
-/** Whether `newer` is a later search by the shopper on the same page, which replaces the earlier search. */
-function isReplacedBySearch(
-  { call: earlier, caller, isAnswered }: QueueEntry,
-  { call: newer, caller: newerCaller }: QueueEntry,
-): boolean {
-  if (!roles[earlier.role].isSearch || !roles[newer.role].isSearch || caller !== newerCaller || isAnswered)
+/** Whether `newer` is a later search on the same page that replaces the earlier search, which has no response yet. */
+function isSearchReplacedBy(earlier: QueueEntry, newer: QueueEntry): boolean {
+  const [call, newerCall] = [earlier.call, newer.call];
+  if (earlier.isAnswered || earlier.caller !== newer.caller) return false;
+  if (!roles[call.role].isSearch || !roles[newerCall.role].isSearch || areSeparateSearches(call, newerCall))
     return false;
   // Searches in a named queue never replace each other: all of them are sent.
-  const hasNamedQueue = earlier.queue !== undefined || newer.queue !== undefined;
-  if (hasNamedQueue || areSeparateSearches(earlier, newer)) return false;
+  if (call.queue !== undefined || newerCall.queue !== undefined) return false;
   // When the page repeats a search by itself, the repeated search may belong to an older edit than the search that is
   // already in the queue.
-  const isForOlderEdit = earlier.edit && newer.edit && newer.edit.createdAt < earlier.edit.createdAt;
+  const isForOlderEdit = call.edit && newerCall.edit && newerCall.edit.createdAt < call.edit.createdAt;
   return !isForOlderEdit;
 }
 
-/** Lets the page ignore the response to a search, or everything but the nodes in the response. */
-function ignoreResponse(earlier: QueueEntry, newer: QueueEntry): void {
-  // The search of another control may update another part of the page, so the nodes in the earlier response are still
-  // used.
-  if (earlier.call.control !== newer.call.control) {
-    earlier.hasNewerSearch = true;
-    return;
-  }
-  earlier.isReplaced = true;
-  earlier.stopWaitTimers();
-}
-
 /** Whether a call needn't be sent any more, because the newer call sends another value of the same control. */
-function isReplacedByNewerValue(older: QueueEntry, newer: QueueEntry): boolean {
+function isValueReplacedBy(older: QueueEntry, newer: QueueEntry): boolean {
   if (!areSettingsOfSameControl(older.call, newer.call)) return false;
   // The same control may send different changes to different URLs: "with onions" must still be sent when "without
   // cheese" follows.

@@ -213,6 +213,12 @@ export class QueueEntry {
     );
   }
 
+  /** Lets the page ignore the response, because a newer call has replaced this one. */
+  ignoreAnswer(): void {
+    this.isReplaced = true;
+    this.stopWaitTimers();
+  }
+
   /** Ends a call that is never sent, or not sent again, because `newer` sends another value of the same control. */
   cancelInFavorOf(newer: QueueEntry): void {
     this.successor = newer;
@@ -226,7 +232,7 @@ export class QueueEntry {
   }
 
   private endWithoutSending(): void {
-    this.isReplaced = true;
+    this.ignoreAnswer();
     this.needsRetry = false;
     for (const edit of this.edits) edit.isPostponed = false;
     // The backend never had the value. It counts as refused, so that no rollback restores it.

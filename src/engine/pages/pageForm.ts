@@ -53,16 +53,19 @@ export class PageForm {
     return () => void this.missingFields.delete(place);
   }
 
+  /** Whether the code of a field hasn't been loaded yet. */
+  get hasUnloadedFields(): boolean {
+    return this.missingFields.size > 0;
+  }
+
   /**
    * Tries again to load missing fields, and scrolls to the first one. If this field is on the page below a tray, the
-   * tray closes. Returns false if no field is missing.
+   * tray closes.
    */
-  retryAndShowUnloadedFields(tray: Pick<Layer, 'close'> | undefined): boolean {
-    if (this.missingFields.size === 0) return false;
+  retryAndShowUnloadedFields(tray: Pick<Layer, 'close'> | undefined): void {
     for (const place of this.missingFields) place.hidden = false;
     if (focusFirst([...this.missingFields])?.closest('[inert]')) tray?.close();
     pretendNetworkIsBack();
-    return true;
   }
 
   /**
