@@ -5,6 +5,6 @@ import { useFormField } from '../fields/useFormField';
  * submits the form and all its fields are valid.
  */
 export function useAlwaysValidFormField(addValueToRequest: () => void, onSaved?: () => void): void {
-  const handleFormSent = (isSaved: boolean) => isSaved && onSaved?.();
-  useFormField({ element: null, isValid: () => true, showError() {}, addValueToRequest, handleFormSent });
+  const runActionsAfterSubmit = (isSaved: boolean) => isSaved && onSaved?.();
+  useFormField({ element: null, isValid: () => true, showError() {}, addValueToRequest, runActionsAfterSubmit });
 }

@@ -22,22 +22,23 @@ export const keepDigits: DigitConversion = (text) => text;
 const replaceForeignDigits: DigitConversion = (text) => text.replace(foreignDigitPattern, '\ue000');
 
 /**
- * Chooses how the digits of a text are converted before a rule of a document is applied to the text. Digits of all
- * scripts become Latin digits, so that the rule "[0-9]" accepts them. They stay as they are if the rule treats all
- * digits alike, or if it allows digits of another script, such as "[٠-٩]".
+ * Chooses whether the digits of a text are converted to Latin digits before a rule of a document is applied to it.
  * Rules can't be asked which digits they allow, so they are tried out: `applyRule` converts the text with the given
- * function, and returns the part that the rule allows.
+ * function, and returns the part that the rule allows. Examples for the text "٣", which means 3:
+ * - "[0-9]" only allows Latin digits, so the text is converted.
+ * - "\p{Nd}" allows the digits of all scripts, and "[٠-٩]" only Arabic ones, so the text stays as it is.
+ * - A rule that removes "[0-9]" overlooks "٣". The text is converted, so that the digit is removed.
  */
 export function chooseDigitConversion(text: string, applyRule: (convert: DigitConversion) => string): DigitConversion {
   if (toLatinDigits(text) === text) return keepDigits;
-  const resultAsTyped = applyRule(keepDigits);
-  const treatsDigitsAlike = toLatinDigits(resultAsTyped) === toLatinDigits(applyRule(toLatinDigits));
+  const allowed = applyRule(keepDigits);
+  const treatsDigitsAlike = toLatinDigits(allowed) === toLatinDigits(applyRule(toLatinDigits));
   if (treatsDigitsAlike) return keepDigits;
-  const allowsForeignDigits = toLatinDigits(resultAsTyped) !== resultAsTyped;
-  // A rule that allows any character, such as ".", also allows the placeholder. It allows foreign digits only by
-  // accident.
-  const allowsReplacement = replaceForeignDigits(resultAsTyped) === applyRule(replaceForeignDigits);
-  return allowsForeignDigits && !allowsReplacement ? keepDigits : toLatinDigits;
+  const allowsForeignDigits = toLatinDigits(allowed) !== allowed;
+  if (!allowsForeignDigits) return toLatinDigits;
+  // A rule that also lets a meaningless character pass has only overlooked the foreign digits.
+  const overlooksForeignDigits = applyRule(replaceForeignDigits) === replaceForeignDigits(allowed);
+  return overlooksForeignDigits ? toLatinDigits : keepDigits;
 }
 
 export function convertDigits({ text, caret }: TextWithCaret, convert: DigitConversion): TextWithCaret {

@@ -164,8 +164,10 @@ function fillFromRight(format: string, digits: string): string {
  */
 function limitLength(maxLength: number): Formatter {
   return (now, before) => {
-    const excess = now.text.length > maxLength ? splitIntoCharacters(now.text).length - maxLength : 0;
-    if (excess <= 0 || now.text.length < before.text.length) return now;
+    const isDeletion = now.text.length < before.text.length;
+    if (isDeletion || now.text.length <= maxLength) return now;
+    const excess = splitIntoCharacters(now.text).length - maxLength;
+    if (excess <= 0) return now;
     const beforeCaret = splitIntoCharacters(now.text.slice(0, now.caret));
     const allowed = beforeCaret.slice(0, Math.max(0, beforeCaret.length - excess)).join('');
     return { text: allowed + now.text.slice(now.caret), caret: allowed.length };

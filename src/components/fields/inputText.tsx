@@ -91,20 +91,19 @@ export const inputText = component(
 
 /** Creates the model of the field's text, and runs the actions of the document when the text changes. */
 function useInputTextModel(properties: Properties, self: Self<Properties>): TextFieldModel {
-  const { formId, obscure, readOnly, keyProvider = '', onValid, onInvalid } = properties;
-  const { inputValues } = useNodeScope();
-  const productValue = useProductValue(keyProvider);
-  const showsProductValue = readOnly && productValue !== undefined && productValue !== null;
-  const textField = useTextFieldModel(self, {
+  const { formId, onValid, onInvalid } = properties;
+  const productValue = useReadOnlyProductValue(properties);
+  useSecretParameter(formId, properties.obscure);
+  return useTextFieldModel(self, {
     ...properties,
     // A disabled field has no errors, because the shopper couldn't correct them.
     validators: properties.enabled ? properties.validators : undefined,
     property: 'initialValue',
-    replacement: showsProductValue ? toReadableTextOrEmpty(productValue) : undefined,
+    replacement: productValue,
     toRequestValues: (text) => ({ [formId]: text, value: text }),
-    onTyped: () => textField.runActionWithText(properties.onChanged),
+    onTyped: (textField) => textField.runActionWithText(properties.onChanged),
     onSaved: (text) => properties.onSaved?.(undefined, text, { isFromForm: true }),
-    onFocusChange(hasFocus) {
+    onFocusChange(hasFocus, textField) {
       properties.onFocusChange?.(undefined, String(hasFocus));
       if (!hasFocus) textField.runActionWithText(properties.onBlur);
     },
@@ -114,10 +113,21 @@ function useInputTextModel(properties: Properties, self: Self<Properties>): Text
       if (action) setTimeout(() => action(undefined, undefined, { isFromForm: true }));
     },
   });
+}
+
+/** Returns the value that a read-only field shows of the product around it, such as its amount. */
+function useReadOnlyProductValue({ readOnly, keyProvider = '' }: Properties): string | undefined {
+  const value = useProductValue(keyProvider);
+  const isShown = readOnly && value !== undefined && value !== null;
+  return isShown ? toReadableTextOrEmpty(value) : undefined;
+}
+
+/** Prevents that a password is shown or stored together with the other parameters of the page. */
+function useSecretParameter(name: string, isSecret: boolean): void {
+  const { inputValues } = useNodeScope();
   useLayoutEffect(() => {
-    if (obscure) inputValues.markSecret(formId);
-  }, [inputValues, formId, obscure]);
-  return textField;
+    if (isSecret) inputValues.markSecret(name);
+  }, [inputValues, name, isSecret]);
 }
 
 function IconOrNodeBeforeText({ field, id }: { readonly field: Properties; readonly id: string }): ReactNode {
@@ -146,14 +156,8 @@ function fieldBoxProps(
   const isLarge = size === 'large';
   const color = enabled ? style.defaultTextColor : style.disabledTextColor;
   const padding = isLarge ? style.largeContentPadding : style.shortContentPadding;
-  const borderColor = enabled
-    ? (overrides?.enabledBorderColor ??
-      overrides?.defaultBorderColor ??
-      overrides?.enabledLabelColor ??
-      style.enabledBorderColor)
-    : (overrides?.disabledBorderColor ?? style.disabledLabelColor);
   return {
-    borderColors: { normal: borderColor, focused: color, error: style.errorBorderColor },
+    borderColors: { normal: findBorderColor(enabled, overrides, style), focused: color, error: style.errorBorderColor },
     styles: {
       minHeight: overrides?.boxSize ?? (isLarge ? style.boxSizeLarge : style.boxSizeMedium),
       // The field is higher than its text. This padding is only needed when the shopper has set a large font.
@@ -176,6 +180,13 @@ function fieldBoxProps(
       '--placeholder-weight': style.placeholderTextFontWeight,
     },
   } as const;
+}
+
+/** The colour of the border while the field has no focus. Documents can give it under several names. */
+function findBorderColor(enabled: boolean, overrides: Properties['styleOverrides'], style: InputTextStyle) {
+  if (!enabled) return overrides?.disabledBorderColor ?? style.disabledLabelColor;
+  const customColor = overrides?.enabledBorderColor ?? overrides?.defaultBorderColor ?? overrides?.enabledLabelColor;
+  return customColor ?? style.enabledBorderColor;
 }
 
 function preventDefault(event: { preventDefault(): void }): void {

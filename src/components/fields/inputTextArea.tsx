@@ -133,10 +133,10 @@ export const inputTextArea = component(
       allowEmoji: properties.allowEmoji,
       maxLength: maxCharacter,
       toRequestValues: (text) => ({ [formId]: text }),
-      onTyped: () => textField.runActionWithText(properties.onChanged),
+      onTyped: (field) => field.runActionWithText(properties.onChanged),
       onSaved: (text) => properties.onSaved?.(undefined, text, { isFromForm: true }),
-      onFocusChange: (hasFocus) =>
-        textField.value.run(properties.onFocusChange, String(hasFocus), undefined, { isTyped: true }),
+      onFocusChange: (hasFocus, { value }) =>
+        value.run(properties.onFocusChange, String(hasFocus), undefined, { isTyped: true }),
     });
     const least = style.minLines ?? style.maxLines ?? 1;
     return (

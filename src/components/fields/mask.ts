@@ -10,28 +10,30 @@ interface MaskRule {
   readonly filter: Readonly<Record<string, string>>;
 }
 
-/** Formats the text with the shortest of several masks that has enough room. */
+/**
+ * Formats the text with the shortest of several masks that has enough room. Example: phone numbers have 8 or 9 digits,
+ * and a hyphen in another place if there are 9.
+ */
 export function createShortestFittingMaskFormatter(unsortedMasks: readonly Mask[]): Formatter {
   const masks = unsortedMasks.toSorted((one, other) => one.format.length - other.format.length);
   const largest = masks.at(-1) as Mask;
   return (now, before) => {
-    const oldMask = masks.find((mask) => mask.fitsStartOfFormat(before.text));
-    const edit = oldMask ? readEditOfMaskedText(oldMask, now, before) : readUnformattedText(largest, now);
-    const { ahead, behind } = edit;
-    const room = Math.max(0, largest.maxTypedLength - ahead.length - behind.length);
-    const beforeCaret = ahead + shortenAddedText(edit, room, largest.fixedPrefix);
-    const typedLength = beforeCaret.length + behind.length;
+    const previousMask = masks.find((mask) => mask.fitsStartOfFormat(before.text));
+    const edit = previousMask ? readEditOfMaskedText(previousMask, now, before) : readUnformattedText(largest, now);
+    const beforeCaret = edit.ahead + shortenAddedText(edit, largest);
+    const typedLength = beforeCaret.length + edit.behind.length;
     const shortestMask = masks.find(({ maxTypedLength }) => maxTypedLength >= typedLength) ?? largest;
-    return shortestMask.formatWithCaret(beforeCaret, behind);
+    return shortestMask.formatWithCaret(beforeCaret, edit.behind);
   };
 }
 
-/** Shortens the text that an edit has added to the characters for which the format has room. */
-function shortenAddedText({ added, hasCountryCode }: MaskedEdit, room: number, fixedPrefix: string): string {
+/** Shortens the text that an edit has added to the characters for which the mask has room. */
+function shortenAddedText({ ahead, added, behind, hasCountryCode }: MaskedEdit, mask: Mask): string {
+  const room = Math.max(0, mask.maxTypedLength - ahead.length - behind.length);
   if (added.length <= room) return added;
   // Autofill and pasted phone numbers often begin with characters that are already part of the format, such as the
   // country code.
-  const withoutPrefix = added.startsWith(fixedPrefix) ? added.slice(fixedPrefix.length) : added;
+  const withoutPrefix = added.startsWith(mask.fixedPrefix) ? added.slice(mask.fixedPrefix.length) : added;
   // If the format has no room for a country code, the first digits are dropped instead of the last.
   const excess = Math.max(0, withoutPrefix.length - room);
   return hasCountryCode ? withoutPrefix.slice(excess) : withoutPrefix.slice(0, room);
@@ -125,51 +127,49 @@ export class Mask {
    */
   removeFixedAndDisallowedCharacters(text: string, formatPosition: number): string {
     let allowed = '';
-    let textIndex = 0;
-    let formatIndex = formatPosition;
-    while (textIndex < text.length) {
-      const fixed = this.fixedCharactersFrom(formatIndex);
-      formatIndex += fixed.length;
-      if (fixed !== '' && text.startsWith(fixed, textIndex)) {
-        textIndex += fixed.length;
-        continue;
-      }
-      const char = text.charAt(textIndex);
-      textIndex++;
-      const isBeyondFormat = formatIndex >= this.format.length;
-      if (isBeyondFormat ? this.isAllowedAnywhere(char) : this.isAllowedAt(char, formatIndex)) {
-        allowed += char;
-        formatIndex++;
-      }
+    let position = formatPosition;
+    let rest = text;
+    while (rest !== '') {
+      const fixed = this.fixedCharactersFrom(position);
+      position += fixed.length;
+      if (rest.startsWith(fixed)) rest = rest.slice(fixed.length);
+      const char = rest.charAt(0);
+      rest = rest.slice(1);
+      if (!this.canBeTypedAt(char, position)) continue;
+      allowed += char;
+      position++;
     }
     return allowed;
   }
 
   /** Returns the formatted text, with the caret after the last character of `beforeCaret`. */
   formatWithCaret(beforeCaret: string, afterCaret: string): TextWithCaret {
-    const typed = beforeCaret + afterCaret;
-    if (typed === '') return { text: '', caret: 0 };
-    const placed = this.findPlacesOfTypedCharacters(typed);
-    const nextPlaceholder = this.placeholders[placed.length];
-    const characters = [...this.format].slice(0, nextPlaceholder);
-    for (const { place, char } of placed) characters[place] = char;
-    // A space or hyphen at the end is only shown when the next character is typed.
-    if (nextPlaceholder !== undefined && this.isSeparator(nextPlaceholder - 1)) characters.pop();
-    const lastBeforeCaret = placed.findLast(({ typedIndex }) => typedIndex < beforeCaret.length);
-    const caretInside = lastBeforeCaret ? lastBeforeCaret.place + 1 : 0;
-    return { text: characters.join(''), caret: afterCaret ? caretInside : characters.length };
+    if (beforeCaret + afterCaret === '') return { text: '', caret: 0 };
+    const text = this.fillPlaceholders(this.findFittingCharacters(beforeCaret + afterCaret));
+    if (afterCaret === '') return { text, caret: text.length };
+    const countBeforeCaret = this.findFittingCharacters(beforeCaret).length;
+    const lastPlaceholderBeforeCaret = this.placeholders[countBeforeCaret - 1] ?? -1;
+    return { text, caret: lastPlaceholderBeforeCaret + 1 };
   }
 
-  /**
-   * Puts each typed character at the next placeholder of the format. Characters that aren't allowed there are skipped.
-   */
-  private findPlacesOfTypedCharacters(typed: string) {
-    const placed: { readonly place: number; readonly char: string; readonly typedIndex: number }[] = [];
-    for (const [typedIndex, char] of [...typed].entries()) {
-      const place = this.placeholders[placed.length];
-      if (place !== undefined && this.isAllowedAt(char, place)) placed.push({ place, char, typedIndex });
+  /** Returns the characters that can fill the placeholders in turn. Others are skipped. */
+  private findFittingCharacters(typed: string): readonly string[] {
+    const fitting: string[] = [];
+    for (const char of typed) {
+      const placeholder = this.placeholders[fitting.length];
+      if (placeholder !== undefined && this.isAllowedAt(char, placeholder)) fitting.push(char);
     }
-    return placed;
+    return fitting;
+  }
+
+  /** Fills the placeholders with characters. The format ends where the next character will be typed. */
+  private fillPlaceholders(characters: readonly string[]): string {
+    const nextPlaceholder = this.placeholders[characters.length];
+    const filled = [...this.format].slice(0, nextPlaceholder);
+    for (const [index, char] of characters.entries()) filled[this.placeholders[index] as number] = char;
+    // A space or hyphen at the end is only shown when the next character is typed.
+    if (nextPlaceholder !== undefined && this.isSeparator(nextPlaceholder - 1)) filled.pop();
+    return filled.join('');
   }
 
   private isSeparator(index: number): boolean {
@@ -185,7 +185,12 @@ export class Mask {
     return this.filters.get(place)?.test(char) ?? place === char;
   }
 
-  private isAllowedAnywhere(char: string): boolean {
+  /**
+   * Whether an added character is kept at this position. If it is beyond the format, the whole text is shortened later,
+   * so any character is kept that fits a placeholder.
+   */
+  private canBeTypedAt(char: string, index: number): boolean {
+    if (index < this.format.length) return this.isAllowedAt(char, index);
     return [...this.filters.values()].some((filter) => filter.test(char));
   }
 

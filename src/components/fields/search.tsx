@@ -206,32 +206,36 @@ function useDebouncedSearch(properties: Properties, self: Self<Properties>) {
   const { inputValues } = useNodeScope();
   const { debounceDurationMs } = useStyle(SearchStyle);
   const { formId, onChanged, onSubmitted, onClear } = properties;
-  const delayMs = properties.styleOverrides?.debounceTimerMs ?? debounceDurationMs;
-  const runWithText = (trigger: Trigger | undefined, more?: Parameters<Trigger>[2]): void =>
-    textField.value.run(trigger, textField.current(), textField.value.sent(), more);
-  const debouncedSearch = useDebouncedRun(() => runWithText(onChanged));
   const textField = useTextFieldModel(self, {
     property: 'text',
     toRequestValues: (text) => ({ searchString: text, [formId]: text }),
     allowEmoji: properties.allowEmoji,
-    onTyped: () => debouncedSearch.schedule(delayMs, textField.value.edit),
+    onTyped: () => scheduleSearch(),
     onSaved: () => runWithText(onSubmitted, { isFromForm: true }),
     onFocusChange: (hasFocus) => properties.onFocusChange?.(undefined, String(hasFocus)),
   });
-  const submit = () => {
-    const wasPending = debouncedSearch.cancel();
+  const debouncedSearch = useDebouncedRun(() => runWithText(onChanged));
+
+  function scheduleSearch(): void {
+    debouncedSearch.schedule(properties.styleOverrides?.debounceTimerMs ?? debounceDurationMs, textField.value.edit);
+  }
+  function runWithText(action: Trigger | undefined, more?: Parameters<Trigger>[2]): void {
+    textField.value.run(action, textField.current(), undefined, more);
+  }
+  function submit(): void {
+    const wasScheduled = debouncedSearch.cancel();
     if (onSubmitted && textField.current() !== '') runWithText(onSubmitted);
-    else if (wasPending || textField.value.isRefused()) runWithText(onChanged);
+    else if (wasScheduled || textField.value.isRefused()) runWithText(onChanged);
     textField.element?.blur();
-  };
-  const clear = () => {
+  }
+  function clear(): void {
     textField.clearAndFocus();
     // `onClear` runs first, without the search text. The search for an empty text follows after the usual delay.
     debouncedSearch.cancel();
     inputValues.remove('searchString');
     onClear?.();
-    debouncedSearch.schedule(delayMs, textField.value.edit);
-  };
+    scheduleSearch();
+  }
   return { textField, submit, clear };
 }
 

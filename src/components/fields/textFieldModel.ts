@@ -11,10 +11,10 @@ import type { TextValidator } from './textValidator';
 export interface TextRules {
   readonly format?: TextFormat | undefined;
   readonly validator?: TextValidator | undefined;
-  readonly onTyped: (text: string) => void;
+  readonly onTyped: (field: TextFieldModel) => void;
   /** Called when the shopper has submitted the form that contains the field. */
   readonly onSaved?: ((text: string) => void) | undefined;
-  readonly onFocusChange?: ((hasFocus: boolean, text: string) => void) | undefined;
+  readonly onFocusChange?: ((hasFocus: boolean, field: TextFieldModel) => void) | undefined;
   /** Called after each validation. */
   readonly onChecked?: ((isValid: boolean) => void) | undefined;
 }
@@ -49,9 +49,16 @@ export class TextFieldModel implements FormField {
 
   constructor(
     public value: Input<string>,
-    public rules: TextRules,
+    private rules: TextRules,
   ) {
     this.text = value.current();
+  }
+
+  /** Called after each render, because the document may have new rules, or another value for the field. */
+  update(value: Input<string>, rules: TextRules): void {
+    this.value = value;
+    this.rules = rules;
+    this.updateInputFromValue();
   }
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
@@ -108,7 +115,7 @@ export class TextFieldModel implements FormField {
     if (!this.element) return;
     this.element.value = '';
     this.element.focus();
-    this.storeValidateAndReportTypedText('');
+    this.handleNewText('');
   }
 
   isValid(): boolean {
@@ -128,7 +135,7 @@ export class TextFieldModel implements FormField {
     this.value.addToRequest();
   }
 
-  handleFormSent(isSaved: boolean): void {
+  runActionsAfterSubmit(isSaved: boolean): void {
     this.validateAndNotify();
     if (isSaved) this.rules.onSaved?.(this.text);
   }
@@ -145,21 +152,26 @@ export class TextFieldModel implements FormField {
     this.hasChangedSinceFocus = true;
     // After switching to another app and back, shoppers can continue typing without a new "focus" event.
     this.hasFocus ||= this.element === document.activeElement;
-    this.storeValidateAndReportTypedText(text);
+    this.handleNewText(text);
   }
 
-  private storeValidateAndReportTypedText(typed: string): void {
+  /** Called with each text that the shopper has entered, and when the final format has changed the text. */
+  private handleNewText(typed: string): void {
     const text = this.rules.validator?.convertExpectedDigits(typed) ?? typed;
     if (text === this.text) return;
+    this.storeText(text);
+    this.rules.onTyped(this);
+    this.validateAndShowErrorLater();
+    this.listeners.notify();
+  }
+
+  private storeText(text: string): void {
     this.text = text;
     this.isTyped = true;
     // The input and the page's state share one edit, so that both are rolled back if the backend refuses the text.
     const edit = new Edit();
     this.storeInPageState?.(text, edit);
     this.value.set(text, edit);
-    this.rules.onTyped(text);
-    this.validateAndShowErrorLater();
-    this.listeners.notify();
   }
 
   /**
@@ -205,7 +217,7 @@ export class TextFieldModel implements FormField {
       this.showErrorAfter(errorDelayAfterBlurMs);
     }
     this.hasChangedSinceFocus = false;
-    this.rules.onFocusChange?.(hasFocus, this.text);
+    this.rules.onFocusChange?.(hasFocus, this);
   }
 
   /** Applies the rules that only count when the shopper has finished typing, such as a minimum. */
@@ -213,6 +225,6 @@ export class TextFieldModel implements FormField {
     const text = this.rules.format?.afterTyping(this.text) ?? this.text;
     if (!this.element || text === this.element.value) return;
     this.element.value = text;
-    this.storeValidateAndReportTypedText(text);
+    this.handleNewText(text);
   }
 }

@@ -38,25 +38,28 @@ const numericKeyboards: ReadonlySet<KeyboardType> = new Set(['number', 'phone', 
  */
 export function useTextFieldModel<P>(self: Self<P>, options: Options<P>): TextFieldModel {
   const { property, replacement, toRequestValues, obscure: isSecret } = options;
-  const scope = useNodeScope();
+  const { outbox } = useNodeScope();
   const readText = (latest: P) => replacement ?? String(latest[property] ?? '');
   const value = useInputWithoutRedraw(self, readText, toRequestValues, { isText: true, isSecret });
   const rules = { ...options, ...useFormatAndValidator(self, options) };
   const [textField] = useState(() => new TextFieldModel(value, rules));
-  const state = scope.states.findStateCreatingMissing(self.context?.id);
+  useSyncWithPageState(textField, self, property);
+  useLayoutEffect(() => textField.update(value, rules));
+  // If the shopper leaves the page while typing, the text is sent as if they had left the field.
+  useLayoutEffect(() => outbox.leaveListeners.add(textField.finishTyping), [outbox, textField]);
+  useFormField(textField);
+  useSyncExternalStore(textField.subscribe, () => textField.shownError);
+  return textField;
+}
+
+/** Connects a text field with the entry of the page's state to which the document binds the property, if any. */
+function useSyncWithPageState<P>(textField: TextFieldModel, self: Self<P>, property: keyof P & string): void {
+  const { states } = useNodeScope();
+  const state = states.findStateCreatingMissing(self.context?.id);
   const path = self.statePathOf(property);
   useLayoutEffect(() => {
     if (state && path !== undefined) return textField.syncWithPageState(state, path);
   }, [textField, state, path]);
-  useLayoutEffect(() => {
-    textField.rules = rules;
-    textField.value = value;
-    textField.updateInputFromValue();
-  });
-  useLayoutEffect(() => scope.outbox.leaveListeners.add(textField.finishTyping), [scope, textField]);
-  useFormField(textField);
-  useSyncExternalStore(textField.subscribe, () => textField.shownError);
-  return textField;
 }
 
 /** Creates the format and the validator of a text field from the rules in the document. Invalid rules are reported. */

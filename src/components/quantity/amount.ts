@@ -13,8 +13,8 @@ export interface DocumentAmount {
 }
 
 /**
- * Merges the callbacks of several amounts that are sent with one request. The request isn't repeated if there is no
- * response.
+ * Merges the callbacks of several amounts that are sent with one request, after a tap on a button. If there is no
+ * response, the request isn't repeated: it counts as refused, so that the shopper can tap again.
  */
 export function mergeCallbacksAndForbidRetry(allCallbacks: readonly ChangeCallbacks[]): ChangeCallbacks {
   return {

@@ -94,6 +94,8 @@ export class AmountPicker implements PageInput {
     private readonly page: PickerPage,
   ) {
     const { product, list } = surroundings;
+    // In this order, the amount comes from the other pickers of the product, the product's document, the list, or the
+    // picker's own document.
     const documentAmount = product?.findAmountOverridingPicker(options, options.confirmed);
     const listAmount = product && !documentAmount ? list?.findAmount(options.identifier) : undefined;
     const existingAmount = product?.amountOfPickers ?? listAmount;
@@ -263,6 +265,7 @@ export class AmountPicker implements PageInput {
       return;
     }
     this.isChanged = true;
+    // The list is told first, because it compares the new amount with the current one.
     this.updateListUnlessInProduct(amount);
     this.currentAmount.setWithNewEdit(amount);
     this.updateView();

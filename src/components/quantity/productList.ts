@@ -111,12 +111,13 @@ export class ProductList {
   }
 
   /**
-   * Called when the shopper changes a picker that isn't inside a "productProvider". This also adds its product to the
-   * list.
+   * Called just before the shopper changes the `amount` of a picker that isn't inside a "productProvider". This also
+   * adds its product to the list.
    */
   changeFromPickerOutsideProvider(identifier: string, amount: Amount, quantity: number): void {
     const listedProduct = this.products.get(identifier) ?? this.addProduct(identifier, amount);
     if (!listedProduct.hasPicker) listedProduct.setAmountOfFirstPicker(amount, amount.shownQuantity);
+    // Another picker has added the product already, so the list observes the amount of that picker.
     if (listedProduct.amount !== amount) listedProduct.amount.setWithNewEdit(quantity);
   }
 
@@ -158,12 +159,13 @@ export class ProductList {
     };
   }
 
+  /** Called when the amount of a product has changed, or when it was sent. */
   private updateSelectedAndChangedProducts(product: ListedProduct): void {
     addOrRemove(this.selectedProducts, product, product.amount.shownQuantity > 0);
     addOrRemove(this.changedProducts, product, product.hasUnsentChange);
-    if (this.pointBudget && this.pointBudget.used !== this.values.points) {
+    // Texts can show the points that are used.
+    if (this.pointBudget && this.pointBudget.used !== this.values.points)
       this.values = { ...this.values, points: this.pointBudget.used };
-    }
     this.listeners.notify();
   }
 }

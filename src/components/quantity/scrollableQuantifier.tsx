@@ -122,6 +122,7 @@ class NumberStrip {
   readonly count: number;
   /** The position of the selected number in the strip. */
   readonly selectedIndex: number;
+  /** The number at the first position, unless the selected number was added there. */
   private readonly first: number;
 
   constructor(
@@ -129,13 +130,12 @@ class NumberStrip {
     max: number,
     private readonly amount: number,
   ) {
-    const count = Math.min(Math.max(0, max - min + 1), maxNumbers);
-    const index = amount - min;
-    const isBefore = index < 0;
-    const isOutside = isBefore || index >= count;
-    this.first = isBefore ? min - 1 : min;
-    this.count = isOutside ? count + 1 : count;
-    this.selectedIndex = isBefore ? 0 : Math.min(index, count);
+    const countInRange = Math.min(Math.max(0, max - min + 1), maxNumbers);
+    const isBeforeRange = amount < min;
+    const isAfterRange = amount >= min + countInRange;
+    this.count = isBeforeRange || isAfterRange ? countInRange + 1 : countInRange;
+    this.first = isBeforeRange ? min - 1 : min;
+    this.selectedIndex = isAfterRange ? countInRange : Math.max(0, amount - min);
   }
 
   numberAt(index: number): number {

@@ -17,7 +17,7 @@ export interface FormField {
    * being sent. Actions that the field runs in response set `isFromForm`, so that the form isn't validated a second
    * time.
    */
-  handleFormSent?(isSaved: boolean): void;
+  runActionsAfterSubmit?(isSaved: boolean): void;
 }
 
 /** The form fields of a page. They are validated before the page sends a request. */
@@ -85,7 +85,7 @@ export class PageForm {
    */
   addValuesOrShowErrors(isBeingFilledIn: boolean): boolean {
     const invalid = this.addValuesIfSendable();
-    for (const field of this.fields) field.handleFormSent?.(canBeSent(invalid));
+    for (const field of this.fields) field.runActionsAfterSubmit?.(canBeSent(invalid));
     if (invalid.length === 0 || isBeingFilledIn || !this.isPressOutsideFields()) return false;
     for (const field of invalid) field.showError();
     focusFirst(invalid.flatMap(({ element }) => element ?? []));
