@@ -23,6 +23,9 @@ export interface Codec<T> {
 type Structure =
   readonly ['one of', readonly string[]] | readonly ['bound' | 'written' | 'list' | 'places' | 'map', Codec<unknown>];
 
+/** A codec's `read` returns this in place of a value that counts as missing. The property then gets its default. */
+export const missingValue = undefined as never;
+
 /** A property of a record: its codec, and its default if the document doesn't set it. */
 export interface Field<T> {
   readonly codec: Codec<NonNullable<T>>;
@@ -59,19 +62,13 @@ export function required<T>(field: Field<T>): Field<NonNullable<T>> {
 }
 
 /**
- * Marks a property as required, but allows null. If it is missing, the error is reported, and the rest of the record is
- * used.
+ * Marks a property as required, but accepts null as "no value". If the property is missing, `record` reports the error
+ * and reads the rest of the record.
  */
 export function requiredOrNull<T>(field: Field<T>): Field<T | undefined> {
   const { codec } = field;
-  return {
-    ...field,
-    required: true,
-    codec: {
-      ...codec,
-      read: (value, report) => (value === null ? undefined : codec.read(value, report)) as NonNullable<T>,
-    },
-  };
+  const read = (value: unknown, report?: Report) => (value === null ? missingValue : codec.read(value, report));
+  return { ...field, required: true, codec: { ...codec, read } };
 }
 
 /** Rejects the whole value if one of its parts is invalid. */

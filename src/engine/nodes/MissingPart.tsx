@@ -7,45 +7,51 @@ import { useNodeScope } from './component';
 import css from './MissingPart.module.css';
 import type { NodeDefinition } from './node';
 
-interface Props {
-  readonly node: NodeDefinition;
-  /**
-   * Why the component's code could not be loaded. Undefined during the first attempt. During this attempt the retry
-   * button stays hidden, unless the shopper tries to send a form in which the component is missing.
-   */
-  readonly error?: ChunkLoadError;
-  /**
-   * Resolves when the code has been loaded by one of the automatic retries. Rejects when the server no longer has the
-   * file, because a new version of the app was released.
-   */
-  readonly loaded?: Promise<void> | undefined;
-  readonly onLoaded?: () => void;
+/** Takes the place of a component during the first attempt to load its code. */
+export function LoadingPart({ node }: Pick<RetryButtonProps, 'node'>): ReactNode {
+  const scope = useNodeScope();
+  const isInput = useMemo(() => containsInput(scope, node), [scope, node]);
+  // The button is hidden, unless the shopper tries to send a form in which this input is missing.
+  return isInput ? <RetryButton node={node} hidden onTap={pretendNetworkIsBack} /> : null;
 }
 
-/** A retry button in place of a component whose code could not be loaded. */
-export function MissingPart({ node, error, loaded, onLoaded }: Props): ReactNode {
-  const scope = useNodeScope();
-  const button = useRef<HTMLButtonElement>(null);
-  const hasInput = useMemo(() => containsInput(scope, node), [scope, node]);
+interface MissingPartProps {
+  readonly node: NodeDefinition;
+  /** Why the component's code could not be loaded. */
+  readonly error: ChunkLoadError;
+  /** Resolves when one of the automatic retries has loaded the code. Rejects when they have ended without success. */
+  readonly loaded: Promise<void> | undefined;
+  readonly onLoaded: () => void;
+}
+
+/** Takes the place of a component whose code could not be loaded: a retry button, until an automatic retry succeeds. */
+export function MissingPart({ node, error, loaded, onLoaded }: MissingPartProps): ReactNode {
   useEffect(() => {
-    // If the automatic retries end without success, the button reloads the app.
+    // If the retries end without success, the button stays.
     loaded?.then(onLoaded, () => {});
   }, [loaded, onLoaded]);
-  // A form can't be sent without this component. If the shopper tries to send it, the hidden button appears and is focused.
-  useLayoutEffect(
-    () => (hasInput && button.current ? scope.form.addPlaceOfUnloadedField(button.current) : undefined),
-    [hasInput, scope],
-  );
-  if (!error && !hasInput) return null;
-  const needsNewAppVersion = error !== undefined && !error.retry;
+  // An error without `retry` means that a new version of the app has replaced the file. Only a reload gets that version.
+  return <RetryButton node={node} onTap={error.retry ? pretendNetworkIsBack : reloadAppWhenOnline} />;
+}
+
+interface RetryButtonProps {
+  /** The node whose component is missing. */
+  readonly node: NodeDefinition;
+  readonly hidden?: boolean;
+  readonly onTap: () => void;
+}
+
+function RetryButton({ node, hidden = false, onTap }: RetryButtonProps): ReactNode {
+  const scope = useNodeScope();
+  const button = useRef<HTMLButtonElement>(null);
+  // A form can't be sent while one of its inputs is missing. If the shopper tries to, the form shows and focuses the
+  // button that it finds in the input's place.
+  useLayoutEffect(() => {
+    const isInput = containsInput(scope, node);
+    return isInput && button.current ? scope.form.addPlaceOfUnloadedField(button.current) : undefined;
+  }, [scope, node]);
   return (
-    <button
-      ref={button}
-      type="button"
-      className={css.again}
-      hidden={!error}
-      onClick={needsNewAppVersion ? reloadAppWhenOnline : pretendNetworkIsBack}
-    >
+    <button ref={button} type="button" className={css.again} hidden={hidden} onClick={onTap}>
       {appText('offlineRetryButton')}
     </button>
   );

@@ -1,20 +1,11 @@
-import {
-  Component,
-  isValidElement,
-  memo,
-  type ReactElement,
-  type ReactNode,
-  useEffect,
-  useMemo,
-  useState,
-} from 'react';
+import { Component, memo, type ReactElement, type ReactNode, useEffect, useMemo, useState } from 'react';
 import { ChunkLoadError } from '../../platform/loadChunk';
 import type { JsonMap, Report } from '../../records/codecs';
 import { runWhenComponentsLoaded } from '../pages/loadComponents';
 import { useNodeScope } from './component';
-import { type AnyDefinition, type DrawnComponent, findComponentAndReadNode } from './componentRegistry';
+import { type AnyDefinition, type DrawnComponent, findComponentAndReadNode, type ViewProps } from './componentRegistry';
 import type { LoadingCode } from './createSharedLoaderWithRetries';
-import { MissingPart } from './MissingPart';
+import { LoadingPart, MissingPart } from './MissingPart';
 import { getRecordedReadErrors, isInvalidNodePlaceholder, type NodeDefinition, nodes } from './node';
 import { type NodeScope, NodeScopeContext, reportFaultOnce } from './nodeScope';
 import { RestingRows } from './RestingRows';
@@ -22,7 +13,7 @@ import { hasOwnBindingsOrActions } from './resolveProperties';
 import { type RowGroup, RowGroups } from './rowGroups';
 import { Stateful } from './Stateful';
 import { useStableNodeKeys } from './stableNodeKeys';
-import { findTemplate, getTemplateCopies, onTemplateStored } from './templates';
+import { getTemplateCopies, MissingTemplateError, onTemplateStored } from './templates';
 import { useCreateStatesOfUndrawnNodesOnDemand } from './useCreateStatesOfUndrawnNodesOnDemand';
 import { nodesPerScreen, useIncrementalList } from './useIncrementalList';
 
@@ -37,10 +28,11 @@ export function NodeList({ nodes, as, rowsClass, columns = 1, grows = false }: L
   const isLong = useIsLongList(nodes, grows);
   const keys = useStableNodeKeys(nodes);
   const views = useMemo(() => {
-    // `rowsClass` wraps groups of nodes in elements of their own. In a grid, such an element must begin on a new line.
-    // The copies of a template may begin in the middle of a line, after other tiles, so they aren't wrapped.
-    const innerLayout = columns === 1 || nodes.length === 1 ? { rowsClass, columns } : {};
-    return nodes.map((node, index) => <NodeView key={keys[index]} node={node} as={as} {...innerLayout} />);
+    // A node with a template stands for a list of copies, which is drawn with the same layout. Groups of copies must
+    // begin on a new line of the grid. If other tiles may stand before the first copy, the copies aren't grouped.
+    const doCopiesBeginLine = columns === 1 || nodes.length === 1;
+    const layoutOfCopies = doCopiesBeginLine ? { rowsClass, columns } : {};
+    return nodes.map((node, index) => <NodeView key={keys[index]} node={node} as={as} {...layoutOfCopies} />);
   }, [keys, nodes, as, rowsClass, columns]);
   return isLong ? <LongList nodes={nodes} views={views} rowsClass={rowsClass} columns={columns} /> : views;
 }
@@ -64,35 +56,54 @@ interface LongListProps extends Pick<Props, 'rowsClass'> {
   readonly views: readonly ReactElement[];
 }
 
-/**
- * Draws a long list in groups of rows, and in groups of those groups. When one row changes, React and the browser visit
- * all its siblings. Groups keep the number of siblings small, however long the list is.
- */
+/** Draws the first nodes of a long list, and more whenever the shopper scrolls near the last one. */
 function LongList({ nodes, views, rowsClass, columns }: LongListProps): ReactNode {
   const { count, end } = useIncrementalList(views);
-  useCreateStatesOfUndrawnNodesOnDemand(useMemo(() => nodes.slice(count), [nodes, count]));
-  const isComplete = count >= views.length;
-  const [innerGroups] = useState(() => new RowGroups());
-  const [outerGroups] = useState(() => new RowGroups());
-  const groupedViews = useMemo(() => {
-    const drawGroup = ({ id, rows }: RowGroup, index: number, groups: readonly RowGroup[]) => {
-      // The first group is visible when the page opens, so it doesn't need an element that lets the browser skip its
-      // rendering.
-      const isFirstGroup = id === 0;
-      if (!rowsClass || isFirstGroup) return <Rows key={id} rows={rows} />;
-      const isLastGroup = index === groups.length - 1;
-      return <RestingRows key={id} rows={rows} className={rowsClass} grows={isLastGroup && !isComplete} />;
-    };
-    const drawnRows = views.slice(0, count);
-    const drawnGroups = innerGroups.divideIntoStableGroups(drawnRows, columns).map(drawGroup);
-    return outerGroups.divideIntoStableGroups(drawnGroups).map(drawGroup);
-  }, [innerGroups, outerGroups, views, count, columns, rowsClass, isComplete]);
+  const drawnViews = useMemo(() => views.slice(0, count), [views, count]);
+  const undrawnNodes = useMemo(() => nodes.slice(count), [nodes, count]);
+  useCreateStatesOfUndrawnNodesOnDemand(undrawnNodes);
+  const isComplete = undrawnNodes.length === 0;
   return (
     <>
-      {groupedViews}
+      <GroupedRows rows={drawnViews} rowsClass={rowsClass} columns={columns} grows={!isComplete} />
       {!isComplete && <template ref={end} />}
     </>
   );
+}
+
+interface GroupedRowsProps extends Pick<Props, 'rowsClass'> {
+  readonly rows: readonly ReactElement[];
+  readonly columns: number;
+  /** Whether more rows will be added at the end. */
+  readonly grows: boolean;
+}
+
+/**
+ * Draws rows in groups, and these groups in larger groups. When one row changes, React and the browser visit all its
+ * siblings. Groups keep the number of siblings small, however long the list is.
+ */
+function GroupedRows({ rows, rowsClass, columns, grows }: GroupedRowsProps): ReactNode {
+  const [smallGroups] = useState(() => new RowGroups());
+  const [largeGroups] = useState(() => new RowGroups());
+  return useMemo(() => {
+    const drawnGroups = drawGroups(smallGroups.groupRowsAsBefore(rows, columns), rowsClass, grows);
+    return drawGroups(largeGroups.groupRowsAsBefore(drawnGroups), rowsClass, grows);
+  }, [smallGroups, largeGroups, rows, columns, rowsClass, grows]);
+}
+
+/** Draws each group of rows. If the list has a `rowsClass`, the browser can skip the rendering of distant groups. */
+function drawGroups(
+  groups: readonly RowGroup[],
+  rowsClass: string | undefined,
+  areMoreRowsComing: boolean,
+): readonly ReactElement[] {
+  return groups.map(({ id, rows }, index) => {
+    // The first group is visible when the page opens, so its rendering is never skipped.
+    const isFirstGroup = id === 0;
+    if (!rowsClass || isFirstGroup) return <Rows key={id} rows={rows} />;
+    const isLastGroup = index === groups.length - 1;
+    return <RestingRows key={id} rows={rows} className={rowsClass} grows={isLastGroup && areMoreRowsComing} />;
+  });
 }
 
 const Rows = memo(({ rows }: { readonly rows: readonly ReactElement[] }) => rows);
@@ -128,6 +139,7 @@ export class NodeView extends Component<Props, State> {
   static override contextType = NodeScopeContext;
   declare context: NodeScope;
   override state: State = { node: this.props.node };
+  /** What was drawn last, before the code for the current node was missing. */
   private latestView: ReactNode = null;
 
   static getDerivedStateFromError(fault: unknown) {
@@ -151,22 +163,24 @@ export class NodeView extends Component<Props, State> {
   override render(): ReactNode {
     const { node, ...options } = this.props;
     const { fault } = this.state;
-    if (node && fault instanceof ChunkLoadError) {
-      const loaded = this.context.components.load(node.type ?? '');
-      return <MissingPart node={node} error={fault} loaded={loaded} onLoaded={this.drawAgain} />;
-    }
-    if (!node || isInvalidNodePlaceholder(node) || fault !== undefined) return null;
-    const view = drawNode(node, this.context, this.drawAgain, options);
-    const isWaitingForCode = isValidElement(view) && view.type === UntilLoaded;
-    if (!isWaitingForCode) {
-      this.latestView = view;
-      return view;
+    if (!node || isInvalidNodePlaceholder(node)) return null;
+    const { components } = this.context;
+    const type = node.type ?? '';
+    if (fault instanceof ChunkLoadError)
+      return <MissingPart node={node} error={fault} loaded={components.load(type)} onLoaded={this.drawAgain} />;
+    if (fault !== undefined) return null;
+
+    const isDrawnByType = !node.template && !options.as;
+    const missingCode = isDrawnByType ? components.startLoading(type) : undefined;
+    if (!missingCode) {
+      this.latestView = drawNode(node, this.context, this.drawAgain, options);
+      return this.latestView;
     }
     // The previous content stays visible until the code for the new node has been loaded.
     return (
       <>
         {this.latestView}
-        {view}
+        <UntilLoaded node={node} code={missingCode} onLoaded={this.drawAgain} />
       </>
     );
   }
@@ -177,7 +191,7 @@ export class NodeView extends Component<Props, State> {
   };
 }
 
-/** Draws the node, or something in its place while its code or its template is missing. */
+/** Draws the component of a node, or the copies of its template. If that fails, leaves an empty place and reports why. */
 function drawNode(
   node: NodeDefinition,
   scope: NodeScope,
@@ -188,16 +202,12 @@ function drawNode(
   const readErrors = getRecordedReadErrors(node);
   for (const error of readErrors) report(error);
   try {
-    if (node.template) {
-      const copies = nodes.read(getTemplateCopies(scope.templates, node), report);
-      return <NodeList nodes={copies} {...listLayout} />;
-    }
-    const code = as ? undefined : scope.components.startLoading(node.type ?? '');
-    if (code) return <UntilLoaded node={node} code={code} onLoaded={drawAgain} />;
-    return drawComponent(node, scope, report, as);
+    if (!node.template) return drawComponent(node, scope, report, as);
+    const copies = nodes.read(getTemplateCopies(scope.templates, node), report);
+    return <NodeList nodes={copies} {...listLayout} />;
   } catch (error) {
-    const isTemplateMissing = node.template && !findTemplate(scope.templates, node);
-    if (isTemplateMissing) return <UntilTemplateStored node={node} error={error} onStored={drawAgain} />;
+    if (error instanceof MissingTemplateError)
+      return <UntilTemplateStored node={node} error={error} onStored={drawAgain} />;
     // If the node had errors when the document was read, the first of them explains why it can't be drawn.
     return <EmptyBox node={node} error={readErrors[0] ?? error} />;
   }
@@ -217,7 +227,7 @@ function drawComponent(
     report,
     forcedComponent,
   );
-  const view = createView(component, record, undefined, node);
+  const view = createView(component, { record, node });
   const paddedView = padding ? (
     <Wrapper type="padding" parameters={padding} report={report}>
       {view}
@@ -258,17 +268,12 @@ export function Wrapper({ type, parameters, report, children }: WrapperProps): R
   // On a slow network, the children are shown before the wrapper's code has been loaded.
   if (!wrapper) return children;
   const record = wrapper.definition.read(parameters, report) as AnyDefinition;
-  return createView(wrapper, record, children);
+  return createView(wrapper, { record, wrapped: children });
 }
 
-function createView(
-  component: DrawnComponent,
-  record: AnyDefinition,
-  wrapped?: ReactNode,
-  node?: NodeDefinition,
-): ReactNode {
-  const View = hasOwnBindingsOrActions(record) ? component.LiveView : component.StillView;
-  return <View record={record} wrapped={wrapped} node={node} />;
+function createView(component: DrawnComponent, properties: ViewProps): ReactNode {
+  const View = hasOwnBindingsOrActions(properties.record) ? component.LiveView : component.StillView;
+  return <View {...properties} />;
 }
 
 interface UntilLoadedProps {
@@ -285,7 +290,7 @@ function UntilLoaded({ node, code, onLoaded }: UntilLoadedProps): ReactNode {
   }, [code, onLoaded]);
   // `NodeView` catches the error and shows a retry button.
   if (failure) throw failure.error;
-  return <MissingPart node={node} />;
+  return <LoadingPart node={node} />;
 }
 
 /**

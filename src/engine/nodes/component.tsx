@@ -3,7 +3,7 @@ import { type ReactNode, useContext, useMemo, useState, useSyncExternalStore } f
 import type { JsonMap } from '../../records/codecs';
 import type { Fields, RecordOf, RecordType } from '../../records/record';
 import type { Control } from '../actions/actionEvent';
-import { isActionField } from '../actions/records';
+import { type ActionDefinition, isActionField } from '../actions/records';
 import { isRunningAutomaticAction } from '../state/causeChain';
 import type { ContextState } from '../state/contextState';
 import { combineCleanups } from '../state/listeners';
@@ -120,6 +120,7 @@ class LiveRecord implements PropertySource {
     this.paths = [...collectStatePaths(record)];
     this.state = record.context && scope.states.findStateCreatingMissing(record.context.id);
     this.cause = scope.timeline.drawnSource;
+    // By these values, the queue of requests can tell whether the component has changed since an earlier tap.
     control.changedAt = scope.timeline.currentLogicalTime;
     control.document = node?.parameters;
     control.key = node && keyText(node);
@@ -133,6 +134,7 @@ class LiveRecord implements PropertySource {
     const stateValues = this.paths.map((path) => this.readStateValue(path));
     const hasChanged = stateValues.some((value, index) => value !== this.lastStateValues[index]);
     if (this.resolved && !hasChanged) return this.resolved;
+    // The first values come with the document, all later ones from a change of the state.
     if (this.resolved) this.cause = this.state?.sourceOfLatestChange;
     this.resolved = resolveBindingsAndActions(this.record, this);
     this.lastStateValues = stateValues;
@@ -145,14 +147,23 @@ class LiveRecord implements PropertySource {
 
   readonly report = (error: unknown): void => reportFaultOnce(this.scope, this.node ?? this.record, error);
 
-  createTrigger(action: Parameters<NodeScope['run']>[0]): Trigger {
-    const { control, record, scope } = this;
-    const run: Trigger = (values, input, more) => {
+  /** Returns the function that the component calls to run an action of its document. */
+  createTrigger(action: ActionDefinition): Trigger {
+    const run: Trigger = (values, input, options) => {
+      // Components also run actions without a tap, for example when they become visible. Such a request includes the
+      // values of the form, but doesn't submit the form.
       const isAutomatic = isRunningAutomaticAction();
-      const event = { contextId: record.context?.id, control, cause: this.cause, isAutomatic, input, values };
-      // A request that a component sends without a tap includes the values of the form, but doesn't submit the form.
-      if (isAutomatic) scope.form.addValuesIfSendable();
-      return scope.run(action, { ...event, isFromForm: isAutomatic, ...more });
+      if (isAutomatic) this.scope.form.addValuesIfSendable();
+      return this.scope.run(action, {
+        contextId: this.record.context?.id,
+        control: this.control,
+        cause: this.cause,
+        values,
+        input,
+        isAutomatic,
+        isFromForm: isAutomatic,
+        ...options,
+      });
     };
     // Some components also need to know what the action would send, and where.
     return Object.assign(run, { parameters: action.parameters, url: action.url });

@@ -12,33 +12,41 @@ export interface LoadingCode {
   readonly loaded: Promise<void>;
   /**
    * Resolves when the first attempt has ended, but at the latest after a time limit. New pages wait for this promise,
-   * and are then drawn even if the code is still missing. Undefined once it has resolved.
+   * and are then drawn even if the code is still missing. Once it has resolved, it becomes undefined, so that the next
+   * pages are drawn at once.
    */
-  waitLimit: Promise<unknown> | undefined;
+  waitLimit: Promise<void> | undefined;
 }
 
-/** Returns a function that loads a chunk of code on its first call. Later calls share the same attempt. */
+/**
+ * Returns a function that loads a chunk of code on its first call. Later calls share the result. Only after the retries
+ * have ended without success, the next call starts anew.
+ */
 export function createSharedLoaderWithRetries(load: () => Promise<void>): () => LoadingCode {
-  let loading: LoadingCode | undefined;
-  return () => {
-    if (loading) return loading;
-    const firstAttempt = load();
-    const code: LoadingCode = {
-      firstAttempt,
-      loaded: retryAfterFirstAttempt(firstAttempt, load),
-      waitLimit: waitForFirstAttempt(firstAttempt).then(() => {
-        code.waitLimit = undefined;
-      }),
-    };
-    code.loaded.catch(() => {
-      // Callers in the same task still get the rejected attempt. Later callers start a new one.
-      setTimeout(() => {
-        loading = undefined;
-      });
-    });
-    loading = code;
-    return code;
+  let shared: LoadingCode | undefined;
+  const forgetFailure = () => {
+    shared = undefined;
   };
+  return () => {
+    if (shared) return shared;
+    shared = startLoading(load);
+    // The components that wait for the code are told first. If they ask again at once, they get the same failure, and
+    // don't start to load a file that the server no longer has.
+    shared.loaded.catch(() => setTimeout(forgetFailure));
+    return shared;
+  };
+}
+
+function startLoading(load: () => Promise<void>): LoadingCode {
+  const firstAttempt = load();
+  const code: LoadingCode = {
+    firstAttempt,
+    loaded: retryAfterFirstAttempt(firstAttempt, load),
+    waitLimit: waitForFirstAttempt(firstAttempt).then(() => {
+      code.waitLimit = undefined;
+    }),
+  };
+  return code;
 }
 
 /** Waits for an attempt that is already running. If it fails, loads the code again until that succeeds. */

@@ -6,6 +6,7 @@ import {
   type Enumeration,
   type FieldCodec,
   mapOf,
+  missingValue,
   real,
   required,
   text,
@@ -52,12 +53,12 @@ export const bound = {
   ),
   offset: bindable<Offset>(Offset),
   /** A colour, by the name of its design token or by a name from older documents. */
-  anyColor: bindable<ColorToken>(createConvertingCodec((value) => resolveColorName(text.read(value)) as ColorToken)),
+  anyColor: bindable<ColorToken>(createConvertingCodec((value) => resolveColorName(text.read(value)) ?? missingValue)),
   /**
    * A space, by the name of its design token. Older documents give pixels; a number without a matching token counts as
    * missing.
    */
-  spacing: bindable<SpaceToken>(createConvertingCodec((value) => findSpaceToken(text.read(value)) as SpaceToken)),
+  spacing: bindable<SpaceToken>(createConvertingCodec((value) => findSpaceToken(text.read(value)) ?? missingValue)),
   /** A member of an enumeration or a design token. An unknown name counts as missing. */
   oneOf: <N extends string>(kind: Enumeration<N>) => bindable<N>(createLenientCodec(kind)),
 };
@@ -75,17 +76,19 @@ export function ignoreBinding<T>(codec: FieldCodec<Bindable<T>>): FieldCodec<T> 
 }
 
 /**
- * A child that only its parent can draw, such as the price in a price tag. Only the parameters of its node are read.
+ * A child that only its parent can draw, such as the price in a price tag. Documents write it as a node, of which only
+ * the parameters are read.
  */
 export function parametersOfChildNode<F extends Fields>(type: RecordType<F>): FieldCodec<RecordOf<RecordType<F>>> {
   return withFieldFactory<RecordOf<RecordType<F>>>({
     ...type,
     read(value, report) {
-      // An entry of the page's state may hold the node in an array, or be empty until it is set.
+      // An entry of the page's state holds its nodes in an array, which is empty until the entry is set.
       const child: unknown = Array.isArray(value) ? value[0] : value;
-      return child === undefined ? (undefined as never) : type.read(parseMapOrThrow(child).parameters ?? {}, report);
+      if (child === undefined) return missingValue;
+      return type.read(parseMapOrThrow(child).parameters ?? {}, report);
     },
-    // Documents write a whole node here, so the manual describes the field as a node.
+    // The manual describes the field as a node.
     structure: ['written', node],
   });
 }
@@ -101,10 +104,11 @@ function findSpaceToken(name: string): SpaceToken | undefined {
   return pixels ? findSpaceTokenNearPixels(pixels) : undefined;
 }
 
+/** Creates a codec for the members of an enumeration. Any other name counts as missing. */
 function createLenientCodec<N extends string>({ has, names }: Enumeration<N>): Codec<N> {
-  const readMember = (value: unknown) => {
+  const readMember = (value: unknown): N => {
     const name = text.read(value);
-    return (has(name) ? name : undefined) as N;
+    return has(name) ? name : missingValue;
   };
   return { ...createConvertingCodec(readMember), structure: ['one of', names] };
 }

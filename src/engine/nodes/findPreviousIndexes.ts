@@ -3,9 +3,12 @@ import { keyText, memoizeByObject, type NodeDefinition } from './node';
 
 type Nodes = readonly NodeDefinition[];
 
-/** The values that identify a node, by names such as "nodeId". */
-type Marks = ReadonlyMap<string, string>;
-type MarksByIndex = ReadonlyMap<number, Marks>;
+/** A node that isn't matched yet, with its index in the list. */
+interface UnmatchedNode {
+  readonly index: number;
+  /** Everything that may identify the node, by name: "nodeId", "formId", "key", or "sent product". */
+  readonly ids: ReadonlyMap<string, string>;
+}
 
 /**
  * Matches each node with one of the previous nodes, and returns the previous indexes. A new node has no match and gets
@@ -17,7 +20,7 @@ export function findPreviousIndexes(previousNodes: Nodes, nodes: Nodes): readonl
   matchIdenticalObjects(matches, previousNodes, nodes);
   const isComplete = matches.count === Math.min(previousNodes.length, nodes.length);
   // The search through all parameters is costly, and skipped if there is nothing left to match.
-  if (!isComplete) matchByMarks(matches, previousNodes, nodes);
+  if (!isComplete) matchByIdsOrPosition(matches, previousNodes, nodes);
   return nodes.map((_, index) => matches.previousIndexByIndex.get(index));
 }
 
@@ -43,61 +46,61 @@ function matchIdenticalObjects(matches: NodeMatches, previousNodes: Nodes, nodes
   for (const [index, node] of nodes.entries()) matches.addUnlessTaken(indexByPreviousNode.get(node), index);
 }
 
-function matchByMarks(matches: NodeMatches, previousNodes: Nodes, nodes: Nodes): void {
-  const previousMarks = readMarksOfNodes(previousNodes, (index) => !matches.usedPreviousIndexes.has(index));
-  const marks = readMarksOfNodes(nodes, (index) => !matches.previousIndexByIndex.has(index));
-  const areSeveral = previousMarks.size > 1 || marks.size > 1;
-  const distinguishingName = areSeveral ? findDistinguishingName(previousMarks, marks) : '';
-  for (const name of ['nodeId', 'formId', distinguishingName, 'key']) {
-    const previousIndexByValue = findIndexesOfUniqueValues(previousMarks, name);
-    for (const [value, index] of findIndexesOfUniqueValues(marks, name))
-      matches.addUnlessTaken(previousIndexByValue.get(value), index);
+/**
+ * Matches the nodes that have the same id in both lists, and the rest by position. The most reliable kind of id comes
+ * first, because a node that is matched stays matched.
+ */
+function matchByIdsOrPosition(matches: NodeMatches, previousNodes: Nodes, nodes: Nodes): void {
+  const previous = collectUnmatched(previousNodes, (index) => matches.usedPreviousIndexes.has(index));
+  const current = collectUnmatched(nodes, (index) => matches.previousIndexByIndex.has(index));
+  const rowIdName = findRowIdName(previous, current);
+  for (const name of ['nodeId', 'formId', rowIdName, 'key']) {
+    const previousIndexById = findIndexesOfUniqueIds(previous, name);
+    for (const [id, index] of findIndexesOfUniqueIds(current, name))
+      matches.addUnlessTaken(previousIndexById.get(id), index);
   }
-  matchRemainingByPosition(matches, previousMarks, marks, distinguishingName);
+  const removed = previous.filter(({ index }) => !matches.usedPreviousIndexes.has(index));
+  const added = current.filter(({ index }) => !matches.previousIndexByIndex.has(index));
+  matchByPosition(matches, removed, added, rowIdName);
 }
 
-/** Matches the remaining nodes in their order, but only nodes with the same name, or without any name. */
-function matchRemainingByPosition(
+/** Matches nodes in their order, but only those with the same name, or without any name. */
+function matchByPosition(
   matches: NodeMatches,
-  previousMarks: MarksByIndex,
-  marks: MarksByIndex,
-  distinguishingName: string,
+  removed: readonly UnmatchedNode[],
+  added: readonly UnmatchedNode[],
+  rowIdName: string,
 ): void {
-  const removed = [...previousMarks].filter(([index]) => !matches.usedPreviousIndexes.has(index));
-  const added = [...marks].filter(([index]) => !matches.previousIndexByIndex.has(index));
   // If exactly one node was removed and one was added, they are most likely the same node, even if its key contains a
   // new total: "pay_27" and "pay_31".
   const ignoresNumbers = removed.length === 1 && added.length === 1;
-  const readName = (marks: Marks) => marks.get(distinguishingName) ?? readOwnName(marks, ignoresNumbers);
-  const removedByName = groupBy(removed, ([, marks]) => readName(marks));
-  for (const [index, marks] of added) {
-    const [previousIndex] = removedByName.get(readName(marks))?.shift() ?? [];
-    matches.addUnlessTaken(previousIndex, index);
-  }
+  const findName = ({ ids }: UnmatchedNode) => {
+    const reliableName = ids.get(rowIdName) ?? ids.get('nodeId');
+    if (reliableName !== undefined) return reliableName;
+    const name = ids.get('formId') ?? ids.get('key');
+    return ignoresNumbers ? name?.replace(/\d+/g, '') : name;
+  };
+  const removedByName = groupBy(removed, findName);
+  for (const node of added) matches.addUnlessTaken(removedByName.get(findName(node))?.shift()?.index, node.index);
 }
 
-function readOwnName(marks: Marks, ignoresNumbers: boolean): string | undefined {
-  const nodeId = marks.get('nodeId');
-  if (nodeId !== undefined) return nodeId;
-  const name = marks.get('formId') ?? marks.get('key');
-  return ignoresNumbers ? name?.replace(/\d+/g, '') : name;
+function collectUnmatched(nodes: Nodes, isMatched: (index: number) => boolean): readonly UnmatchedNode[] {
+  return nodes.flatMap((node, index) => (isMatched(index) ? [] : [{ index, ids: collectIds(node) }]));
 }
 
-function readMarksOfNodes(nodes: Nodes, isIncluded: (index: number) => boolean): MarksByIndex {
-  const included = [...nodes.entries()].filter(([index]) => isIncluded(index));
-  return new Map(included.map(([index, node]) => [index, readMarks(node)]));
-}
-
-const readMarks = memoizeByObject((node: NodeDefinition): Marks => {
-  const marks = new Map<string, string>();
+/** Collects everything that may identify a node. If a node sends several values under one name, the first one counts. */
+const collectIds = memoizeByObject((node: NodeDefinition): UnmatchedNode['ids'] => {
   const { nodeId, formId, value } = node.parameters;
-  if (isTextOrNumber(nodeId)) marks.set('nodeId', String(nodeId));
+  const ids = new Map<string, string>();
+  for (const [name, sentValue] of [...findSentValues(node.parameters), ...findSentValues(node.template)]) {
+    if (isTextOrNumber(sentValue) && !ids.has(sentPrefix + name)) ids.set(sentPrefix + name, String(sentValue));
+  }
+  if (isTextOrNumber(nodeId)) ids.set('nodeId', String(nodeId));
   // The options of one choice share their `formId`, so their values distinguish them.
-  if (formId) marks.set('formId', JSON.stringify([formId, value]));
+  if (formId) ids.set('formId', JSON.stringify([formId, value]));
   const key = keyText(node);
-  if (key !== undefined) marks.set('key', key);
-  for (const part of [node.parameters, node.template]) addSentParameters(part, marks);
-  return marks;
+  if (key !== undefined) ids.set('key', key);
+  return ids;
 });
 
 /**
@@ -105,20 +108,14 @@ const readMarks = memoizeByObject((node: NodeDefinition): Marks => {
  */
 const sentPrefix = 'sent ';
 
-/**
- * Collects the values that the actions in a part of a node send to the backend. A quantity picker sends its
- * `identifier`.
- */
-function addSentParameters(value: unknown, marks: Map<string, string>): void {
-  if (typeof value !== 'object' || value === null) return;
-  const { url, parameters, identifier } = value as JsonMap;
+/** Finds the names and values that the actions and quantity pickers in a part of a node send to the backend. */
+function findSentValues(part: unknown): readonly (readonly [name: string, value: unknown])[] {
+  if (typeof part !== 'object' || part === null) return [];
+  const { url, parameters, identifier } = part as JsonMap;
   const isAction = typeof url === 'string';
-  const sentParameters = isAction ? { url, ...(isMap(parameters) ? parameters : {}) } : { identifier };
-  for (const [name, sentValue] of Object.entries(sentParameters)) {
-    const markName = sentPrefix + name;
-    if (isTextOrNumber(sentValue) && !marks.has(markName)) marks.set(markName, String(sentValue));
-  }
-  for (const inner of Object.values(value)) addSentParameters(inner, marks);
+  // Only quantity pickers have an `identifier`. It names the product whose amount they send.
+  const sentValues = isAction ? { url, ...(isMap(parameters) && parameters) } : { identifier };
+  return [...Object.entries(sentValues), ...Object.values(part).flatMap(findSentValues)];
 }
 
 function isTextOrNumber(value: unknown): value is string | number {
@@ -126,69 +123,67 @@ function isTextOrNumber(value: unknown): value is string | number {
 }
 
 /**
- * Returns the sent parameter that distinguishes the rows best, such as "product". If there is none, returns an empty
- * name, under which no node has a value.
+ * Returns the name of the sent value that tells the rows of a list apart best, such as "sent product". If there is none,
+ * returns an empty name, under which no node has an id.
  */
-function findDistinguishingName(previousMarks: MarksByIndex, marks: MarksByIndex): string {
-  // Each row may have parameter names of its own, and comparing all of them would be slow. So only the names that most
-  // rows share are compared.
-  const commonNames = findCommonSentNames(marks);
-  const candidates = [...findCommonSentNames(previousMarks)].filter((name) => commonNames.has(name));
+function findRowIdName(previous: readonly UnmatchedNode[], current: readonly UnmatchedNode[]): string {
+  const areRows = previous.length > 1 || current.length > 1;
+  if (!areRows) return '';
+  // Each row may send names of its own, and comparing all of them would be slow. So only the names that most rows share
+  // are compared.
+  const commonNames = findCommonSentNames(current);
+  const candidates = [...findCommonSentNames(previous)].filter((name) => commonNames.has(name));
   let best = { name: '', rating: 0 };
   for (const name of candidates) {
-    const rating = rateDistinguishingName(name, previousMarks, marks);
+    const rating = rateAsRowId(findIndexesOfUniqueIds(previous, name), findIndexesOfUniqueIds(current, name));
     if (rating > best.rating) best = { name, rating };
   }
   return best.name;
 }
 
+type IndexById = ReadonlyMap<string, number>;
+
 /**
- * These bonuses are added to the number of recognised rows. If two parameters recognise equally many rows, the one with
- * texts wins, because texts are more often ids. The bonus also keeps the rating above 0 when no row is recognised, so
- * that a parameter is still chosen when all rows are new.
+ * Rates how well a sent value identifies rows: by the number of rows that it recognises, and by its type if two values
+ * recognise equally many. The rating 0 means that the value is no id.
  */
-const textBonus = 0.5;
-const numberBonus = 0.25;
-
-/** Counts the rows that can be recognised by this parameter. With equal counts, texts are better than numbers. */
-function rateDistinguishingName(name: string, previousMarks: MarksByIndex, marks: MarksByIndex): number {
-  const previousIndexByValue = findIndexesOfUniqueValues(previousMarks, name);
-  const indexByValue = findIndexesOfUniqueValues(marks, name);
-  if (areListPositions(previousIndexByValue) && areListPositions(indexByValue)) return 0;
-  const values = [...indexByValue.keys()];
-  const recognisedCount = values.filter((value) => previousIndexByValue.has(value)).length;
-  const hasTexts = values.some((value) => /\D/.test(value));
-  if (hasTexts) return recognisedCount + textBonus;
-  // If there was only one row, its number may be a total that changes, not an id.
-  return previousIndexByValue.size > 1 ? recognisedCount + numberBonus : recognisedCount;
+function rateAsRowId(previousIndexById: IndexById, indexById: IndexById): number {
+  // Numbers such as 1, 2, 3 say where a row is, not which one it is.
+  if (areRowNumbers(previousIndexById) && areRowNumbers(indexById)) return 0;
+  const ids = [...indexById.keys()];
+  const recognisedCount = ids.filter((id) => previousIndexById.has(id)).length;
+  // Texts are more often ids than numbers are. Because of the fraction, a value is also chosen when all rows are new.
+  const areTexts = ids.some((id) => /\D/.test(id));
+  if (areTexts) return recognisedCount + 0.5;
+  // The number in a single row may be a total that changes.
+  const mayBeTotal = previousIndexById.size <= 1;
+  return mayBeTotal ? recognisedCount : recognisedCount + 0.25;
 }
 
-/** Returns the names of parameters that more than half of the nodes send. */
-function findCommonSentNames(marksByIndex: MarksByIndex): ReadonlySet<string> {
-  const sentNames = [...marksByIndex.values()].flatMap((marks) =>
-    [...marks.keys()].filter((name) => name.startsWith(sentPrefix)),
-  );
+/** Returns the names of the values that more than half of the nodes send. */
+function findCommonSentNames(nodes: readonly UnmatchedNode[]): ReadonlySet<string> {
+  const sentNames = nodes.flatMap(({ ids }) => [...ids.keys()].filter((name) => name.startsWith(sentPrefix)));
   const occurrences = [...groupBy(sentNames, (name) => name)];
-  return new Set(occurrences.filter(([, { length }]) => 2 * length > marksByIndex.size).map(([name]) => name));
+  return new Set(occurrences.filter(([, { length }]) => 2 * length > nodes.length).map(([name]) => name));
 }
 
-/** Whether the values are just row numbers, such as 1, 2, 3. */
-function areListPositions(indexByValue: ReadonlyMap<string, number>): boolean {
-  const offsets = [...indexByValue].map(([value, index]) => Number(value) - index);
+/** Whether the ids are just row numbers, such as 1, 2, 3. */
+function areRowNumbers(indexById: IndexById): boolean {
+  const offsets = [...indexById].map(([id, index]) => Number(id) - index);
   return offsets.every((offset) => offset === offsets[0]);
 }
 
 /**
- * Maps each value of the mark `name`, such as "nodeId", to the index of the node that has it. Values that several nodes
- * share are left out.
+ * Maps each id with this name, such as "nodeId", to the index of the node that has it. Ids that several nodes share are
+ * left out.
  */
-function findIndexesOfUniqueValues(marksByIndex: MarksByIndex, name: string): ReadonlyMap<string, number> {
-  const nodesByValue = groupBy(marksByIndex, ([, marks]) => marks.get(name) ?? '');
-  const indexByValue = new Map<string, number>();
-  for (const [value, [node, ...others]] of nodesByValue) {
-    if (value && node && others.length === 0) indexByValue.set(value, node[0]);
+function findIndexesOfUniqueIds(nodes: readonly UnmatchedNode[], name: string): IndexById {
+  const nodesById = groupBy(nodes, ({ ids }) => ids.get(name) ?? '');
+  const indexById = new Map<string, number>();
+  for (const [id, [node, ...others]] of nodesById) {
+    if (id && node && others.length === 0) indexById.set(id, node.index);
   }
-  return indexByValue;
+  return indexById;
 }
 
 export function groupBy<T, K>(items: Iterable<T>, keyOf: (item: T) => K): ReadonlyMap<K, T[]> {

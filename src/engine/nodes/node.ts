@@ -1,13 +1,14 @@
 import {
   anyValue,
   boolean,
-  type FieldCodec,
   isMap,
   type JsonMap,
   listOf,
   listWithGapsOf,
   map,
   mapOf,
+  missingValue,
+  type Report,
   readNestedAndReportOrThrow,
   required,
   requiredOrNull,
@@ -72,9 +73,9 @@ const readContext = memoizeByObject((document: JsonMap) => {
 
 const context = withFieldFactory<NodeContext>({
   ...NodeContext,
-  read(value, report = () => {}) {
+  read: (value, report) => {
     const { context, faults } = readContext(map.read(value));
-    for (const fault of faults) report(fault);
+    for (const fault of faults) report?.(fault);
     return context;
   },
 });
@@ -168,31 +169,29 @@ export function getRecordedReadErrors(node: NodeDefinition): readonly unknown[] 
   return Reflect.get(node, readErrors) ?? [];
 }
 
-/**
- * A child: a node, or its JSON string. An entry of the page's state may hold an array of nodes; then the first node is
- * used.
- */
-export const node: FieldCodec<NodeDefinition> = withFieldFactory<NodeDefinition>({
-  ...NodeDefinition,
-  read(value) {
-    if (Array.isArray(value)) return value.length > 0 ? node.read(value[0]) : (undefined as never);
-    return readNode(parseMapOrThrow(value));
-  },
-});
+/** A child: a node, or its JSON string. */
+export const node = withFieldFactory<NodeDefinition>({ ...NodeDefinition, read: readNodeOrFirstOfArray });
+
+/** An entry of the page's state may hold an array of nodes, also where a component has room for only one. */
+function readNodeOrFirstOfArray(value: unknown): NodeDefinition {
+  if (!Array.isArray(value)) return readNode(parseMapOrThrow(value));
+  return value.length > 0 ? readNodeOrFirstOfArray(value[0]) : missingValue;
+}
+
+/** A list of children. */
+export const nodes = withFieldFactory<readonly NodeDefinition[]>({ ...listOf(node), read: readFlattenedNodes });
 
 /**
- * A list of children. Arrays in the list are flattened. An item that isn't a valid node becomes an invisible
+ * Reads a list of nodes, which may contain lists of nodes. An item that isn't a valid node becomes an invisible
  * placeholder, so that the indexes of the others stay the same.
  */
-export const nodes = withFieldFactory<readonly NodeDefinition[]>({
-  ...listOf(node),
-  read(value, report) {
-    if (!Array.isArray(value)) throw wrongTypeError('an array', value);
-    return value
-      .flat(Number.POSITIVE_INFINITY)
-      .map((item, index) => readNestedAndReportOrThrow(node, item, index, report) ?? createInvalidNodePlaceholder());
-  },
-});
+function readFlattenedNodes(value: unknown, report?: Report): readonly NodeDefinition[] {
+  if (!Array.isArray(value)) throw wrongTypeError('an array', value);
+  const items: readonly unknown[] = value.flat(Number.POSITIVE_INFINITY);
+  return items.map(
+    (item, index) => readNestedAndReportOrThrow(node, item, index, report) ?? createInvalidNodePlaceholder(),
+  );
+}
 
 /** A text, or a node to draw in its place. */
 export const textOrNode = withFieldFactory<string | NodeDefinition>({

@@ -31,16 +31,15 @@ export function fixedOrStartValue<T>(value: Bindable<T> | undefined): T | undefi
 
 /** A field whose value can also be bound to the page's state, with `{"value": ..., "reactivePath": "..."}`. */
 export function bindable<T>(codec: Codec<T>, valueKey: 'value' | 'values' = 'value'): FieldCodec<Bindable<T>> {
+  const readBinding = ({ reactivePath, [valueKey]: startValue }: Binding, report?: Report): Bindable<T> => {
+    const hasPath = reactivePath !== null && reactivePath !== undefined;
+    const path = hasPath ? readNestedAndReportOrThrow(text, reactivePath, 'reactivePath', report) : undefined;
+    if (path === undefined) return codec.read(startValue, report);
+    // An invalid start value is reported, and the binding still works.
+    return new ReactiveValue(readNestedAndReportOrThrow(codec, startValue, valueKey, report), path, codec.read);
+  };
   return withFieldFactory<Bindable<T>>({
-    read(value, report) {
-      if (!isBinding(value)) return codec.read(value, report);
-      const { reactivePath, [valueKey]: startValue } = value;
-      const hasPath = reactivePath !== null && reactivePath !== undefined;
-      const path = hasPath ? readNestedAndReportOrThrow(text, reactivePath, 'reactivePath', report) : undefined;
-      if (path === undefined) return codec.read(startValue, report);
-      // An invalid start value is reported, and the binding still works.
-      return new ReactiveValue(readNestedAndReportOrThrow(codec, startValue, valueKey, report), path, codec.read);
-    },
+    read: (value, report) => (isBinding(value) ? readBinding(value, report) : codec.read(value, report)),
     write(value) {
       if (!(value instanceof ReactiveValue)) return codec.write(value);
       return {
@@ -60,6 +59,12 @@ export function bindableList<T>(item: Codec<T>): FieldCodec<Bindable<readonly T[
   return bindable<readonly T[]>(listOf(item), 'values');
 }
 
-function isBinding(value: unknown): value is { reactivePath: unknown; value?: unknown; values?: unknown } {
+interface Binding {
+  readonly reactivePath: unknown;
+  readonly value?: unknown;
+  readonly values?: unknown;
+}
+
+function isBinding(value: unknown): value is Binding {
   return isMap(value) && Object.hasOwn(value, 'reactivePath');
 }

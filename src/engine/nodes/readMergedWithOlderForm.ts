@@ -11,7 +11,7 @@ export interface OlderFieldRule {
    */
   readonly from?: string | readonly string[];
   /** Converts the older value to today's format. If the result is undefined, the older value counts as missing. */
-  readonly as?: (value: never, report: Report) => unknown;
+  as?(value: unknown, report: Report): unknown;
   /**
    * Pairs of an older key and a new value. The first pair whose key is given sets the value. A boolean key only counts
    * if it is true.
@@ -47,30 +47,25 @@ export interface OlderForm {
  */
 export function readMergedWithOlderForm<F extends Fields>(
   type: RecordType<F>,
-  older: OlderForm,
+  olderForm: OlderForm,
   parameters: JsonMap,
   report: Report,
 ): RecordOf<RecordType<F>> {
   const errors = new Map<string, unknown>();
   const given: Values = type.readGiven(parameters, (key, error) => errors.set(key, error), report);
-  const mayBeOlder = !older.onlyWith || older.onlyWith.some((key) => Object.hasOwn(parameters, key));
-  const olderForm = mayBeOlder ? readOlder(older.record, parameters, type.fields) : { values: {}, errors: [] };
-  for (const error of olderForm.errors) report(error);
-
-  const merged: Record<string, unknown> = { ...type.defaults, ...given };
-  if (mayBeOlder) {
-    const documentValues = { given, older: olderForm.values };
-    for (const [path, rule] of Object.entries(older.rules ?? {}))
-      applyRule(merged, type.fields, path, rule, older.style, documentValues, report);
-  }
+  const { onlyWith } = olderForm;
+  const mayBeOlder = !onlyWith || onlyWith.some((key) => Object.hasOwn(parameters, key));
+  const older = mayBeOlder ? readOlderKeys(olderForm.record, parameters, type.fields) : undefined;
+  for (const error of older?.errors ?? []) report(error);
+  const merged = older
+    ? mergeOlderValues(type, given, older.values, olderForm, report)
+    : { ...type.defaults, ...given };
 
   for (const [key, error] of errors) {
     const isMissing = parameters[key] === undefined;
     const isRequired = type.fields[key]?.isEssential;
-    if (isRequired && merged[key] === undefined) {
-      // If the older key was given but invalid, its error is more helpful than "missing".
-      throw (isMissing && olderForm.errors[0]) || error;
-    }
+    // If the older key was given but invalid, its error is more helpful than "missing".
+    if (isRequired && merged[key] === undefined) throw (isMissing && older?.errors[0]) || error;
     const hasOlderValue = merged[key] !== type.defaults[key];
     if (!isMissing || !hasOlderValue) report(error);
   }
@@ -78,100 +73,97 @@ export function readMergedWithOlderForm<F extends Fields>(
 }
 
 /**
- * Reads the older keys. If a required older key is missing, none of them is used. Errors in keys that both versions
- * share are omitted here, as they are reported for the current version.
+ * Reads the older keys. If a required one is missing, the document doesn't have the older form, and none is used. Errors
+ * in keys that both versions share are left out, as they are reported for the current version.
  */
-function readOlder(record: RecordType<Fields>, parameters: JsonMap, currentFields: Fields) {
+function readOlderKeys(record: RecordType<Fields>, parameters: JsonMap, currentFields: Fields) {
   const errors: unknown[] = [];
-  const addUnlessShared = (error: unknown) => {
+  const missingKeys: string[] = [];
+  const addError = (error: unknown) => errors.push(error);
+  const given = record.readGiven(
+    parameters,
+    (key, error) => (parameters[key] === undefined ? missingKeys.push(key) : addError(error)),
+    addError,
+  );
+  if (missingKeys.length > 0) return { values: {}, errors: [] };
+  const isShared = (error: unknown) => {
     const [key = ''] = error instanceof ReadError ? error.path.split('.') : [];
-    if (!(key in currentFields)) errors.push(error);
+    return key in currentFields;
   };
-  const throwIfMissing = (key: string, error: unknown) => {
-    if (parameters[key] === undefined) throw error;
-    addUnlessShared(error);
-  };
-  try {
-    const given = record.readGiven(parameters, throwIfMissing, addUnlessShared);
-    return { values: { ...record.defaults, ...given }, errors };
-  } catch {
-    // A required older key is missing, so this document doesn't have the older form.
-    return { values: {}, errors };
-  }
+  return { values: { ...record.defaults, ...given }, errors: errors.filter((error) => !isShared(error)) };
 }
 
-/** The values that a document gives under the current keys, and under the older ones. */
-interface DocumentValues {
-  readonly given: Values;
-  readonly older: Values;
-}
-
-/** Sets the field at `path` to the value that the rule finds in the document, if the rule applies to this document. */
-function applyRule(
-  merged: Record<string, unknown>,
-  fields: Fields,
-  path: string,
-  rule: OlderFieldRule,
-  style: OlderForm['style'],
-  { given, older }: DocumentValues,
+/** Returns the properties that a document gives, with the values that the rules find under the older keys. */
+function mergeOlderValues(
+  type: RecordType<Fields>,
+  given: Values,
+  older: Values,
+  { rules = {}, style }: OlderForm,
   report: Report,
-): void {
-  if (rule.when && !rule.when(older, given)) return;
-  const [key = '', innerKey] = path.split('.');
-  const codec = fields[key]?.codec;
-  if (!innerKey) {
-    // If the document has neither a current nor an older value, the field keeps its default.
-    merged[key] = chooseValue(rule, codec, given[key], older, report) ?? merged[key];
-    return;
+): Values {
+  const merged: Record<string, unknown> = { ...type.defaults, ...given };
+  for (const [path, rule] of Object.entries(rules)) {
+    if (rule.when && !rule.when(older, given)) continue;
+    const [key = '', innerKey] = path.split('.');
+    const codec = type.fields[key]?.codec;
+    if (innerKey === undefined) {
+      // If the document has neither a current nor an older value, the field keeps its default.
+      merged[key] = chooseValue(rule, given[key], readOlderValue(rule, codec, older, report)) ?? merged[key];
+    } else if (mayChangeStyles(style, given[key] !== undefined)) {
+      const styles = (merged[key] ?? codec?.read({})) as Values;
+      const innerCodec = recordTypeOf(styles)?.fields[innerKey]?.codec;
+      const value = chooseValue(rule, styles[innerKey], readOlderValue(rule, innerCodec, older, report));
+      if (value !== undefined) merged[key] = copyWith(styles, { [innerKey]: value });
+    }
   }
-  const hasStyles = given[key] !== undefined;
-  if (style && hasStyles !== (style === 'if present')) return;
-  const styles = (merged[key] ?? codec?.read({})) as Values;
-  const innerCodec = recordTypeOf(styles)?.fields[innerKey]?.codec;
-  const value = chooseValue(rule, innerCodec, styles[innerKey], older, report);
-  if (value !== undefined) merged[key] = copyWith(styles, { [innerKey]: value });
+  return merged;
 }
 
-function chooseValue(
-  rule: OlderFieldRule,
-  codec: Codec<unknown> | undefined,
-  currentValue: unknown,
-  olderValues: Values,
-  report: Report,
-): unknown {
-  const olderValue = convertOrOmit(codec, findOlderValue(rule, olderValues, report));
+function mayChangeStyles(condition: OlderForm['style'], hasStyles: boolean): boolean {
+  if (condition === 'if absent') return !hasStyles;
+  return condition === undefined || hasStyles;
+}
+
+function chooseValue(rule: OlderFieldRule, currentValue: unknown, olderValue: unknown): unknown {
   const value = rule.wins ? (olderValue ?? currentValue) : (currentValue ?? olderValue);
   return value ?? rule.else;
 }
 
-/** Returns the value that the older keys of a rule give. Undefined if the document has none of them. */
-function findOlderValue(rule: OlderFieldRule, olderValues: Values, report: Report): unknown {
-  const isSet = (key: string) => olderValues[key] !== undefined && olderValues[key] !== false;
-  const firstSet = rule.valueByKey?.find(([key]) => isSet(key));
-  if (firstSet) return firstSet[1];
-  if (rule.trueKeys) return rule.trueKeys.filter((key) => olderValues[key] === true);
-
-  const paths = typeof rule.from === 'string' ? [rule.from] : (rule.from ?? []);
-  const value = paths.map((path) => readPath(olderValues, path)).find((candidate) => candidate !== undefined);
-  return value === undefined || !rule.as ? value : rule.as(value as never, report);
-}
-
-function readPath(values: unknown, path: string): unknown {
-  let value = values;
-  for (const key of path.split('.')) {
-    value = isMap(value) && Object.hasOwn(value, key) ? value[key] : undefined;
-  }
-  return value;
-}
-
 /**
- * Checks an older value against the field's current type. A value that the field no longer accepts counts as missing.
+ * Returns the value that a rule finds under the older keys. A value that the field no longer accepts counts as missing.
  */
-function convertOrOmit(codec: Codec<unknown> | undefined, value: unknown): unknown {
+function readOlderValue(
+  rule: OlderFieldRule,
+  codec: Codec<unknown> | undefined,
+  older: Values,
+  report: Report,
+): unknown {
+  const value = findOlderValue(rule, older, report);
   if (!codec || value === undefined || typeof value === 'object') return value;
   try {
     return codec.read(value);
   } catch {
     return undefined;
   }
+}
+
+function findOlderValue(rule: OlderFieldRule, older: Values, report: Report): unknown {
+  const { valueByKey = [], trueKeys, from = [] } = rule;
+  const isSet = (key: string) => older[key] !== undefined && older[key] !== false;
+  const firstSetKey = valueByKey.find(([key]) => isSet(key));
+  if (firstSetKey) return firstSetKey[1];
+  if (trueKeys) return trueKeys.filter((key) => older[key] === true);
+
+  const values = [from].flat().map((path) => readPath(older, path));
+  const value = values.find((candidate) => candidate !== undefined);
+  return value !== undefined && rule.as ? rule.as(value, report) : value;
+}
+
+/** Returns the value at a path such as "style.color". */
+function readPath(values: unknown, path: string): unknown {
+  let value = values;
+  for (const key of path.split('.')) {
+    value = isMap(value) && Object.hasOwn(value, key) ? value[key] : undefined;
+  }
+  return value;
 }

@@ -15,7 +15,7 @@ export interface Trigger {
   (
     values?: ActionEvent['values'],
     input?: string,
-    more?: Pick<
+    options?: Pick<
       ActionEvent,
       'edit' | 'isChoice' | 'isTyped' | 'callbacks' | 'retry' | 'layer' | 'sendsOnlyOwnValues' | 'isFromForm'
     >,

@@ -14,8 +14,8 @@ test.each([
 ])('rows stay in their groups when %s, and no group gets too large', (_, rows, movedCount) => {
   const groups = new RowGroups();
   const findGroupIds = () =>
-    new Map(groups.divideIntoStableGroups(rows).flatMap(({ id, rows }) => rows.map(({ key }) => [key, id])));
-  const before = groups.divideIntoStableGroups(all);
+    new Map(groups.groupRowsAsBefore(rows).flatMap(({ id, rows }) => rows.map(({ key }) => [key, id])));
+  const before = groups.groupRowsAsBefore(all);
   expect(before.map(({ rows }) => rows.length)).toEqual([32, 32, 32, 4]);
   const after = findGroupIds();
   const moved = before.flatMap(({ id, rows }) =>
@@ -23,7 +23,7 @@ test.each([
   );
   expect(moved).toHaveLength(movedCount);
   expect([...after.keys()]).toEqual(rows.map(({ key }) => key));
-  expect(Math.max(...groups.divideIntoStableGroups(rows).map((group) => group.rows.length))).toBeLessThanOrEqual(64);
+  expect(Math.max(...groups.groupRowsAsBefore(rows).map((group) => group.rows.length))).toBeLessThanOrEqual(64);
 });
 
 test.each([2, 3])(
@@ -31,15 +31,13 @@ test.each([2, 3])(
   (columns) => {
     const groups = new RowGroups();
     const findGroupIds = () =>
-      new Map(
-        groups.divideIntoStableGroups(tiles, columns).flatMap(({ id, rows }) => rows.map(({ key }) => [key, id])),
-      );
+      new Map(groups.groupRowsAsBefore(tiles, columns).flatMap(({ id, rows }) => rows.map(({ key }) => [key, id])));
     let tiles = [...all, ...added];
     const before = findGroupIds();
     tiles = [<p key="first" />, ...all.filter((_, index) => index % 7 > 0), ...added.slice(60)];
     const after = findGroupIds();
     const starts = groups
-      .divideIntoStableGroups(tiles, columns)
+      .groupRowsAsBefore(tiles, columns)
       .map(({ rows }) => tiles.indexOf(rows[0] as (typeof tiles)[0]));
     expect(starts.map((start) => start % columns)).toEqual(starts.map(() => 0));
     const moved = tiles.filter(({ key }) => before.get(key) !== after.get(key));
@@ -50,7 +48,7 @@ test.each([2, 3])(
 
 test('a group is the same object until one of its rows changes', () => {
   const groups = new RowGroups();
-  const before = groups.divideIntoStableGroups(all);
-  const after = groups.divideIntoStableGroups([...all.slice(0, 40), ...added, ...all.slice(41)]);
+  const before = groups.groupRowsAsBefore(all);
+  const after = groups.groupRowsAsBefore([...all.slice(0, 40), ...added, ...all.slice(41)]);
   expect(after.filter((group) => before.includes(group)).map(({ id }) => id)).toEqual([0, 2, 3]);
 });

@@ -10,75 +10,85 @@ export interface RowGroup {
 const linesPerGroup = 32;
 
 /**
- * Divides a list of rows into groups. A row stays in its group when other rows are added or removed. A group is the
- * same object until one of its rows changes, so that React can skip it.
+ * Divides the rows of a long list into groups, again after each change of the list. A row stays in its group when others
+ * are added or removed. In another group, React would create its component anew, and the shopper would lose what was
+ * typed into it.
  */
 export class RowGroups {
-  private groups: readonly RowGroup[] = [];
+  private latest: readonly RowGroup[] = [];
   private createdCount = 0;
 
-  /** `columns` is the number of items in each line of a grid. Each group then consists of whole lines. */
-  divideIntoStableGroups(rows: readonly ReactElement[], columns = 1): readonly RowGroup[] {
+  /**
+   * Returns the groups. A group is the same object until one of its rows changes, so that React can skip it. `columns` is
+   * the number of items in each line of a grid. Each group then consists of whole lines.
+   */
+  groupRowsAsBefore(rows: readonly ReactElement[], columns = 1): readonly RowGroup[] {
     const newGroupSize = linesPerGroup * columns;
-    const maxGroupSize = 2 * newGroupSize;
-    const preferredIds = this.findPreviousOrNeighbourGroupIds(rows, maxGroupSize);
+    const previousIds = findPreviousOrNeighbourGroupIds(this.latest, rows, 2 * newGroupSize);
     const rowsById = new Map<number, ReactElement[]>();
-    let id = -1;
-    for (const [index, row] of rows.entries()) {
-      const isLineStart = index % columns === 0;
-      if (isLineStart) id = this.chooseGroupId(id, preferredIds[index], rowsById, newGroupSize);
-      const group = rowsById.get(id);
-      if (group) group.push(row);
-      else rowsById.set(id, [row]);
+    let id: number | undefined;
+    for (let lineStart = 0; lineStart < rows.length; lineStart += columns) {
+      id = chooseGroupId(previousIds[lineStart], id, rowsById, newGroupSize) ?? this.createdCount++;
+      const group = rowsById.get(id) ?? [];
+      group.push(...rows.slice(lineStart, lineStart + columns));
+      rowsById.set(id, group);
     }
-    this.groups = this.buildGroupsReusingUnchanged(rowsById);
-    return this.groups;
+    this.latest = reuseUnchangedGroups(this.latest, rowsById);
+    return this.latest;
   }
+}
 
-  /**
-   * Returns the previous group of each row. A new row gets the group of the row after it, unless that group is full.
-   */
-  private findPreviousOrNeighbourGroupIds(
-    rows: readonly ReactElement[],
-    maxSize: number,
-  ): readonly (number | undefined)[] {
-    const groupIdByKey = new Map(this.groups.flatMap(({ id, rows }) => rows.map(({ key }) => [key, id] as const)));
-    const sizes = new Map(this.groups.map(({ id, rows }) => [id, rows.length]));
-    const groupIds = rows.map(({ key }) => groupIdByKey.get(key));
-    for (let index = rows.length - 2; index >= 0; index--) {
-      const nextId = groupIds[index + 1];
-      if (groupIds[index] !== undefined || nextId === undefined) continue;
-      const size = sizes.get(nextId) ?? maxSize;
-      if (size >= maxSize) continue;
-      groupIds[index] = nextId;
-      sizes.set(nextId, size + 1);
-    }
-    return groupIds;
+/** Returns the previous group of each row. A new row gets the group of the row after it, unless that group is full. */
+function findPreviousOrNeighbourGroupIds(
+  previousGroups: readonly RowGroup[],
+  rows: readonly ReactElement[],
+  maxSize: number,
+): readonly (number | undefined)[] {
+  const groupIdByKey = new Map(previousGroups.flatMap(({ id, rows }) => rows.map(({ key }) => [key, id] as const)));
+  const sizes = new Map(previousGroups.map(({ id, rows }) => [id, rows.length]));
+  const groupIds = rows.map(({ key }) => groupIdByKey.get(key));
+  // From the last row to the first, so that several new rows before an old one all get its group.
+  for (let index = rows.length - 2; index >= 0; index--) {
+    const nextId = groupIds[index + 1];
+    if (groupIds[index] !== undefined || nextId === undefined) continue;
+    const size = sizes.get(nextId) ?? maxSize;
+    if (size >= maxSize) continue;
+    groupIds[index] = nextId;
+    sizes.set(nextId, size + 1);
   }
+  return groupIds;
+}
 
-  /**
-   * Chooses the group for the next line: its preferred group, the current one, or a new one if the current one is full.
-   */
-  private chooseGroupId(
-    currentId: number,
-    preferredId: number | undefined,
-    rowsById: ReadonlyMap<number, readonly ReactElement[]>,
-    newGroupSize: number,
-  ): number {
-    if (preferredId !== undefined && !rowsById.has(preferredId)) return preferredId;
-    const maxSize = preferredId === currentId ? 2 * newGroupSize : newGroupSize;
-    const currentSize = rowsById.get(currentId)?.length;
-    const hasRoom = currentSize !== undefined && currentSize < maxSize;
-    return hasRoom ? currentId : this.createdCount++;
-  }
+/**
+ * Chooses the group for a line of rows: its previous group, or else the group of the line above it. Returns undefined if
+ * the line begins a new group.
+ */
+function chooseGroupId(
+  previousId: number | undefined,
+  idAbove: number | undefined,
+  rowsById: ReadonlyMap<number, readonly ReactElement[]>,
+  newGroupSize: number,
+): number | undefined {
+  // A group consists of neighbouring lines, so it can't continue after lines of another group.
+  const canBeginPreviousGroup = previousId !== undefined && !rowsById.has(previousId);
+  if (canBeginPreviousGroup) return previousId;
+  if (idAbove === undefined) return undefined;
+  const sizeAbove = rowsById.get(idAbove)?.length ?? 0;
+  // Only lines that were in the group already may fill it beyond the size of a new group.
+  const maxSize = previousId === idAbove ? 2 * newGroupSize : newGroupSize;
+  return sizeAbove < maxSize ? idAbove : undefined;
+}
 
-  private buildGroupsReusingUnchanged(rowsById: ReadonlyMap<number, readonly ReactElement[]>): readonly RowGroup[] {
-    const previousGroups = new Map(this.groups.map((group) => [group.id, group]));
-    return [...rowsById].map(([id, rows]) => {
-      const previous = previousGroups.get(id);
-      return previous && areSameRows(previous.rows, rows) ? previous : { id, rows };
-    });
-  }
+/** Creates the groups. A group whose rows haven't changed stays the same object. */
+function reuseUnchangedGroups(
+  previousGroups: readonly RowGroup[],
+  rowsById: ReadonlyMap<number, readonly ReactElement[]>,
+): readonly RowGroup[] {
+  const previousById = new Map(previousGroups.map((group) => [group.id, group]));
+  return [...rowsById].map(([id, rows]) => {
+    const previous = previousById.get(id);
+    return previous && areSameRows(previous.rows, rows) ? previous : { id, rows };
+  });
 }
 
 function areSameRows(rows: readonly ReactElement[], others: readonly ReactElement[]): boolean {

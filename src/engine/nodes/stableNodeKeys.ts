@@ -20,32 +20,34 @@ export class StableNodeKeys {
   assignStableKeys(nodes: Nodes): readonly string[] {
     // Most lists are drawn only once. Without previous nodes there is nothing to compare.
     const isFirstTime = this.latest.length === 0;
-    this.latest = isFirstTime ? nodes.map((node) => ({ node, key: this.createKey() })) : this.findOrCreateKeys(nodes);
-    return this.latest.map(({ key }) => key);
+    const keys = isFirstTime ? nodes.map(() => this.createKey()) : this.findOrCreateKeys(nodes);
+    this.latest = nodes.map((node, index) => ({ node, key: keys[index] as string }));
+    return keys;
   }
 
-  private findOrCreateKeys(nodes: Nodes): readonly KeyedNode[] {
+  private findOrCreateKeys(nodes: Nodes): readonly string[] {
     const previousByType = groupBy(this.latest, ({ node }) => node.type);
-    const indexesByType = groupBy(nodes.keys(), (index) => nodes[index]?.type);
-    const keyByIndex = new Map<number, string | undefined>();
-    for (const [type, indexes] of indexesByType) {
-      const previous = previousByType.get(type) ?? [];
-      const previousIndexes = findPreviousIndexes(
-        previous.map(({ node }) => node),
-        indexes.map((index) => nodes[index] as NodeDefinition),
-      );
-      for (const [position, previousIndex] of previousIndexes.entries())
-        if (previousIndex !== undefined) keyByIndex.set(indexes[position] as number, previous[previousIndex]?.key);
-    }
+    const nodesByType = groupBy(nodes, ({ type }) => type);
+    // The keys that the nodes of each type had before, in the order of the nodes. New nodes have none.
+    const keysByType = new Map(
+      [...nodesByType].map(([type, sameType]) => [type, findPreviousKeys(previousByType.get(type) ?? [], sameType)]),
+    );
     // A new node takes over the key of a removed one if no node of the removed type is left. So `NodeView` can go on
     // showing the old node until the code for the new type is loaded.
-    const freeKeys = this.latest.filter(({ node }) => !indexesByType.has(node.type)).map(({ key }) => key);
-    return nodes.map((node, index) => ({ node, key: keyByIndex.get(index) ?? freeKeys.shift() ?? this.createKey() }));
+    const freeKeys = this.latest.filter(({ node }) => !nodesByType.has(node.type)).map(({ key }) => key);
+    return nodes.map(({ type }) => keysByType.get(type)?.shift() ?? freeKeys.shift() ?? this.createKey());
   }
 
   private createKey(): string {
     return String(this.createdCount++);
   }
+}
+
+function findPreviousKeys(previous: readonly KeyedNode[], nodes: Nodes): (string | undefined)[] {
+  const previousNodes = previous.map(({ node }) => node);
+  return findPreviousIndexes(previousNodes, nodes).map((index) =>
+    index === undefined ? undefined : previous[index]?.key,
+  );
 }
 
 /** Returns React keys for the nodes. */

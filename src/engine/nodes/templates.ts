@@ -14,13 +14,13 @@ export type StoredTemplate = RecordOf<typeof StoredTemplate>;
 const listenersByTemplates = new WeakMap<readonly StoredTemplate[], Listeners>();
 
 /** Stores templates. A template replaces the one with the same name and version. */
-export function addOrReplaceTemplates(stored: StoredTemplate[], added: readonly StoredTemplate[]): void {
+export function addOrReplaceTemplates(storedTemplates: StoredTemplate[], added: readonly StoredTemplate[]): void {
   for (const template of added) {
-    const index = stored.findIndex(({ identity }) => deepEqual(identity, template.identity));
-    if (index < 0) stored.push(template);
-    else stored[index] = template;
+    const index = storedTemplates.findIndex(({ identity }) => deepEqual(identity, template.identity));
+    if (index < 0) storedTemplates.push(template);
+    else storedTemplates[index] = template;
   }
-  listenersByTemplates.get(stored)?.notify();
+  listenersByTemplates.get(storedTemplates)?.notify();
 }
 
 /**
@@ -28,20 +28,20 @@ export function addOrReplaceTemplates(stored: StoredTemplate[], added: readonly 
  * listener.
  */
 export function onTemplateStored(
-  stored: readonly StoredTemplate[],
+  storedTemplates: readonly StoredTemplate[],
   node: NodeDefinition,
   onStored: Listener,
 ): () => void {
-  const listeners = listenersByTemplates.get(stored) ?? new Listeners();
-  listenersByTemplates.set(stored, listeners);
+  const listeners = listenersByTemplates.get(storedTemplates) ?? new Listeners();
+  listenersByTemplates.set(storedTemplates, listeners);
   return listeners.add(() => {
-    if (findTemplate(stored, node)) onStored();
+    if (findTemplate(storedTemplates, node)) onStored();
   });
 }
 
 /** Finds the stored template that a node refers to. */
-export function findTemplate(stored: readonly StoredTemplate[], { template }: NodeDefinition) {
-  return stored.find(({ identity }) => deepEqual(identity, template?.identity));
+function findTemplate(storedTemplates: readonly StoredTemplate[], { template }: NodeDefinition) {
+  return storedTemplates.find(({ identity }) => deepEqual(identity, template?.identity));
 }
 
 /** One copy of a template, with the values of its variables. */
@@ -72,29 +72,42 @@ const copiesByNode = new WeakMap<NodeDefinition, readonly JsonMap[]>();
  */
 const outerUses = new WeakMap<JsonMap, TemplateUse>();
 
+/** A node refers to a template that the configuration hasn't brought yet. */
+export class MissingTemplateError extends Error {
+  constructor({ name, version }: TemplateIdentity) {
+    super(
+      `There is no template "${name}" with the version "${version}". Add it to the "payloadTemplates" of the configuration.`,
+    );
+  }
+}
+
 /**
- * Creates the documents that a node with a template stands for, one for each set of parameters. The same node always
+ * Returns the documents that a node with a template stands for, one for each set of parameters. The same node always
  * returns the same documents, so that their components keep their state.
  */
-export function getTemplateCopies(stored: readonly StoredTemplate[], node: NodeDefinition): readonly JsonMap[] {
-  const { template } = node;
+export function getTemplateCopies(
+  storedTemplates: readonly StoredTemplate[],
+  node: NodeDefinition,
+): readonly JsonMap[] {
   const knownCopies = copiesByNode.get(node);
-  if (knownCopies || !template) return knownCopies ?? [];
-  const { identity, parameters, conditions } = template;
-  const storedTemplate = findTemplate(stored, node);
-  if (!storedTemplate)
-    throw new Error(
-      `There is no template "${identity.name}" with the version "${identity.version}". Add it to the "payloadTemplates" of the configuration.`,
-    );
-  const copies: JsonMap[] = [];
-  for (const [index, variables] of parameters.entries()) {
-    if (!variables) continue;
-    const use = createTemplateUse(identity, variables, conditions?.[index] ?? {});
-    throwIfContainsItself(use);
-    copies.push(addIndexToKeys(fillMap(storedTemplate.value, use), node, index));
-  }
+  if (knownCopies) return knownCopies;
+  const copies = createTemplateCopies(storedTemplates, node);
   copiesByNode.set(node, copies);
   return copies;
+}
+
+function createTemplateCopies(storedTemplates: readonly StoredTemplate[], node: NodeDefinition): readonly JsonMap[] {
+  if (!node.template) return [];
+  const { identity, parameters, conditions } = node.template;
+  const storedTemplate = findTemplate(storedTemplates, node);
+  if (!storedTemplate) throw new MissingTemplateError(identity);
+  return parameters.flatMap((variables, index) => {
+    // An invalid set of parameters is left out. The others keep their index, which is a part of their keys.
+    if (!variables) return [];
+    const use = createTemplateUse(identity, variables, conditions?.[index] ?? {});
+    if (containsItself(use)) throw new Error(`The template "${identity.name}" contains itself.`);
+    return [addIndexToKeys(fillMap(storedTemplate.value, use), node, index)];
+  });
 }
 
 function createTemplateUse(
@@ -112,11 +125,11 @@ function createTemplateUse(
  * template is reported when the node is drawn.
  */
 export function getTemplateCopiesOrEmpty(
-  stored: readonly StoredTemplate[],
+  storedTemplates: readonly StoredTemplate[],
   templateNode: JsonMap | NodeDefinition,
 ): readonly JsonMap[] {
   try {
-    return getTemplateCopies(stored, definitionOf(templateNode));
+    return getTemplateCopies(storedTemplates, definitionOf(templateNode));
   } catch {
     return [];
   }
@@ -127,11 +140,11 @@ export function getTemplateCopiesOrEmpty(
  * copy can be updated while the others keep their state. Returns the same node if nothing has changed.
  */
 export function changeTemplateCopies<N extends JsonMap | NodeDefinition>(
-  stored: readonly StoredTemplate[],
+  storedTemplates: readonly StoredTemplate[],
   templateNode: N,
   change: (copy: JsonMap) => JsonMap,
 ): N {
-  const copies = getTemplateCopiesOrEmpty(stored, templateNode);
+  const copies = getTemplateCopiesOrEmpty(storedTemplates, templateNode);
   const changedCopies = copies.map(change);
   if (changedCopies.every((copy, index) => copy === copies[index])) return templateNode;
   const changedNode = { ...templateNode };
@@ -140,14 +153,18 @@ export function changeTemplateCopies<N extends JsonMap | NodeDefinition>(
 }
 
 /** Whether the text is a value anywhere in the document or in the templates that the document uses. */
-export function containsValueEqualToText(stored: readonly StoredTemplate[], document: unknown, text: string): boolean {
+export function containsValueEqualToText(
+  storedTemplates: readonly StoredTemplate[],
+  document: unknown,
+  text: string,
+): boolean {
   const hasParts = typeof document === 'object' && document !== null;
   // Arrays and objects are converted to text only if the wanted text looks like an array or object, because the
   // conversion is slow.
   if ((!hasParts || /^[[{]/.test(text)) && formatAnyValue(document) === text) return true;
   if (!hasParts) return false;
-  const copies = isMap(document) && isMap(document.template) ? getTemplateCopiesOrEmpty(stored, document) : [];
-  return [...Object.values(document), ...copies].some((part) => containsValueEqualToText(stored, part, text));
+  const copies = isMap(document) && isMap(document.template) ? getTemplateCopiesOrEmpty(storedTemplates, document) : [];
+  return [...Object.values(document), ...copies].some((part) => containsValueEqualToText(storedTemplates, part, text));
 }
 
 function definitionOf(documentOrNode: JsonMap | NodeDefinition): NodeDefinition {
@@ -155,28 +172,40 @@ function definitionOf(documentOrNode: JsonMap | NodeDefinition): NodeDefinition 
   return isNode ? (documentOrNode as NodeDefinition) : node.read(documentOrNode);
 }
 
-/** Replaces all templates inside a node's parameters with their copies. Only nodes with `enableTemplates` need this. */
-export function replaceInnerTemplatesWithCopies(stored: readonly StoredTemplate[], parameters: JsonMap): JsonMap {
-  const copies = expandItem(stored, parameters);
+/**
+ * Replaces the templates inside a node's parameters with their copies. Only nodes with `enableTemplates` need this. The
+ * items of a list aren't searched for deeper templates: as nodes, they have an `enableTemplates` of their own.
+ */
+export function replaceInnerTemplatesWithCopies(
+  storedTemplates: readonly StoredTemplate[],
+  parameters: JsonMap,
+): JsonMap {
+  const copies = findCopiesOfTemplate(storedTemplates, parameters);
+  // These parameters are a single object, such as a `child`, so there is room for only one copy.
   if (copies) return copies[0] ?? {};
-  const expanded = mapValues(parameters, (value) => {
-    if (isMap(value)) return replaceInnerTemplatesWithCopies(stored, value);
+  const replaced = mapValues(parameters, (value) => {
+    if (isMap(value)) return replaceInnerTemplatesWithCopies(storedTemplates, value);
     const isListWithTemplates = Array.isArray(value) && value.some(isTemplate);
-    return isListWithTemplates ? value.flatMap((item) => expandItem(stored, item) ?? [item]) : value;
+    if (!isListWithTemplates) return value;
+    return value.flatMap((item) => findCopiesOfTemplate(storedTemplates, item) ?? [item]);
   });
   // Parameters without a template stay the same object, so that their components keep their state.
-  return Object.keys(parameters).every((key) => expanded[key] === parameters[key]) ? parameters : expanded;
+  const areUnchanged = Object.keys(parameters).every((key) => replaced[key] === parameters[key]);
+  return areUnchanged ? parameters : replaced;
 }
 
 /**
- * If the item is a template, returns its copies. Returns undefined if the item isn't a template, or if the template
- * can't be used. That error is reported when the item is drawn.
+ * Returns the copies of a template. Returns undefined for anything else, and for a template that can't be used. That
+ * error is reported when the template is drawn.
  */
-function expandItem(stored: readonly StoredTemplate[], item: unknown): readonly JsonMap[] | undefined {
-  if (!isTemplate(item)) return undefined;
+function findCopiesOfTemplate(
+  storedTemplates: readonly StoredTemplate[],
+  value: unknown,
+): readonly JsonMap[] | undefined {
+  if (!isTemplate(value)) return undefined;
   try {
-    const templateNode = node.read(item);
-    return templateNode.template && getTemplateCopies(stored, templateNode);
+    const templateNode = node.read(value);
+    return templateNode.template && getTemplateCopies(storedTemplates, templateNode);
   } catch {
     return undefined;
   }
@@ -186,14 +215,15 @@ function isTemplate(value: unknown): value is JsonMap & { readonly template: Jso
   return isMap(value) && isMap(value.template);
 }
 
-function throwIfContainsItself(use: TemplateUse): void {
+/** Whether a template contains itself, so that its copies would never end. */
+function containsItself(use: TemplateUse): boolean {
+  if (use.createdObjects.count > maxObjectsPerTemplate) return true;
   let nestingLevel = 0;
-  let containsItself = use.createdObjects.count > maxObjectsPerTemplate;
-  for (let outer = use.outerUse; outer && !containsItself; outer = outer.outerUse) {
+  for (let outer = use.outerUse; outer; outer = outer.outerUse) {
     nestingLevel++;
-    containsItself = nestingLevel > maxNestingLevel || isSameUse(outer, use);
+    if (nestingLevel > maxNestingLevel || isSameUse(outer, use)) return true;
   }
-  if (containsItself) throw new Error(`The template "${use.identity.name}" contains itself.`);
+  return false;
 }
 
 function isSameUse(outer: TemplateUse, use: TemplateUse): boolean {
@@ -201,16 +231,20 @@ function isSameUse(outer: TemplateUse, use: TemplateUse): boolean {
   return outer.hash === use.hash && deepEqual(contentOf(outer), contentOf(use));
 }
 
-/** Adds the copy's index to its keys, as in "row_0". Otherwise all copies would have the same key. */
+/**
+ * Gives each copy keys of its own, as in "row_0" and "row_1". "row" is the key in the template. If the template gives
+ * none, the copies are named after the node in whose place they are drawn.
+ */
 function addIndexToKeys(copy: JsonMap, templateNode: NodeDefinition, index: number): JsonMap {
-  const hasOwnKey = Boolean(copy.key ?? copy.scrollKey);
-  const { key, scrollKey } = hasOwnKey ? copy : templateNode;
-  const addIndex = (name: unknown) => {
-    if (name === undefined || name === null) return undefined;
-    const isBound = isMap(name);
-    return isBound ? { ...name, value: `${name.value}_${index}` } : `${name}_${index}`;
-  };
-  return { ...copy, key: addIndex(key), scrollKey: addIndex(scrollKey) };
+  const isNamedByTemplate = Boolean(copy.key ?? copy.scrollKey);
+  const { key, scrollKey } = isNamedByTemplate ? copy : templateNode;
+  return { ...copy, key: addIndex(key, index), scrollKey: addIndex(scrollKey, index) };
+}
+
+/** Adds the index to a key. If the key is bound to the page's state, the index is added to its start value. */
+function addIndex(key: unknown, index: number): unknown {
+  if (key === undefined || key === null) return undefined;
+  return isMap(key) ? { ...key, value: `${key.value}_${index}` } : `${key}_${index}`;
 }
 
 function fillMap(map: JsonMap, use: TemplateUse): JsonMap {

@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef } from 'react';
+import { useEffect, useLayoutEffect, useState } from 'react';
 import { isMap } from '../../records/codecs';
 import type { ContextDataStore } from '../state/contextDataStore';
 import { useNodeScope } from './component';
@@ -7,35 +7,42 @@ import { getTemplateCopiesOrEmpty, type StoredTemplate } from './templates';
 
 /**
  * Makes the states of nodes in a long list available before these nodes are drawn. For example, an action can change
- * the state of a row that the shopper hasn't scrolled to. Once a node is drawn, it keeps its state alive itself.
+ * the state of a row that the shopper hasn't scrolled to. The states are created when one of them is needed. Once a node
+ * is drawn, it keeps its state alive itself.
  */
 export function useCreateStatesOfUndrawnNodesOnDemand(undrawnNodes: readonly NodeDefinition[]): void {
   const { states, templates } = useNodeScope();
-  const releasesByNode = useRef(new Map<NodeDefinition, readonly (() => void)[]>());
+  const [created] = useState(() => new StatesOfUndrawnNodes());
   useLayoutEffect(() => {
-    const { current: releases } = releasesByNode;
-    // Only the states of nodes that have been drawn or removed since are released. If the cleanup of this effect
-    // released all states, the nodes that still wait to be drawn would lose their values.
+    created.releaseAllExcept(undrawnNodes);
+    if (undrawnNodes.length === 0) return;
+    return states.createWhenMissing(() => created.createFor(undrawnNodes, states, templates));
+  }, [created, undrawnNodes, states, templates]);
+  // The cleanup of the effect above also runs when the list changes. If it released the states, the nodes that still
+  // wait to be drawn would lose their values. So the states are released here, when the list is removed.
+  useEffect(() => () => created.releaseAllExcept([]), [created]);
+}
+
+/** The states that were created for undrawn nodes. */
+class StatesOfUndrawnNodes {
+  private readonly releasesByNode = new Map<NodeDefinition, readonly (() => void)[]>();
+
+  createFor(nodes: readonly NodeDefinition[], states: ContextDataStore, templates: readonly StoredTemplate[]): void {
+    for (const node of nodes) {
+      if (this.releasesByNode.has(node)) continue;
+      this.releasesByNode.set(node, mountStates([...findContexts(node, templates)], states));
+    }
+  }
+
+  /** Releases the states of all nodes that have been drawn or removed, so that only those of `undrawnNodes` are left. */
+  releaseAllExcept(undrawnNodes: readonly NodeDefinition[]): void {
     const stillUndrawn = new Set(undrawnNodes);
-    for (const [node, releaseStates] of releases) {
+    for (const [node, releaseStates] of this.releasesByNode) {
       if (stillUndrawn.has(node)) continue;
       for (const release of releaseStates) release();
-      releases.delete(node);
+      this.releasesByNode.delete(node);
     }
-    if (undrawnNodes.length === 0) return;
-    return states.createWhenMissing(() => {
-      for (const node of undrawnNodes) {
-        if (!releases.has(node)) releases.set(node, mountStates([...findContexts(node, templates)], states));
-      }
-    });
-  }, [undrawnNodes, states, templates]);
-  useEffect(() => {
-    const { current: releases } = releasesByNode;
-    return () => {
-      for (const release of [...releases.values()].flat()) release();
-      releases.clear();
-    };
-  }, []);
+  }
 }
 
 /** Creates the states, and returns functions that release them again. */

@@ -23,7 +23,7 @@ export function useDrawableNodesAndReportOthers(
     () =>
       nodes
         .filter((node) => !isInvalidNodePlaceholder(node))
-        .map((node) => ({ node, error: findFault(node, scope, findContent) })),
+        .map((node) => ({ node, error: findDrawingError(node, scope, findContent) })),
     [nodes, scope, findContent],
   );
   useEffect(() => {
@@ -33,18 +33,22 @@ export function useDrawableNodesAndReportOthers(
 }
 
 /**
- * Returns the error that would prevent the node from being drawn. Undefined if there is none, or if it isn't known yet.
+ * Reads the node's properties as for drawing, and returns the error that would prevent the drawing. Undefined if there
+ * is none, or if it isn't known yet.
  */
-function findFault(node: NodeDefinition, scope: NodeScope, findContent?: FindContent): unknown {
+function findDrawingError(node: NodeDefinition, scope: NodeScope, findContent?: FindContent): unknown {
   const { components, templates } = scope;
   try {
     const content = findContent ? findContent(node, scope) : node;
-    if (!content || content.template) return undefined;
-    const isCodeLoading = components.load(content.type ?? '') !== undefined;
-    if (isCodeLoading) return undefined;
-    // Errors that don't prevent drawing are ignored here, as they are reported when the node is drawn.
-    const ignoreError = () => {};
-    findComponentAndReadNode(components, content, templates, ignoreError);
+    if (!content) return undefined;
+    // A template stands for several nodes. Even if one of them can't be drawn, the others can.
+    if (content.template) return undefined;
+    // The properties can only be read with the component's code, which may still be loading.
+    const type = content.type ?? '';
+    if (components.has(type) && !components.findLoaded(type)) return undefined;
+    // An invalid property that isn't required doesn't prevent the drawing. It is reported when the node is drawn.
+    const ignoreInvalidProperty = () => {};
+    findComponentAndReadNode(components, content, templates, ignoreInvalidProperty);
     return undefined;
   } catch (error) {
     return error;

@@ -18,21 +18,20 @@ export const ScreensAhead = createContext<number | undefined>(undefined);
  */
 export function useIncrementalList(views: readonly ReactElement[]) {
   const ahead = use(ScreensAhead) ?? 5;
-  const [drawn, setDrawn] = useState<DrawnPart>({ views, count: nodesPerScreen });
-  const count = ahead === Number.POSITIVE_INFINITY ? views.length : countDrawnNodes(drawn, views);
-  if (views !== drawn.views || count !== drawn.count) setDrawn({ views, count });
+  const [latest, setLatest] = useState<DrawnPart>({ views, count: nodesPerScreen });
+  const count = countDrawnNodes(latest, views, ahead);
+  // React repeats this render at once, before it draws anything.
+  if (views !== latest.views || count !== latest.count) setLatest({ views, count });
 
   const end = useRef<HTMLTemplateElement>(null);
   const isComplete = count >= views.length;
   useEffect(() => {
     if (isComplete || !end.current) return;
-    // A transition may run late on a busy phone. If the list has changed or grown in the meantime, this request to draw
-    // more nodes is outdated.
-    const addNodes = (latest: DrawnPart, addedCount: number) =>
-      latest.views === views ? { views, count: Math.max(latest.count, count + addedCount) } : latest;
-    return addNodesNearEnd(end.current, ahead, count, (addedCount) =>
-      startTransition(() => setDrawn((latest) => addNodes(latest, addedCount))),
-    );
+    const drawMore = (addedCount: number) => {
+      const larger = { views, count: count + addedCount };
+      startTransition(() => setLatest((latest) => replaceUnlessOutdated(latest, larger)));
+    };
+    return addNodesNearEnd(end.current, ahead, count, drawMore);
   }, [views, count, isComplete, ahead]);
   return { count, end };
 }
@@ -44,11 +43,21 @@ interface DrawnPart {
 }
 
 /** Counts the nodes up to the last one that was already drawn, which may have moved in a new list. */
-function countDrawnNodes(drawn: DrawnPart, views: readonly ReactElement[]): number {
-  if (views === drawn.views) return drawn.count;
-  const drawnKeys = new Set(drawn.views.slice(0, drawn.count).map(({ key }) => key));
+function countDrawnNodes(latest: DrawnPart, views: readonly ReactElement[], ahead: number): number {
+  if (ahead === Number.POSITIVE_INFINITY) return views.length;
+  if (views === latest.views) return latest.count;
+  const drawnKeys = new Set(latest.views.slice(0, latest.count).map(({ key }) => key));
   const lastDrawnIndex = views.findLastIndex(({ key }) => drawnKeys.has(key));
   return Math.max(nodesPerScreen, 1 + lastDrawnIndex);
+}
+
+/**
+ * Returns the larger part of the list, unless the list has changed or grown since that part was requested. This happens
+ * on a busy phone, where React runs a transition late.
+ */
+function replaceUnlessOutdated(latest: DrawnPart, larger: DrawnPart): DrawnPart {
+  const isOutdated = latest.views !== larger.views || latest.count >= larger.count;
+  return isOutdated ? latest : larger;
 }
 
 /**
@@ -60,41 +69,61 @@ const drawAheadFactor = { resting: 4, idle: 12 };
 const scrollEndDelayMs = 100;
 
 /**
- * Calls `grow` with a number of nodes to add as soon as the last drawn node is near the screen. `count` is the number
- * of drawn nodes. Returns a cleanup function.
+ * Calls `drawMore` with a number of nodes to add as soon as the last drawn node is near the screen. `count` is the
+ * number of drawn nodes. Returns a cleanup function.
  */
-function addNodesNearEnd(end: Element, ahead: number, count: number, grow: (addedCount: number) => void): () => void {
+function addNodesNearEnd(
+  end: Element,
+  ahead: number,
+  count: number,
+  drawMore: (addedCount: number) => void,
+): () => void {
   const scroller = findScrollerOfListNode(end);
   const lastScroll = trackLastScroll(scroller);
   let timer: ReturnType<typeof setTimeout> | undefined;
   let idleCallback = 0;
 
-  const growIfNear = (lastNode: Element) => {
-    const screensToEnd = measureScreensTo(lastNode);
+  const drawMoreOrWait = (lastNode: Element) => {
     const isScrolling = performance.now() - lastScroll.time <= scrollEndDelayMs;
-    const isAlmostReached = screensToEnd < 2;
-    if (isAlmostReached) grow(nodesPerScreen);
-    else if (isScrolling) growWhileScrolling(lastNode, screensToEnd);
-    else if (screensToEnd < drawAheadFactor.resting * ahead) grow(nodesPerScreen / 2);
-    else idleCallback = requestIdleCallback(() => grow(nodesPerScreen / 2));
-  };
-  const growWhileScrolling = (lastNode: Element, screensToEnd: number) => {
-    if (screensToEnd >= 1 + ahead) {
-      timer = setTimeout(growIfNear, scrollEndDelayMs, lastNode);
-      return;
-    }
-    // Only about a quarter of a screen is added at a time, so that the scrolling stays smooth.
-    const nodeHeight = (end.parentElement?.offsetHeight ?? 0) / count;
-    grow(Math.ceil(innerHeight / 4 / Math.max(nodeHeight, 20)));
+    const step = chooseNextStep(measureScreensTo(lastNode), ahead, isScrolling);
+    if (step === 'draw a screenful') drawMore(nodesPerScreen);
+    else if (step === 'draw half a screenful') drawMore(nodesPerScreen / 2);
+    else if (step === 'draw a few') drawMore(countNodesInQuarterScreen(end.parentElement, count));
+    else if (step === 'check after the scroll') timer = setTimeout(drawMoreOrWait, scrollEndDelayMs, lastNode);
+    else idleCallback = requestIdleCallback(() => drawMore(nodesPerScreen / 2));
   };
 
   const rootMargin = `${100 * ahead * drawAheadFactor.idle}%`;
-  const observer = observeLastNode(end, { root: scroller, rootMargin }, growIfNear);
+  const observer = observeLastNode(end, { root: scroller, rootMargin }, drawMoreOrWait);
   return () => {
     clearTimeout(timer);
     cancelIdleCallback(idleCallback);
     observer.disconnect();
   };
+}
+
+type Step =
+  | 'draw a screenful'
+  | 'draw half a screenful'
+  | 'draw a few'
+  | 'check after the scroll'
+  | 'draw when the phone is idle';
+
+/** Chooses how to go on, by the distance to the last drawn node and the number of screens to draw ahead. */
+function chooseNextStep(screensToEnd: number, ahead: number, isScrolling: boolean): Step {
+  const isAlmostReached = screensToEnd < 2;
+  if (isAlmostReached) return 'draw a screenful';
+  // Drawing many nodes at once would make the scrolling stutter.
+  if (isScrolling) return screensToEnd < 1 + ahead ? 'draw a few' : 'check after the scroll';
+  return screensToEnd < drawAheadFactor.resting * ahead ? 'draw half a screenful' : 'draw when the phone is idle';
+}
+
+/** Estimates how many nodes fill a quarter of the screen, by the average height of the `count` nodes in the list. */
+function countNodesInQuarterScreen(list: HTMLElement | null, count: number): number {
+  const averageHeight = (list?.offsetHeight ?? 0) / count;
+  // In a list that scrolls sideways, the average is far too small.
+  const minHeight = 20;
+  return Math.ceil(innerHeight / 4 / Math.max(averageHeight, minHeight));
 }
 
 /** Measures the distance from the top of the screen to the end of the node, in screens. */

@@ -51,25 +51,28 @@ export interface UserInput<D = Edit> {
 /** User input as JSON. Each edit becomes a number, so that values of the same edit can be recognised. */
 export type SerializedUserInput = UserInput<number>;
 
+/** Replaces the edits in the user input by numbers, so that it can be stored as JSON. */
 export function serializeUserInput(userInput: UserInput): SerializedUserInput {
-  const values = ({ value, rollBackTo }: OptimisticValue): OptimisticValue => ({
-    value,
-    rollBackTo: rollBackTo && values(rollBackTo),
-  });
-  const write = <P extends SetByUser<Edit>>(part: P) => ({
+  const serialize = <P extends SetByUser<Edit>>(part: P) => ({
     ...part,
-    seen: values(part.seen),
+    seen: omitSources(part.seen),
     edit: part.edit.createdAt,
   });
-  return { ...userInput, inputs: userInput.inputs.map(write), entries: userInput.entries.map(write) };
+  return { ...userInput, inputs: userInput.inputs.map(serialize), entries: userInput.entries.map(serialize) };
 }
 
+/** Copies the values without the edits and responses that have set them, which mean nothing after a restart. */
+function omitSources({ value, rollBackTo }: OptimisticValue): OptimisticValue {
+  return { value, rollBackTo: rollBackTo && omitSources(rollBackTo) };
+}
+
+/** Creates a new edit for each number. Values that were set by the same edit share the new one, too. */
 export function deserializeUserInput(serialized: SerializedUserInput): UserInput {
   const { inputs, entries } = serialized;
   const editsByNumber = new Map([...inputs, ...entries].map(({ edit }) => [edit, new Edit()]));
-  const read = <P extends { readonly edit: number }>(part: P) => ({
+  const deserialize = <P extends SetByUser<number>>(part: P) => ({
     ...part,
     edit: editsByNumber.get(part.edit) as Edit,
   });
-  return { ...serialized, inputs: inputs.map(read), entries: entries.map(read) };
+  return { ...serialized, inputs: inputs.map(deserialize), entries: entries.map(deserialize) };
 }
