@@ -183,12 +183,13 @@ function collectValues(
     : {};
   // The states may contain the secrets of the page, too.
   const secretContextData = secretKeys.length > 0 ? Object.keys(contextData) : [];
+  const editsOfStates = [...namedStates, ...allStates].flatMap(({ edits }) => edits);
   return {
     parameters: { ...parameters, ...contextData },
     filledIn,
     secretKeys: [...secretKeys, ...secretContextData],
     sentStates: { ...entries, ...contextData },
-    editsBefore: [...namedStates, ...allStates, requestValues].flatMap(({ edits }) => edits),
+    editsBefore: [...editsOfStates, ...requestValues.editsOfInputs],
   };
 }
 

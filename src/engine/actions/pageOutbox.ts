@@ -57,7 +57,7 @@ export class DebouncedChange {
 
   scheduleOrSend(change: UnsentChange, delayMs = 0): void {
     this.isSameSession = this.page.queue.createSessionCheck();
-    this.setPendingChange(change);
+    this.stopTimerAndReplacePending(change);
     if (delayMs > 0 && !this.page.isLeft) this.timer = setTimeout(() => this.send(), delayMs);
     else this.send();
   }
@@ -65,7 +65,7 @@ export class DebouncedChange {
   /** Sends the pending change immediately. */
   send(): void {
     const change = this.pendingChange;
-    this.setPendingChange(undefined);
+    this.stopTimerAndReplacePending(undefined);
     if (!change || change.isReplaced?.()) return;
     if (this.isSameSession())
       this.page.queue.runWithoutSendingOthers(() => change.run({ callbacks: change, edit: change.edits?.[0] }));
@@ -75,7 +75,7 @@ export class DebouncedChange {
   /**
    * Stores the change that is sent next. Its edits are marked as postponed, because no response can reflect them yet.
    */
-  private setPendingChange(change: UnsentChange | undefined): void {
+  private stopTimerAndReplacePending(change: UnsentChange | undefined): void {
     clearTimeout(this.timer);
     for (const edit of this.pendingChange?.edits ?? []) edit.isPostponed = false;
     for (const edit of change?.edits ?? []) edit.isPostponed = true;

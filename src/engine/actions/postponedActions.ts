@@ -16,8 +16,7 @@ export type PageOrAppEvent = (typeof pageAndAppEvents)[number];
 
 interface WaitingAction {
   readonly timedAction: TimedAction;
-  /** Stops the timer or, when the time has passed, the wait for the app to return from the background. */
-  cancel: () => void;
+  readonly cancel: () => void;
 }
 
 /** The shortest delay, which also applies to actions with a delay of 0. */
@@ -58,23 +57,18 @@ export class PostponedActions {
    */
   scheduleOrReplace(timedActions: readonly TimedAction[], causeChain?: CauseChain): void {
     this.cancelWhere((waiting) => timedActions.some((timedAction) => isSameAction(waiting.timedAction, timedAction)));
-    for (const timedAction of timedActions) this.schedule(timedAction, causeChain);
+    for (const timedAction of timedActions) this.scheduleForWhenVisible(timedAction, causeChain);
   }
 
-  private schedule(timedAction: TimedAction, causeChain: CauseChain | undefined): void {
-    const waitingAction: WaitingAction = { timedAction, cancel() {} };
-    this.waitingActions = [...this.waitingActions, waitingAction];
-    const runOnce = () => {
-      this.cancelWhere((other) => other === waitingAction);
+  /** Runs an action after its delay, or later, when the app is visible again. */
+  private scheduleForWhenVisible(timedAction: TimedAction, causeChain: CauseChain | undefined): void {
+    const run = () => {
+      this.waitingActions = this.waitingActions.filter((other) => other !== waitingAction);
       this.run(timedAction);
     };
-    const timer = setTimeout(
-      () => {
-        waitingAction.cancel = runWhenVisible(runOnce);
-      },
-      determineDelayMs(timedAction, causeChain),
-    );
-    waitingAction.cancel = () => clearTimeout(timer);
+    const cancel = runAfterDelayWhenVisible(run, determineDelayMs(timedAction, causeChain));
+    const waitingAction: WaitingAction = { timedAction, cancel };
+    this.waitingActions = [...this.waitingActions, waitingAction];
   }
 
   /** Called when the page is closed. */
@@ -86,6 +80,15 @@ export class PostponedActions {
     for (const waiting of this.waitingActions.filter(isCancelled)) waiting.cancel();
     this.waitingActions = this.waitingActions.filter((waiting) => !isCancelled(waiting));
   }
+}
+
+/** Returns a function that cancels the run. */
+function runAfterDelayWhenVisible(run: () => void, delayMs: number): () => void {
+  let cancel = () => clearTimeout(timer);
+  const timer = setTimeout(() => {
+    cancel = runWhenVisible(run);
+  }, delayMs);
+  return () => cancel();
 }
 
 /** `causeChain` tells how the response with the action came about. */

@@ -96,7 +96,7 @@ export class RequestValues {
   }
 
   /** The shopper's edits whose values are sent with requests. */
-  get edits(): readonly Edit[] {
+  get editsOfInputs(): readonly Edit[] {
     return [...this.inputs].flatMap(({ edit }) => edit ?? []);
   }
 

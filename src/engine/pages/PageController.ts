@@ -272,7 +272,7 @@ export class PageController implements Caller {
 
   /** Whether the app can restart without losing anything that the shopper has set. */
   get canAppRestartWithoutLoss(): boolean {
-    return !this.options.queue.hasUnansweredCalls && this.scope.inputValues.edits.length === 0;
+    return !this.options.queue.hasUnansweredCalls && this.scope.inputValues.editsOfInputs.length === 0;
   }
 
   /** The requests that the page waits for. */
@@ -341,7 +341,7 @@ export class PageController implements Caller {
     // right after "+" must contain the new total. So the observers run before the action. Only the request for a
     // changed amount doesn't wait for them, because an order could then be sent before the amount.
     const isAmount = event.callbacks !== undefined;
-    const observersDone = isAmount ? undefined : this.observerRuns.runAllNow();
+    const observersDone = isAmount ? undefined : this.observerRuns.runUntilNoneIsScheduled();
     if (observersDone) return observersDone.then(run);
     // The changes that were just sent may have updated the page's state. The components must render the new state
     // before the action runs. Example: "+" has set an amount to 1, and "None" sets it back to 0. Without a render in

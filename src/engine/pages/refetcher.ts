@@ -145,7 +145,7 @@ export class Refetcher {
 
   /** Whether the control still has the value for which the request was sent. */
   private isStillSelected({ edit }: ActionCall): boolean {
-    return edit !== undefined && this.inputValues.edits.includes(edit);
+    return edit !== undefined && this.inputValues.editsOfInputs.includes(edit);
   }
 }
 

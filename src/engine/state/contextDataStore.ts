@@ -57,9 +57,15 @@ export class ContextDataStore {
     return states.filter(({ hasValuesOfOwnPage, isGlobal }) => hasValuesOfOwnPage && !isGlobal);
   }
 
-  /** Returns this page's state, or else the state with the same id on the latest page that has one. */
+  /**
+   * Returns this page's state, or else the state with the same id on the latest page that has one. If there is none,
+   * creates the states of nodes that aren't rendered yet, such as rows below the screen.
+   */
   findStateCreatingMissing(id: Id): ContextState | undefined {
-    return this.findWithoutCreating(id) ?? (this.createMissingStates() ? this.findWithoutCreating(id) : undefined);
+    const existing = this.findWithoutCreating(id);
+    if (existing) return existing;
+    this.createMissingStates();
+    return this.findWithoutCreating(id);
   }
 
   /** Returns the states of all mounted nodes, and the global ones. */
@@ -82,17 +88,22 @@ export class ContextDataStore {
    * node is never mounted.
    */
   getOrCreate(context: NodeContext): ContextState {
-    const { id, keepState } = context;
-    const found = this.findWithoutCreating(id);
-    if (found?.isGlobal && !keepState) throw new Error(globalStateMessage(id));
-    const usedState = found?.isGlobal ? found : this.findStateMountedOnThisPage(id);
+    const usedState = this.findUsedStateOrThrow(context);
     if (usedState) {
       this.reservedStates.add(usedState);
       return usedState;
     }
-    const state = this.prepared.get(id) ?? this.prepareState(context, found);
+    const state = this.prepared.get(context.id) ?? this.createStateForNextNode(context);
     // The node needs its start values for its first render.
     state.applyStartValuesOncePerContext(context);
+    return state;
+  }
+
+  /** Returns the state that other nodes of this page already use, or a global state, which all pages share. */
+  private findUsedStateOrThrow({ id, keepState }: NodeContext): ContextState | undefined {
+    const state = this.findWithoutCreating(id);
+    if (!state?.isGlobal) return this.findStateMountedOnThisPage(id);
+    if (!keepState) throw new Error(globalStateMessage(id));
     return state;
   }
 
@@ -138,12 +149,10 @@ export class ContextDataStore {
     return this.findStateMountedOnThisPage(id) ?? this.prepared.get(id) ?? usages.at(-1)?.state;
   }
 
-  /** Returns false if there was nothing to create. */
-  private createMissingStates(): boolean {
+  private createMissingStates(): void {
     const creators = [...this.missingStateCreators];
     this.missingStateCreators.clear();
     for (const createStates of creators) createStates();
-    return creators.length > 0;
   }
 
   private findStateMountedOnThisPage(id: Id): ContextState | undefined {
@@ -166,8 +175,11 @@ export class ContextDataStore {
   /** Called when the last node of this page that uses a state is unmounted. */
   private endUsage(usage: Usage): void {
     const { state } = usage;
-    if (state.hasValuesOfOwnPage) this.endedIds.add(state.id);
-    if (state.hasValuesOfOwnPage && !state.isGlobal) this.keepEntriesSetByControls(state.entriesSetByUser);
+    const belongsToThisPage = state.hasValuesOfOwnPage && !state.isGlobal;
+    if (belongsToThisPage) {
+      this.endedIds.add(state.id);
+      this.keepEntriesSetByControls(state.entriesSetByUser);
+    }
     // Another node takes over the state, such as the next product in the same row. All values that it declares count as
     // new.
     if (this.reservedStates.has(state)) state.forgetDeclaredValues();
@@ -194,7 +206,9 @@ export class ContextDataStore {
     }
   }
 
-  private prepareState(context: NodeContext, stateOfOtherPage: ContextState | undefined): ContextState {
+  /** Creates the state of a node that is about to be mounted. If React discards the node, the state is forgotten. */
+  private createStateForNextNode(context: NodeContext): ContextState {
+    const stateOfOtherPage = this.findWithoutCreating(context.id);
     const state = new ContextState(context, stateOfOtherPage, this.timeline);
     this.restoreEntriesInto(state);
     this.prepared.set(context.id, state);

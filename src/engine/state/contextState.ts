@@ -100,14 +100,13 @@ export class ContextState implements ValueHolder {
   private applyStartValues(context: NodeContext): void {
     const source = this.timeline.sourceOrDrawnSource(context);
     const startValues = readStartValues(context);
-    const newValues: StartValue[] = [];
-    for (const [path, value] of startValues) {
-      if (this.mayStartValueOverwrite(context, path, value)) newValues.push([path, value]);
-      else if (source) this.setRollBackValue(path, value, source);
-    }
-    // The declared values are only stored now, because the check above needs the previous ones.
+    const newValues = startValues.filter(([path, value]) => this.mayStartValueOverwrite(context, path, value));
+    const hiddenValues = startValues.filter((startValue) => !newValues.includes(startValue));
+    if (source) for (const [path, value] of hiddenValues) this.setRollBackValue(path, value, source);
     for (const [path, value] of startValues) this.declaredValues.set(path, value);
-    if (newValues.length > 0) this.detachFromOtherPage();
+    if (newValues.length === 0) return;
+    // Two product pages may use the same id. From now on, this page no longer changes the values of the other one.
+    this.detachFromOtherPage();
     this.setAll(newValues, source);
   }
 
@@ -241,11 +240,17 @@ export class ContextState implements ValueHolder {
     if (!current) return;
     entries.set(path, withNewRollBackValue(current, value, source));
     this.entriesWithNewRollBackValue.add(path);
-    // If observers have calculated this entry, they run again, because the new document may have changed a price in
-    // their formula. Observers only run if an entry differs from its previous value, so the response's value is passed
-    // as the previous one.
     const isCalculated = current.source instanceof Edit && current.source.cascadeDepth > 0;
-    if (isCalculated) this.notify(new Map([[path, value]]));
+    if (isCalculated) this.calculateAgainUnlessEqual(path, value);
+  }
+
+  /**
+   * Runs the observers that have calculated an entry again, because a new document may have changed a price in their
+   * formula. `valueInDocument` is the result that the backend has calculated.
+   */
+  private calculateAgainUnlessEqual(path: string, valueInDocument: unknown): void {
+    // Observers run if an entry differs from its previous value. So they run if the two results differ.
+    this.notify(new Map([[path, valueInDocument]]));
   }
 
   /**

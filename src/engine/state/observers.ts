@@ -44,12 +44,12 @@ export class ScheduledObserverRuns {
   /**
    * Runs everything that is scheduled, and what these runs schedule in turn. Returns undefined if nothing is scheduled.
    */
-  runAllNow(): Promise<void> | undefined {
-    if (this.frames.size > 0) this.allDone ??= this.runUntilNoneIsScheduled();
+  runUntilNoneIsScheduled(): Promise<void> | undefined {
+    if (this.frames.size > 0) this.allDone ??= this.runInRounds();
     return this.allDone;
   }
 
-  private async runUntilNoneIsScheduled(): Promise<void> {
+  private async runInRounds(): Promise<void> {
     while (this.frames.size > 0) await Promise.all([...this.frames.keys()].map((run) => this.runNow(run)));
     this.allDone = undefined;
   }
@@ -60,6 +60,17 @@ export class ScheduledObserverRuns {
   }
 }
 
+/** The changes of a state since its observers last ran. */
+interface PendingChanges {
+  /** The entries that have changed, with their values from before. */
+  readonly previousValues: Map<string, unknown>;
+  /**
+   * Of all these changes, the one with the fewest observer runs behind it. A change by the shopper has none, so it takes
+   * precedence over changes by observers.
+   */
+  cause: Source | undefined;
+}
+
 /**
  * Runs a node's observers after changes of its state, at most once per frame. Every change runs all observers whose
  * path exists in the state, not only those of the changed entry. While another page covers this one, observers wait.
@@ -67,20 +78,14 @@ export class ScheduledObserverRuns {
  * are reported once, and wait for a change from elsewhere. Returns a function that stops observing.
  */
 export function runObserversOnChange({ state, observers, page, runs, run, report }: Observation): () => void {
-  /** Entries that have changed since the last run, with their values from before. */
-  const previousValues = new Map<string, unknown>();
-  /**
-   * Of all changes since the last run, the one with the fewest observer runs behind it. A change by the shopper has
-   * none, so it takes precedence over changes by observers.
-   */
-  let cause: Source | undefined;
+  let pending: PendingChanges | undefined;
   let isCycleReported = false;
 
   const runIfChanged = () => {
-    const isUnchanged = [...previousValues].every(([path, value]) => Object.is(state.get(path), value));
-    previousValues.clear();
-    if (isUnchanged) return;
-    const edit = new Edit(cascadeDepthOf(cause) + 1, undefined, cause);
+    const changes = pending;
+    pending = undefined;
+    if (!changes || !differsFrom(state, changes.previousValues)) return;
+    const edit = new Edit(cascadeDepthOf(changes.cause) + 1, undefined, changes.cause);
     if (edit.cascadeDepth <= maxCascadeDepth) {
       const triggered = observers().filter(({ pathToListen }) => state.has(pathToListen));
       return run(triggered, edit);
@@ -89,13 +94,11 @@ export function runObserversOnChange({ state, observers, page, runs, run, report
     isCycleReported = true;
   };
   const scheduleUnlessCovered = () => {
-    if (previousValues.size > 0 && !page.isCoveredByOtherPage) runs.scheduleForNextFrame(runIfChanged);
+    if (pending && !page.isCoveredByOtherPage) runs.scheduleForNextFrame(runIfChanged);
   };
   const noteChange = (changed: ReadonlyMap<string, unknown>) => {
-    const latestSource = state.sourceOfLatestChange;
-    const isFirstChange = previousValues.size === 0;
-    if (isFirstChange || cascadeDepthOf(latestSource) < cascadeDepthOf(cause)) cause = latestSource;
-    for (const [path, value] of changed) if (!previousValues.has(path)) previousValues.set(path, value);
+    pending ??= { previousValues: new Map(), cause: state.sourceOfLatestChange };
+    addChange(pending, changed, state.sourceOfLatestChange);
     scheduleUnlessCovered();
   };
   const unsubscribe = combineCleanups([state.subscribeToAllEntries(noteChange), page.subscribe(scheduleUnlessCovered)]);
@@ -103,6 +106,16 @@ export function runObserversOnChange({ state, observers, page, runs, run, report
     unsubscribe();
     runs.cancel(runIfChanged);
   };
+}
+
+/** Whether any of the entries has another value than before. An entry may have changed back in the meantime. */
+function differsFrom(state: ContextState, previousValues: ReadonlyMap<string, unknown>): boolean {
+  return [...previousValues].some(([path, value]) => !Object.is(state.get(path), value));
+}
+
+function addChange(pending: PendingChanges, changed: ReadonlyMap<string, unknown>, cause: Source | undefined): void {
+  for (const [path, value] of changed) if (!pending.previousValues.has(path)) pending.previousValues.set(path, value);
+  if (cascadeDepthOf(cause) < cascadeDepthOf(pending.cause)) pending.cause = cause;
 }
 
 /** Returns how many runs of observers have led to a change. */

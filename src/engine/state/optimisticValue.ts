@@ -20,24 +20,29 @@ export function hasOrHadValue(current: OptimisticValue | undefined, value: unkno
   return current !== undefined && (deepEqual(current.value, value) || hasOrHadValue(current.rollBackTo, value));
 }
 
-/** Sets a new value. If it comes from an edit, the current value becomes the one to roll back to. */
+/** Sets a new value. If it comes from an edit, an earlier value is kept, to be restored if the backend refuses the edit. */
 export function withNewValue<T>(
   current: OptimisticValue<T> | undefined,
   value: T,
   source: Source | undefined,
 ): OptimisticValue<T> {
-  if (!(source instanceof Edit) || !current) return { value, source };
-  if (current.source === source) return { ...current, value };
+  if (!(source instanceof Edit)) return { value, source };
+  return { value, source, rollBackTo: findValueBefore(source, current) };
+}
+
+/** Returns the value to restore if the backend refuses a new edit. */
+function findValueBefore<T>(edit: Edit, current: OptimisticValue<T> | undefined): OptimisticValue<T> | undefined {
+  // The edit may set the value a second time.
+  if (!current || current.source === edit) return current?.rollBackTo;
   const earlier = rollBackIfFailed(current);
-  const earlierEdit = earlier.source instanceof Edit ? earlier.source : undefined;
+  if (!(earlier.source instanceof Edit)) return earlier;
+  const { isReplacedWithoutOwnCall, sentIn, mayStillFail } = earlier.source;
   // If the control got a newer value before the earlier one was sent, the earlier value isn't kept for a rollback.
   // Example: a slider passes $5 on its way to $8. If $8 is refused, the slider returns to the value before $5. But if
   // an order has included the $5, that value is kept, because the next document may contain it.
-  if (earlierEdit?.isReplacedWithoutOwnCall && !earlierEdit.sentIn)
-    return withNewValue(earlier.rollBackTo, value, source);
+  if (isReplacedWithoutOwnCall) return sentIn ? earlier : findValueBefore(edit, earlier.rollBackTo);
   // An accepted value can't be refused any more, so the values before it aren't needed.
-  const isAccepted = earlierEdit && !earlierEdit.mayStillFail && !earlierEdit.isReplacedWithoutOwnCall;
-  return { value, source, rollBackTo: isAccepted ? { value: earlier.value, source: earlierEdit } : earlier };
+  return mayStillFail ? earlier : { value: earlier.value, source: earlier.source };
 }
 
 /**

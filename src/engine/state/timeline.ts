@@ -32,14 +32,12 @@ export class Edit {
   readonly createdAt = ++latestLogicalTime;
   readonly chain: CauseChain;
   /**
-   * The request that has sent this edit to the backend. A request made for this edit alone takes precedence over
-   * requests that only include it, such as an order.
+   * The latest request that was made for this edit alone. Only its response tells whether the backend has accepted the
+   * edit.
    */
-  sentIn: RoundTrip | undefined;
-  /**
-   * Whether a request was made for this edit alone. Only its response tells whether the backend has accepted the edit.
-   */
-  hasOwnCall = false;
+  ownCall: RoundTrip | undefined;
+  /** The latest request that was made for something else, such as an order, and that includes the value of this edit. */
+  includedIn: RoundTrip | undefined;
   /** Whether the edit still has to be sent, or sent again. No response can reflect the edit before that. */
   isPostponed = false;
   /**
@@ -77,15 +75,26 @@ export class Edit {
     return this.partOf instanceof Edit ? this.partOf.rootEdit : this;
   }
 
+  /** Whether a request was made for this edit alone. */
+  get hasOwnCall(): boolean {
+    return this.ownCall !== undefined;
+  }
+
+  /** The request that has sent this edit to the backend. */
+  get sentIn(): RoundTrip | undefined {
+    return this.ownCall ?? this.includedIn;
+  }
+
   /** Whether the backend has refused the edit, or the request for it got lost. */
   get hasFailed(): boolean {
-    return this.searchResult === 'refused' || (this.hasOwnCall && !this.isPostponed && this.sentIn?.hasFailed === true);
+    return this.searchResult === 'refused' || (!this.isPostponed && this.ownCall?.hasFailed === true);
   }
 
   /** Whether the edit may still fail, because it has no response yet. */
   get mayStillFail(): boolean {
     const isSearching = this.isSearch && !this.searchResult;
-    return isSearching || this.isPostponed || (this.hasOwnCall && this.sentIn?.result === undefined);
+    const isUnanswered = this.ownCall !== undefined && this.ownCall.result === undefined;
+    return isSearching || this.isPostponed || isUnanswered;
   }
 
   /**
@@ -120,13 +129,12 @@ export class Edit {
   /** Called when a request was made for this edit alone. */
   markSentInOwnCall(roundTrip: RoundTrip): void {
     this.isPostponed = false;
-    this.hasOwnCall = true;
-    this.sentIn = roundTrip;
+    this.ownCall = roundTrip;
   }
 
   /** Called when a request that was made for something else, such as an order, includes the value of this edit. */
-  markSentUnlessHasOwnCall(roundTrip: RoundTrip): void {
-    if (!this.hasOwnCall) this.sentIn = roundTrip;
+  markSentWithOtherCall(roundTrip: RoundTrip): void {
+    this.includedIn = roundTrip;
   }
 
   rollBack(): void {
@@ -231,13 +239,13 @@ export class RoundTrip {
    */
   reflects(other: Source): boolean {
     if (other === this) return true;
-    return other instanceof Edit ? this.reflectsEdit(other) : this.reflectsRoundTrip(other);
+    return other instanceof Edit ? this.reflectsEdit(other) : this.isNewerThan(other);
   }
 
   private reflectsEdit(edit: Edit): boolean {
-    const { isPostponed, hasOwnCall, isSearch, partOf, sentIn, createdAt } = edit;
+    const { isPostponed, ownCall, isSearch, partOf, includedIn, createdAt } = edit;
     if (isPostponed) return false;
-    if (hasOwnCall && sentIn) return this.isUpToDateWith(sentIn);
+    if (ownCall) return this.isUpToDateWith(ownCall);
     // The backend doesn't store searches. Only the response to a request that contained the search text reflects the
     // edit.
     if (isSearch) return this.coversSearchesUntil >= createdAt;
@@ -245,13 +253,13 @@ export class RoundTrip {
     // price changes, the page is requested 5 ms later, and observers calculate the sum after 16 ms. The response to the
     // page request replaces that sum, too.
     if (partOf) return this.reflects(partOf);
-    if (sentIn) return this.isUpToDateWith(sentIn);
+    if (includedIn) return this.isUpToDateWith(includedIn);
     // The edit was never sent. A page that was requested after such an edit replaces it.
     return createdAt < this.createdAt;
   }
 
-  /** Whether this response is newer than the other one. */
-  private reflectsRoundTrip(other: RoundTrip): boolean {
+  /** Whether the backend wrote this response later, or with more knowledge, than the other one. */
+  private isNewerThan(other: RoundTrip): boolean {
     // Of two searches, the one that the shopper started later wins, even if the earlier search was repeated since.
     if (this.searchedAt && other.searchedAt && this.searchedAt !== other.searchedAt)
       return this.searchedAt > other.searchedAt;
@@ -259,6 +267,8 @@ export class RoundTrip {
     if (this.batch && this.batch === other.batch) return this.createdAt > other.createdAt;
     // The backend is only known to have made a change once it has responded to that change.
     if (other.isChange) return other.answeredAt !== undefined && other.answeredAt < this.sentAt;
+    // Example: "Add" is sent at 0 ms, and a search at 100 ms. The response to "Add" contains the new product, but the
+    // results of the search may not, although they were requested later.
     return this.sentAt > other.sentAt || this.mayBeMissingIn(other);
   }
 
@@ -280,6 +290,14 @@ export class RoundTrip {
   }
 }
 
+/** A time during which the shopper saw an outdated value, in the app's logical time. */
+interface OutdatedPeriod {
+  /** When the old value appeared on the screen. */
+  readonly visibleSince: number;
+  /** When the shopper must have noticed the new value. Infinite until then. */
+  readonly noticedAt: number;
+}
+
 /** Where a value comes from: an edit, or the response to a request. */
 export type Source = Edit | RoundTrip;
 
@@ -293,11 +311,8 @@ export class Timeline {
   /** The sources of documents that came after the page, such as replaced nodes. */
   private readonly sources = new WeakMap<object, Source>();
   private latestAnswered: RoundTrip | undefined;
-  /**
-   * Changes of control values that the shopper didn't make. `visibleSince` is when the old value appeared on the
-   * screen, and `noticedAt` is when the shopper must have noticed the new one.
-   */
-  private unexpectedChanges: readonly { readonly visibleSince: number; noticedAt: number }[] = [];
+  /** The times during which the shopper saw a value that has changed without them. */
+  private outdatedPeriods: readonly OutdatedPeriod[] = [];
 
   get currentLogicalTime(): number {
     return latestLogicalTime;
@@ -322,7 +337,7 @@ export class Timeline {
   startRoundTripAndMarkEdits(isChange: boolean, includedEdits: readonly Edit[], triggeringEdit?: Edit): RoundTrip {
     const roundTrip = new RoundTrip(isChange, triggeringEdit, this.latestAnswered);
     if (isChange) {
-      for (const edit of includedEdits) edit.markSentUnlessHasOwnCall(roundTrip);
+      for (const edit of includedEdits) edit.markSentWithOtherCall(roundTrip);
       triggeringEdit?.markSentInOwnCall(roundTrip);
     } else if (triggeringEdit) {
       // The request changes nothing at the backend, so the edit counts as a search.
@@ -337,29 +352,32 @@ export class Timeline {
   }
 
   /**
-   * Records that a control's value changed without the shopper doing anything. Orders that were pressed between
+   * Records that a control's value has changed without the shopper doing anything. Orders that were pressed between
    * `visibleSince` and `noticedAt` aren't sent, because the shopper saw the old value. By default, the shopper notices
    * the new value half a second from now.
    */
-  noteChangeUnseenByShopper(visibleSince: number, noticedAt?: number): void {
-    const change = { visibleSince, noticedAt: noticedAt ?? Number.POSITIVE_INFINITY };
+  noteChangeUnseenByShopper(visibleSince: number, noticedAt = Number.POSITIVE_INFINITY): void {
+    const period: OutdatedPeriod = { visibleSince, noticedAt };
     // Periods within the new one are removed, because they block no additional orders.
-    const otherChanges = this.unexpectedChanges.filter(
-      (other) => other.visibleSince < visibleSince || other.noticedAt > change.noticedAt,
+    const otherPeriods = this.outdatedPeriods.filter(
+      (other) => other.visibleSince < visibleSince || other.noticedAt > noticedAt,
     );
-    this.unexpectedChanges = [...otherChanges, change];
-    if (noticedAt !== undefined) return;
-    void delay(reactionTimeMs).then(() => {
-      change.noticedAt = ++latestLogicalTime;
-    });
+    this.outdatedPeriods = [...otherPeriods, period];
+    if (noticedAt === Number.POSITIVE_INFINITY) void delay(reactionTimeMs).then(() => this.endOutdatedPeriod(period));
+  }
+
+  /** Called when the shopper must have noticed the new value. Orders that are pressed from now on are sent. */
+  private endOutdatedPeriod(period: OutdatedPeriod): void {
+    const endedPeriod = { ...period, noticedAt: ++latestLogicalTime };
+    this.outdatedPeriods = this.outdatedPeriods.map((other) => (other === period ? endedPeriod : other));
   }
 
   /**
-   * Whether a value that the shopper saw at `readAt`, when pressing an order button, has since changed without the
-   * shopper doing anything.
+   * Whether the shopper saw an outdated value at `readAt`, when they pressed an order button. The value has changed
+   * without the shopper doing anything, and they hadn't noticed yet.
    */
   hadUnnoticedChangeAt(readAt: number): boolean {
-    return this.unexpectedChanges.some(({ visibleSince, noticedAt }) => visibleSince < readAt && readAt < noticedAt);
+    return this.outdatedPeriods.some(({ visibleSince, noticedAt }) => visibleSince < readAt && readAt < noticedAt);
   }
 
   /**
