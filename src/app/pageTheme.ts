@@ -56,9 +56,9 @@ export async function loadStoredThemeOfTopPage(app: AppServices): Promise<Theme 
 async function loadThemeOrRefresh(name: string, app: AppServices): Promise<Theme | undefined> {
   const storedTheme = await loadStoredTheme(name, app);
   if (storedTheme || missingThemes.has(name)) return storedTheme;
-  const isConfigurationRecent = await loadRoutesUnlessRecent(app);
+  const { areUpToDate } = await loadRoutesUnlessRecent(app);
   const newTheme = await loadStoredTheme(name, app);
-  if (!newTheme && isConfigurationRecent) {
+  if (!newTheme && areUpToDate) {
     missingThemes.add(name);
     app.report(new Error(`There is no theme "${name}". Add it to the "themes" of the configuration.`));
   }

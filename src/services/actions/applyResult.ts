@@ -97,6 +97,7 @@ async function showMessages(
   { messages, device, navigation }: AppServices,
 ): Promise<void> {
   const { message, overlayMessage, offline, outcome } = result;
+  // The offline page now says the same as these notices.
   if (offline) messages.hideOfflineNoticesUnlessUnread();
   else if (outcome === 'done') messages.removeErrorsCorrectedBy(call);
   if (message) messages.show({ message, style: outcome === 'done' ? 'info' : 'error' }, { call });
@@ -115,11 +116,13 @@ async function showMessages(
  */
 async function confirmArrival({ result, call }: CallResult, app: AppServices): Promise<void> {
   const { outcome, message, overlayMessage, goTo } = result;
-  if (outcome !== 'done' || message || overlayMessage || call.role !== 'order') return;
+  const isOrderWithoutMessage = outcome === 'done' && call.role === 'order' && !message && !overlayMessage;
+  if (!isOrderWithoutMessage) return;
   const { openPageSuccess, openPageFinish } = call.parameters;
-  for (const url of [goTo, openPageSuccess, openPageFinish]) {
-    const isMissing = url?.startsWith('/') && (await findRouteOrReloadRoutes(parseAppAddress(url).path, app)) === null;
-    if (isMissing) return app.messages.show({ type: 'dialog', message: appText('arrivedMessage') });
+  const nextPages = [goTo, openPageSuccess, openPageFinish].filter((url) => url?.startsWith('/'));
+  for (const url of nextPages) {
+    const route = await findRouteOrReloadRoutes(parseAppAddress(url ?? '').path, app);
+    if (route === 'noSuchPage') return app.messages.show({ type: 'dialog', message: appText('arrivedMessage') });
   }
 }
 

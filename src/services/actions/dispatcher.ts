@@ -41,7 +41,7 @@ export class ActionDispatcher {
   readonly dispatch: Execute = async (calls) => {
     const events = calls.map(({ parameters }) => CompanionParameters.read(parameters, this.app.report));
     for (const { analyticsData } of events) this.trackEvent(analyticsData);
-    const results = await this.runBatch(calls.map(omitEvents));
+    const results = await this.runAsOneRequestOrOneByOne(calls.map(omitEvents));
     for (const [index, { analyticsDataFail, analyticsDataSuccess }] of events.entries()) {
       this.trackEvent(results[index]?.outcome === 'done' ? analyticsDataSuccess : analyticsDataFail);
     }
@@ -49,13 +49,14 @@ export class ActionDispatcher {
   };
 
   /** Runs calls that are sent together. They have the same URL, so the same handler is responsible for all of them. */
-  private async runBatch(calls: readonly ActionCall[]): Promise<readonly ActionResult[]> {
+  private async runAsOneRequestOrOneByOne(calls: readonly ActionCall[]): Promise<readonly ActionResult[]> {
     const last = calls.at(-1);
     if (!last || last.url === '') return calls.map(() => emptyResult);
     const handler = this.findHandler(last);
     const isRequestFromQueue = handler === callBackendAndSignOutIfAsked && last.queue !== undefined;
     if (isRequestFromQueue) return this.sendAsOneRequest(calls);
     const results: ActionResult[] = [];
+    // Only the last call may reload the page. The others know that another call follows.
     for (const call of calls) results.push(await this.runHandler(handler, call, { isFollowed: call !== last }));
     return results;
   }
@@ -89,17 +90,17 @@ export class ActionDispatcher {
       return failedResult;
     }
     const startedAt = new Date();
-    let result: ActionResult = failedResult;
-    try {
-      const request = { ...call, inList: call.queue !== undefined, isFollowed };
-      result = (await handler(request, this.app)) ?? emptyResult;
-    } catch (error) {
-      this.app.report(error);
-      // A module of the app could not be loaded. This counts as a network failure.
-      if (error instanceof ChunkLoadError) result = error.retry ? unreachedResult : unansweredResult;
-    }
+    const request = { ...call, inList: call.queue !== undefined, isFollowed };
+    const result = await handler(request, this.app).catch((error) => this.reportAndReturnFailure(error));
     this.onResult?.(call, startedAt);
-    return result;
+    return result ?? emptyResult;
+  }
+
+  private reportAndReturnFailure(error: unknown): ActionResult {
+    this.app.report(error);
+    if (!(error instanceof ChunkLoadError)) return failedResult;
+    // A module of the app could not be loaded. This counts as a network failure.
+    return error.retry ? unreachedResult : unansweredResult;
   }
 
   /**

@@ -17,7 +17,7 @@ import { findRoute, licensesPath, type Route } from '../../network/routes';
 import { isStartPage, readSpecialRoutes } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
 import { keepPostponedLinkDuring } from '../links/links';
-import type { OpenPage } from '../navigation/navigation';
+import type { Navigation, OpenPage } from '../navigation/navigation';
 import { createErrorPage, createNotFoundPage, readOrCreateOfflinePage } from '../pages/builtInPages';
 import { addTabBar } from '../pages/tabBar';
 import { clearSession, signOut } from '../session/signOut';
@@ -43,6 +43,7 @@ export async function callBackendAndSignOutIfAsked(request: ActionRequest, app: 
     secretKeys: request.secretKeys,
     fromPath: request.from,
   });
+  // Without a network, the request hasn't reached the backend, so the shopper stays signed in.
   if (silentLogout && app.device.isOnline()) await clearSession(app, { keepConfiguration: true });
   return result;
 }
@@ -55,7 +56,8 @@ export function omitAppParameters({ forceUpdate, '': nameless, ...others }: Text
 /** Loads the page of a route. If there is nothing to show, the result is an error page. */
 export async function loadPageOrErrorPage(path: string, parameters: Texts, app: AppServices): Promise<ActionResult> {
   if (path === '') return emptyResult;
-  const response = await requestPage(path, parameters, app).catch((error) => {
+  const loading = path === licensesPath ? loadLicencesPage(app) : requestPage(path, parameters, app);
+  const response = await loading.catch((error) => {
     app.report(error);
     return failedResult;
   });
@@ -63,36 +65,43 @@ export async function loadPageOrErrorPage(path: string, parameters: Texts, app: 
   return hasNothingToShow(result) ? withErrorPage(app, path, result) : result;
 }
 
+/** Creates the page with the licences of the app's libraries, which needs no backend. */
+async function loadLicencesPage({ navigation }: AppServices): Promise<ActionResult> {
+  const { createLicencesPage } = await import('../pages/licencesPage');
+  return createLicencesPage(navigation.current?.theme);
+}
+
 /**
  * Reloads the page with this id, without using the cache. If the page has just been closed, the page that is now on top
- * is reloaded instead. If the app has lost its routes, it starts again.
+ * is reloaded instead. If the phone has lost the shop's routes, the app starts again.
  */
-export async function reloadPageOrRestartIfRoutesLost(id: string | undefined, app: AppServices): Promise<ActionResult> {
-  const { navigation } = app;
-  const page = navigation.findPage(id) ?? navigation.current;
-  const wasClosed = id && page && page.id !== id;
+export async function reloadPageOrRestartIfRoutesLost(
+  pageId: string | undefined,
+  app: AppServices,
+): Promise<ActionResult> {
+  const { navigation, device } = app;
+  const page = navigation.findPage(pageId) ?? navigation.current;
+  const wasClosed = pageId && page && page.id !== pageId;
   if (wasClosed) {
     reloadCurrentPage(app);
     return emptyResult;
   }
-  const routes = await app.device.documents.routes.getAll();
-  const hasLostRoutes = routes.length < 2;
-  // The offline page is always stored. If it has the only route, the other routes were lost, and the app starts again.
-  // If the shopper has followed a link, the linked page still opens afterwards.
-  if (hasLostRoutes) return keepPostponedLinkDuring(app, () => signOut(app));
-
-  if (page) navigation.updatePage(page.id, { valid: true });
-  const result = await requestPageAgain(page, app);
-  // An outdated page is reloaded when the network is back.
-  if (page && isUnansweredOrUnreadable(result)) navigation.updatePage(page.id, { valid: false });
-  return withNotFoundPage(result, app);
+  const routes = await device.documents.routes.getAll();
+  // The app always stores a route for its own offline page. If this is the only one, the shop's routes were lost. If the
+  // shopper has followed a link, the linked page still opens after the restart.
+  if (routes.length < 2) return keepPostponedLinkDuring(app, () => signOut(app));
+  return page ? reloadOpenPage(page, app) : emptyResult;
 }
 
-async function requestPageAgain(page: OpenPage | undefined, app: AppServices): Promise<ActionResult> {
-  const route = await findRouteOrReloadRoutes(page?.path ?? '/', app);
-  if (!route?.url) return resultForMissingRoute(route, app);
-  const parameters = { ...page?.parameters, forceUpdate: 'true', reload: 'true' };
-  return callBackendAndSignOutIfAsked({ url: route.url, parameters, from: page?.path }, app);
+async function reloadOpenPage({ id, path, parameters }: OpenPage, app: AppServices): Promise<ActionResult> {
+  const { navigation } = app;
+  // While a page is marked as outdated, every change of the navigation reloads it. So the mark is removed first.
+  navigation.updatePage(id, { valid: true });
+  const request = { parameters: { ...parameters, forceUpdate: 'true', reload: 'true' }, from: path };
+  const result = await requestRoute(await findRouteOrReloadRoutes(path, app), request, app);
+  // An outdated page is reloaded when the network is back.
+  if (isUnansweredOrUnreadable(result)) navigation.updatePage(id, { valid: false });
+  return withNotFoundPage(result, app);
 }
 
 /** Reloads the page that the shopper sees. */
@@ -109,41 +118,48 @@ export async function fetchUrlOrReloadPage(request: ActionRequest, app: AppServi
   return callBackendAndSignOutIfAsked({ ...request, url, type, parameters: sent }, app);
 }
 
-/** Changes the parameters of the page, and reloads the page with them. */
+/**
+ * Changes the parameters of the page, and reloads the page with them. If the backend refuses the new parameters, the
+ * page gets back the earlier ones.
+ */
 export async function changeParametersAndReloadPage(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const { navigation } = app;
-  const ownPage = navigation.findPage(request.page);
-  // A filter may still wait in the queue when the shopper leaves its page. It must not change another page then.
-  const isLateFilter = request.role === 'filter' && request.page !== undefined && !ownPage;
-  const page = ownPage ?? navigation.current;
-  if (!page || isLateFilter || request.isFollowed) return emptyResult;
+  const page = findPageToChange(request, navigation);
+  if (!page || request.isFollowed) return emptyResult;
 
   // `url`, `type` and `contextId` only belong to this request. All other parameters become those of the page.
   const { url, type, contextId, ...parameters } = omitSecrets(request);
   navigation.updatePage(page.id, { parameters });
   const result = await fetchUrlOrReloadPage({ ...request, page: request.page ?? page.id }, app);
-  // If the backend has refused the new parameters, the page gets back those that match its content.
+
   const showsOldContent = isRefused(result) && !result.render;
   const wasChangedAgain = navigation.findPage(page.id)?.parameters !== parameters;
   if (showsOldContent && !wasChangedAgain) navigation.updatePage(page.id, { parameters: page.parameters });
   return result;
 }
 
+/** Returns the page that has sent a request. If that page is closed, returns the page on top. */
+function findPageToChange({ page: id, role }: ActionRequest, navigation: Navigation): OpenPage | undefined {
+  const page = navigation.findPage(id);
+  // A filter may still wait in the queue when the shopper leaves its page. It must not change another page then.
+  const isLateFilter = role === 'filter' && id !== undefined && !page;
+  return isLateFilter ? undefined : (page ?? navigation.current);
+}
+
+/** Requests the page of a path. When it has loaded, starts what follows a page, such as questions to the shopper. */
 async function requestPage(path: string, parameters: Texts, app: AppServices): Promise<ActionResult> {
-  if (path === licensesPath) {
-    const { createLicencesPage } = await import('../pages/licencesPage');
-    return createLicencesPage(app.navigation.current?.theme);
-  }
   await app.lifecycle.configurationReady;
   const route = await findRouteOrReloadRoutes(path, app);
-  if (!route) return resultForMissingRoute(route, app);
   const isFirstPage = app.navigation.latestReferrerPath === undefined;
   // The first page may be cached from an earlier visit. The prices and the cart may have changed since.
-  const request: ActionRequest = { url: route.url, parameters, from: path, preferFresh: isFirstPage, opensPage: true };
-  const result = route.url ? await callBackendAndSignOutIfAsked(request, app) : await resultForMissingRoute(route, app);
-  const isMissing = result.outcome === 'missing' && hasNothingToShow(result);
-  const replacement = isFirstPage && isMissing && (await requestMovedFirstPage(path, route, parameters, app));
-  if (replacement) return replacement;
+  const request = { parameters, from: path, preferFresh: isFirstPage, opensPage: true };
+  const result = await requestRoute(route, request, app);
+  if (typeof route === 'string') return result;
+
+  if (isFirstPage && isPageMissing(result)) {
+    const replacement = await requestMovedFirstPage(path, route, parameters, app);
+    if (replacement) return replacement;
+  }
   runTasksAfterPageLoad(path, app, { hasFailed: result.outcome !== 'done' });
   return result;
 }
@@ -159,32 +175,39 @@ async function requestMovedFirstPage(
   app: AppServices,
 ): Promise<ActionResult | undefined> {
   const wasStartPage = isStartPage(path, app.device.store);
-  if (!(await loadRoutesUnlessRecent(app))) return undefined;
+  const { areUpToDate } = await loadRoutesUnlessRecent(app);
+  if (!areUpToDate) return undefined;
   const route = await findRoute(app.device.documents.routes, path);
   if (route && route.url !== oldRoute.url) return requestPage(path, parameters, app);
   const isReplaced = wasStartPage && (await replaceFirstPageIfWrong(app, path));
   return isReplaced ? emptyResult : undefined;
 }
 
-/**
- * Finds the route of a path. An unknown path may be new, so the routes are loaded again if they are old. Returns null
- * if the shop has no such page, and undefined if the routes couldn't be loaded.
- */
-export async function findRouteOrReloadRoutes(path: string, app: AppServices): Promise<Route | null | undefined> {
+/** The route of a path, or the reason why there is none. */
+type RouteOrReason = Route | 'noSuchPage' | 'routesNotLoaded';
+
+/** Finds the route of a path. An unknown path may be new, so the routes are loaded again if they are old. */
+export async function findRouteOrReloadRoutes(path: string, app: AppServices): Promise<RouteOrReason> {
   const { routes } = app.device.documents;
   const storedRoute = await findRoute(routes, path);
   if (storedRoute) return storedRoute;
-  const areUpToDate = await loadRoutesUnlessRecent(app);
-  return (await findRoute(routes, path)) ?? (areUpToDate ? null : undefined);
+  const { areUpToDate } = await loadRoutesUnlessRecent(app);
+  return (await findRoute(routes, path)) ?? (areUpToDate ? 'noSuchPage' : 'routesNotLoaded');
 }
 
-/**
- * Returns the result for a page that has no URL to load. If the shop has no such page, the result says so. If the
- * routes couldn't be loaded, or if it is the app's built-in offline page, the result is that of a failed request.
- */
-async function resultForMissingRoute(route: Route | null | undefined, app: AppServices): Promise<ActionResult> {
-  if (route === null) return missingResult;
-  return isUnreached(await waitForLatestRoutesResult(app)) ? unreachedResult : unansweredResult;
+/** Sends a request to the URL of a route. If there is no URL, the result says why the page can't be loaded. */
+async function requestRoute(route: RouteOrReason, request: ActionRequest, app: AppServices): Promise<ActionResult> {
+  if (route === 'noSuchPage') return missingResult;
+  // The route of the app's own offline page has no URL. That page is shown when the routes couldn't be loaded, so both
+  // cases have the result of that failure.
+  if (route === 'routesNotLoaded' || !route.url)
+    return isUnreached(await waitForLatestRoutesResult(app)) ? unreachedResult : unansweredResult;
+  return callBackendAndSignOutIfAsked({ ...request, url: route.url }, app);
+}
+
+/** Whether the backend has no such page, and sent nothing else to show. */
+function isPageMissing(result: ActionResult): boolean {
+  return result.outcome === 'missing' && hasNothingToShow(result);
 }
 
 /**
@@ -192,7 +215,7 @@ async function resultForMissingRoute(route: Route | null | undefined, app: AppSe
  * problem with their network.
  */
 async function withNotFoundPage(result: ActionResult, { session, device }: AppServices): Promise<ActionResult> {
-  if (result.outcome !== 'missing' || !hasNothingToShow(result)) return result;
+  if (!isPageMissing(result)) return result;
   const { home, entrance } = readSpecialRoutes(device.store);
   const render = createNotFoundPage(result, (await session.isSignedIn()) ? home : entrance);
   return { ...result, message: undefined, render };
@@ -206,14 +229,14 @@ export function hasNothingToShow({ outcome, render, goTo, closePage, refreshPrev
   return outcome !== 'done' && !render && !goTo && !closePage && !refreshPreviousPage;
 }
 
-/** Adds the app's error page or offline page to a failed result. All other effects of the result are kept. */
-export function withErrorPage(
-  { device: { isOnline, store }, navigation }: AppServices,
-  path: string,
-  failed: ActionResult,
-): ActionResult {
-  const { render = {}, ...others } = isOnline()
+/**
+ * Adds the app's error page to a failed result, and keeps all other effects of the result. If the phone is offline, the
+ * offline page replaces the whole result.
+ */
+export function withErrorPage(app: AppServices, path: string, failed: ActionResult): ActionResult {
+  const { device, navigation } = app;
+  const result = device.isOnline()
     ? { ...failed, message: undefined, render: createErrorPage(failed) }
-    : readOrCreateOfflinePage(store);
-  return { ...others, offline: true, render: addTabBar(render, path, navigation) };
+    : readOrCreateOfflinePage(device.store);
+  return { ...result, offline: true, render: addTabBar(result.render ?? {}, path, navigation) };
 }

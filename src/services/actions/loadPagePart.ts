@@ -8,10 +8,11 @@ import { callBackendAndSignOutIfAsked, findRouteOrReloadRoutes, hasNothingToShow
 import { openPageOrSite } from './openPage';
 
 /**
- * Loads a part of a page, or the page of a tab. If this fails, the result is an error page, except for a call that
- * changes something: then the page stays.
+ * Loads a part of a page, such as the next products of a list. If the URL is the path of another page, that page opens
+ * instead. If this fails, the result is an error page, except for a call that changes something: then the page stays.
  */
 export async function loadPagePartOrOpenPage(request: ActionRequest, app: AppServices): Promise<ActionResult> {
+  app.messages.hideCurrentIfRead();
   const result = await requestPartOrOpenPage(request, app);
   const isChange = request.role !== undefined && roles[request.role].changeBy !== undefined;
   if (isChange || !hasNothingToShow(result)) return result;
@@ -19,18 +20,34 @@ export async function loadPagePartOrOpenPage(request: ActionRequest, app: AppSer
 }
 
 async function requestPartOrOpenPage(request: ActionRequest, app: AppServices): Promise<ActionResult> {
-  const { url = '', type } = request;
-  const { navigation, messages, device } = app;
-  messages.hideCurrentIfRead();
-  if (!url.startsWith('/')) return callBackendAndSignOutIfAsked(request, app);
+  switch (await findTarget(request, app)) {
+    case 'part':
+      return callBackendAndSignOutIfAsked(request, app);
+    case 'tab':
+      return openPageOrSite(request, app);
+    case 'page': {
+      // If the page is already open, the new one replaces it, so that the shopper doesn't find it twice when going back.
+      const parameters = { ...request.parameters, replaceRoute: 'true', introAnimation: 'fade' };
+      return openPageOrSite({ ...request, parameters }, app);
+    }
+    case 'unknownPage':
+      return emptyResult;
+  }
+}
 
+/** Finds out what the URL of a request names: a part of the page, a tab in the bottom bar, or another page. */
+async function findTarget(
+  { url = '', type }: ActionRequest,
+  app: AppServices,
+): Promise<'part' | 'tab' | 'page' | 'unknownPage'> {
+  if (!url.startsWith('/')) return 'part';
+  const { pagesInStack, bottomBarRoutes } = app.navigation;
   const { path } = parseAppAddress(url);
-  const isOtherTab = navigation.pagesInStack.length > 1 && navigation.bottomBarRoutes.includes(path);
-  if (isOtherTab) return openPageOrSite(request, app);
-  // With the type "navigation", the path must be a route. Otherwise it can also be a relative URL of the backend.
-  const isRoute = type === 'navigation';
-  const route = await (isRoute ? findRouteOrReloadRoutes(path, app) : findRoute(device.documents.routes, path));
-  if (!route) return isRoute ? emptyResult : callBackendAndSignOutIfAsked(request, app);
-  const parameters = { ...request.parameters, replaceRoute: 'true', introAnimation: 'fade' };
-  return openPageOrSite({ ...request, parameters }, app);
+  if (pagesInStack.length > 1 && bottomBarRoutes.includes(path)) return 'tab';
+  if (type === 'navigation') {
+    const route = await findRouteOrReloadRoutes(path, app);
+    return typeof route === 'string' ? 'unknownPage' : 'page';
+  }
+  // With any other type, a path without a route is a relative URL of the backend.
+  return (await findRoute(app.device.documents.routes, path)) ? 'page' : 'part';
 }

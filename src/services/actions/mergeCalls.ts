@@ -1,5 +1,6 @@
 import type { ActionCall } from '../../engine/actions/actionCall';
 import { RequestParameters } from '../../engine/actions/callParameters';
+import type { Texts } from '../../network/dependencies';
 import { methodHasBody } from '../../network/network';
 import { omitSecrets, parseParameterSets } from '../../network/parameters';
 import { isTrue } from '../../platform/settings';
@@ -11,23 +12,24 @@ import { omitAppParameters } from './loadPage';
  * backend's spelling) contains the list of their parameters. Documents can also pass such a list to an app action.
  */
 
-/** Merges several calls into one call to the backend. */
+/** Merges several calls to the same URL into one, which sends the parameters of all of them. */
 export function mergeParametersIntoLastCall(calls: readonly ActionCall[]): ActionCall {
   // URLs must not contain secrets, so these are only sent in a body.
-  const haveBody = calls.every(({ type }) => methodHasBody(type));
-  const parameterSets = calls.map((call) => omitAppParameters(haveBody ? call.parameters : omitSecrets(call)));
-  // A parameter such as `forceUpdate` applies to the whole request if one of the calls has it.
-  const controlKeys = Object.keys(RequestParameters.fields).filter((key) =>
-    calls.some((call) => isTrue(call.parameters[key])),
-  );
+  const maySendSecrets = calls.every(({ type }) => methodHasBody(type));
+  const parameterSets = calls.map((call) => omitAppParameters(maySendSecrets ? call.parameters : omitSecrets(call)));
   return {
+    // The calls only differ in their parameters, and the last one receives the response.
     ...(calls.at(-1) as ActionCall),
-    parameters: {
-      agregated: JSON.stringify(parameterSets),
-      ...Object.fromEntries(controlKeys.map((key) => [key, 'true'])),
-    },
-    secretKeys: haveBody ? calls.flatMap(({ secretKeys }) => secretKeys) : [],
+    parameters: { agregated: JSON.stringify(parameterSets), ...collectControlParameters(calls) },
+    secretKeys: maySendSecrets ? calls.flatMap(({ secretKeys }) => secretKeys) : [],
   };
+}
+
+/** Returns parameters such as `forceUpdate`. They apply to the whole request if one of the calls has them. */
+function collectControlParameters(calls: readonly ActionCall[]): Texts {
+  const isSetInAnyCall = (key: string) => calls.some(({ parameters }) => isTrue(parameters[key]));
+  const keys = Object.keys(RequestParameters.fields).filter(isSetInAnyCall);
+  return Object.fromEntries(keys.map((key) => [key, 'true']));
 }
 
 /** Splits a request into one request for each set of parameters. Only the last one reloads the page. */

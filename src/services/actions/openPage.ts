@@ -28,8 +28,9 @@ export async function openPageOrSite(request: ActionRequest, app: AppServices): 
   return openPage(url, request, app);
 }
 
+/** Opens a page of the app. If the shopper already sees this page, it is reloaded instead. */
 async function openPage(url: string, request: ActionRequest, app: AppServices): Promise<ActionResult> {
-  const { navigation, device } = app;
+  const { navigation, device, report } = app;
   const ownParameters = omitSecrets(request);
   const isLink = ownParameters.deeplink !== undefined;
   const { path, query, address } = isLink ? parseUntrustedLink(url) : parseAppAddress(url);
@@ -38,25 +39,24 @@ async function openPage(url: string, request: ActionRequest, app: AppServices): 
 
   const route = await findRoute(device.documents.routes, path);
   const allParameters = { ...ownParameters, ...query };
-  const opening = OpeningParameters.read(allParameters, app.report);
   const parameters = omitParametersForApp(allParameters);
   const { current } = navigation;
-  // A link to the page that is already open changes its parameters, and opens no second page.
   if (isLink && current?.path === path) {
     navigation.updatePage(current.id, { address, parameters });
     return reloadPageOrRestartIfRoutesLost(current.id, app);
   }
-  const isTapOnCurrentTab = isMainPage(path, app) && current?.id === request.page && current?.address === address;
-  if (isTapOnCurrentTab) {
-    // Reloads the open page instead of opening it again, so that it stays visible if the request fails.
+  if (current?.id === request.page && current?.address === address && isMainPage(path, app)) {
+    // The shopper has tapped the tab on which they are. During a reload, the page stays visible.
     reloadCurrentPage(app);
     return emptyResult;
   }
+  const opening = OpeningParameters.read(allParameters, report);
   const introAnimation = opening.introAnimation ?? route?.introAnimation;
   addToNavigation({ path, address, parameters, introAnimation }, opening, app);
   return emptyResult;
 }
 
+/** Removes the parameters that only the app uses, so that they are not sent to the backend. */
 function omitParametersForApp(parameters: Texts): Texts {
   return Object.fromEntries(Object.entries(parameters).filter(([key]) => !appParameterNames.has(key)));
 }

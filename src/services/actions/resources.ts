@@ -58,34 +58,38 @@ export async function waitForLatestRoutesResult({ device }: Pick<Dependencies, '
 }
 
 async function loadResources(app: Dependencies, cache: CacheOptions): Promise<ActionResult> {
-  storePhoneLocale(app.device.store);
-  const result = await loadRoutes(app, cache).catch(app.report);
-  storeOnlySupportedLocale(app.device.store);
-  await applyLocale(app.device).catch(app.report);
+  const { device, report } = app;
+  storePhoneLocale(device.store);
+  const loadingRoutes = loadRoutes(app, cache).catch(report);
+  // The offline page is needed most when there is no response, so it doesn't wait for one.
+  await storeOfflineRoute(device).catch(report);
+  const result = await loadingRoutes;
+  storeOnlySupportedLocale(device.store);
+  await applyLocale(device).catch(report);
   return result ?? failedResult;
 }
 
 /**
- * Loads the routes again if the stored ones are older than `since` (in milliseconds since 1970). Simultaneous calls
- * share one request, including the request made when the app starts. Returns whether the routes are up to date now.
+ * Loads the routes again unless they are newer than `since` (in milliseconds since 1970). Simultaneous calls share one
+ * request, including the request made when the app starts.
  */
 export async function loadRoutesUnlessNewerThan(
   app: Dependencies,
   since = Date.now(),
   { skipCache = true } = {},
-): Promise<boolean> {
+): Promise<{ readonly areUpToDate: boolean }> {
   const { device } = app;
   const runningLoad = latestLoads.get(device);
   await runningLoad;
   const replacedAt = getLastRoutesReplacementTime(device.documents.routes);
   // If this time lies in the future, the phone's clock was changed, and nobody knows how old the routes are.
-  if (replacedAt >= since && replacedAt <= Date.now()) return true;
+  if (replacedAt >= since && replacedAt <= Date.now()) return { areUpToDate: true };
+
+  // While this call has waited, another one may have started the next request.
   const latestLoad = latestLoads.get(device);
-  const isLoadingAgain = latestLoad !== undefined && latestLoad !== runningLoad;
-  const { outcome } = await (isLoadingAgain
-    ? latestLoad
-    : loadRoutesAndTexts(app, { skipCache, cacheValidSince: since }));
-  return outcome === 'done';
+  const nextLoad = latestLoad === runningLoad ? undefined : latestLoad;
+  const { outcome } = await (nextLoad ?? loadRoutesAndTexts(app, { skipCache, cacheValidSince: since }));
+  return { areUpToDate: outcome === 'done' };
 }
 
 /** Routes that were loaded within this time count as up to date. */
@@ -95,24 +99,23 @@ const recentMs = 30_000;
  * Loads the routes again unless they are up to date. Called when no route matches a path, because the shop may have
  * added the route recently.
  */
-export function loadRoutesUnlessRecent(app: Dependencies): Promise<boolean> {
+export function loadRoutesUnlessRecent(app: Dependencies): Promise<{ readonly areUpToDate: boolean }> {
   return loadRoutesUnlessNewerThan(app, Date.now() - recentMs);
 }
 
+/** Requests the configuration, which contains the routes. The network stores them when the response arrives. */
 async function loadRoutes(app: Dependencies, cache: CacheOptions): Promise<ActionResult> {
-  const { network, device, sections } = app;
+  const { network, sections } = app;
   await sections.refreshAndWaitForStoredSections();
   const url = app.configurationUrl();
-  const request = network.request({ url, method: 'get', parameters: {}, ...cache });
-  // The offline page is stored before the response arrives, because it is needed most when there is no response.
-  await storeOfflineRoute(device).catch(app.report);
-  const result = await request;
-  // On the first visit, the settings of the shop's services arrive during the request, and may name another URL for the
-  // configuration.
+  const result = await network.request({ url, method: 'get', parameters: {}, ...cache });
+  // On the first visit, the settings of the shop's services arrive during the request. They can name another URL for the
+  // configuration, which is then requested from there.
   await sections.loadSectionsWithinTimeLimit();
   return url === app.configurationUrl() ? result : loadRoutes(app, cache);
 }
 
+/** Stores a route for the app's own offline page, which needs no URL. */
 async function storeOfflineRoute({ store, documents }: Device): Promise<void> {
   store.write('offline_route', offlinePath);
   const route = Route.read({ url: '', path: offlinePath, isPrivate: false });

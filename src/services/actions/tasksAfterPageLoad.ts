@@ -1,4 +1,5 @@
 import { isStartPage, readSpecialRoutes } from '../../network/specialRoutes';
+import type { KeyValueStore } from '../../platform/keyValueStore';
 import { retryUntilCodeLoaded } from '../../platform/loadChunk';
 import { endedSessionKey, isTrue } from '../../platform/settings';
 import type { AppServices } from '../appServices';
@@ -16,7 +17,7 @@ const questions: readonly Task[] = [
   announceEndedSession,
   askForTracking,
   showConsentBanner,
-  showPreferences,
+  askForContactPreferences,
   offerPushMessages,
 ];
 
@@ -60,26 +61,43 @@ async function showConsentBanner(path: string, app: AppServices): Promise<void> 
 }
 
 /** Asks shoppers once, after they have signed in, how the shop may contact them. */
-async function showPreferences(path: string, app: AppServices): Promise<void> {
-  const { session, runOnPage } = app;
-  const { store } = app.device;
-  const { home, offline, notificationPreference } = readSpecialRoutes(store);
-  // Until the configuration is loaded, the offline page stands in for the home page.
-  const isHomePage = path === home && path !== offline;
-  const isDue = async () => !isTrue(store.read(preferencesKey)) && session.isSignedIn();
-  if (!isHomePage || !(await isDue())) return;
+async function askForContactPreferences(path: string, app: AppServices): Promise<void> {
+  const { session, device } = app;
+  const isDue = async () => !isTrue(device.store.read(preferencesKey)) && session.isSignedIn();
+  if (!isHomePage(path, device.store) || !(await isDue())) return;
   const consent = await import('../consent/consent');
   if (!(await consent.isConsentRequiredInCountry(app))) return;
-  // A shop without a page for this question can name the offline page. The app then shows its own sheet.
-  if (notificationPreference && notificationPreference !== offline) {
-    const { askOnStartPageAfterOthers } = await import('../consent/askOnStartPageAfterOthers');
-    const show = () => runOnPage({ action: notificationPreference, type: 'navigation', parameters: {} });
-    await askOnStartPageAfterOthers({ id: 'preferences', isDue, show }, app);
-  } else {
-    await consent.showContactPreferences(app);
-  }
+
+  const pagePath = findPreferencesPage(device.store);
+  if (pagePath === undefined) await consent.showContactPreferences(app);
+  else await openPreferencesPageAfterOtherQuestions(pagePath, isDue, app);
   // If the shopper has signed out in the meantime, the question wasn't answered.
-  if (await session.isSignedIn()) store.write(preferencesKey, 'true');
+  if (await session.isSignedIn()) device.store.write(preferencesKey, 'true');
+}
+
+/** Whether the shop's home page is at this path. Until the configuration is loaded, the offline page stands in for it. */
+function isHomePage(path: string, store: KeyValueStore): boolean {
+  const { home, offline } = readSpecialRoutes(store);
+  return path === home && path !== offline;
+}
+
+/**
+ * Returns the path of the shop's own page for the contact preferences. A shop without such a page names none or the
+ * offline page. The app then shows its own sheet.
+ */
+function findPreferencesPage(store: KeyValueStore): string | undefined {
+  const { notificationPreference, offline } = readSpecialRoutes(store);
+  return notificationPreference === offline ? undefined : notificationPreference || undefined;
+}
+
+async function openPreferencesPageAfterOtherQuestions(
+  path: string,
+  isDue: () => Promise<boolean>,
+  app: AppServices,
+): Promise<void> {
+  const { askOnStartPageAfterOthers } = await import('../consent/askOnStartPageAfterOthers');
+  const show = () => app.runOnPage({ action: path, type: 'navigation', parameters: {} });
+  await askOnStartPageAfterOthers({ id: 'preferences', isDue, show }, app);
 }
 
 async function openPostponedLinkOnStartPage(path: string, app: AppServices): Promise<void> {
