@@ -1,6 +1,6 @@
 import { randomId } from '../platform/randomId';
 import { journeyAnswerKey } from '../platform/settings';
-import { findPageOrPostponeLink } from '../services/links/links';
+import { resolveOrPostponeLink } from '../services/links/links';
 import { type AppAddress, parseUntrustedLink } from '../services/navigation/appAddress';
 import type { OpenPage } from '../services/navigation/navigation';
 import { returnPath } from '../services/session/dependencies';
@@ -52,7 +52,7 @@ async function findFirstAndLinkedPage(firstPath: string, app: App): Promise<read
     return [first];
   }
   const first = parseFirstPath(firstPath);
-  const linked = await findPageOrPostponeLink(href, app);
+  const linked = await resolveOrPostponeLink(href, app);
   return linked ? [first, linked] : [first];
 }
 

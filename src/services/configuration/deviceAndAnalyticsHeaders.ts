@@ -39,19 +39,24 @@ export function createDeviceAndAnalyticsHeaders(dependencies: Dependencies): () 
   };
 }
 
-/** Creates a getter for the device token. The token is undefined until the settings for it have arrived. */
+/**
+ * Creates a getter for the token by which the backend recognises the phone. The token is undefined until the settings
+ * for it have arrived.
+ */
 function createDeviceTokenGetter({ sections, device, report }: Dependencies) {
   const deviceToken = new DeviceToken(device, report);
   const getToken = async () => {
     const section = sections.readNow('security');
     return section.enable === true ? deviceToken.signOrReuseToken(section) : undefined;
   };
-  let isPrepared = false;
-  return async () => {
-    // The first request is for the configuration and doesn't wait for the settings. When they arrive, a token is created
-    // in advance for the next request.
-    if (!isPrepared) sections.readUpToDate('security').then(getToken).catch(report);
-    isPrepared = true;
+  let isFirstRequest = true;
+  return () => {
+    if (isFirstRequest) {
+      isFirstRequest = false;
+      // The first request doesn't wait for the settings. When they arrive, the token for the next request is signed in
+      // advance, because this takes long on a cheap phone.
+      sections.readUpToDate('security').then(getToken).catch(report);
+    }
     return getToken().catch(report);
   };
 }
@@ -65,6 +70,7 @@ function createContextGetter({ device, sections }: Dependencies): () => Promise<
   return async () => {
     if (!isPurposeAllowedNow('targeting', { device, sections })) return btoa('{}');
     context ??= import('../outside/context').then((code) => code.createAnalyticsContextHeader({ device, sections }));
+    // If the code couldn't be loaded, the next request tries it again.
     context.catch(() => {
       context = undefined;
     });

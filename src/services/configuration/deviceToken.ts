@@ -22,7 +22,7 @@ interface SignedToken {
   readonly subjectClaim: unknown;
 }
 
-/** How long a token is still sent after it has expired. Backends must accept it for this long. */
+/** How long a token is still sent after it has expired. Backends must accept it for this long, like access tokens. */
 const graceSeconds = 120;
 
 /**
@@ -42,26 +42,25 @@ export class DeviceToken {
    * token, or if no token can be created.
    */
   async signOrReuseToken(section: JsonMap): Promise<string | undefined> {
-    const settings = TokenSettings.read(section);
-    const { expiration_time_in_seconds: lifetimeSeconds } = settings;
-    const isOldApp = isOlderVersion(appInfo.version, settings.min_version);
+    const {
+      min_version,
+      expiration_time_in_seconds: lifetimeSeconds,
+      key_identification,
+    } = TokenSettings.read(section);
+    const isOldApp = isOlderVersion(appInfo.version, min_version);
     if (isOldApp || !section.device_certificate || lifetimeSeconds <= 0) return undefined;
 
     const subjectClaim = readSettingForApp(section, 'sub_override');
     const { latest } = this;
-    const canReuseLatest =
-      latest &&
-      latest.subjectClaim === subjectClaim &&
-      isRecent(latest.signedAt, (lifetimeSeconds + graceSeconds) * 1000);
-    if (canReuseLatest) return latest.token;
+    const isUsable = latest && isRecent(latest.signedAt, (lifetimeSeconds + graceSeconds) * 1000);
+    if (isUsable && latest.subjectClaim === subjectClaim) return latest.token;
 
     const signedAt = Date.now();
-    const exp = Math.floor(signedAt / 1000 + lifetimeSeconds);
-    const token = this.createClaims(subjectClaim)
-      .then((claims) =>
-        signToken(settings.key_identification, { ...claims, exp }, text.read(section.device_certificate)),
-      )
+    const expiresAtSeconds = Math.floor(signedAt / 1000 + lifetimeSeconds);
+    const token = this.createClaims(subjectClaim, expiresAtSeconds)
+      .then((claims) => signToken(key_identification, claims, text.read(section.device_certificate)))
       .catch((error) => void this.report(error));
+    // Requests that follow during the signing wait for the same token.
     this.latest = { signedAt, subjectClaim, token };
     return token;
   }
@@ -70,7 +69,7 @@ export class DeviceToken {
    * Returns the claims of the token. `subjectClaim` can name another claim whose value the backend wants as the subject
    * ("sub"), instead of the installation's id.
    */
-  private async createClaims(subjectClaim: unknown): Promise<Record<string, string>> {
+  private async createClaims(subjectClaim: unknown, exp: number): Promise<object> {
     const claims: Record<string, string> = {
       sub: getOrCreateInstallationId(this.device.store),
       os: appInfo.os,
@@ -78,8 +77,8 @@ export class DeviceToken {
       app_version: appInfo.version,
       package_name: appInfo.packageName,
     };
-    const subject = claims[String(subjectClaim)];
-    return subject === undefined ? claims : { ...claims, sub: subject };
+    const subject = claims[String(subjectClaim)] ?? claims.sub;
+    return { ...claims, sub: subject, exp };
   }
 }
 

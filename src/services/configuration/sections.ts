@@ -34,23 +34,22 @@ interface SectionDependencies {
 interface KnownSections {
   readonly country: string | undefined;
   readonly sections: SectionMap;
+  /** What the latest request for these sections has led to. "none" means that they come from the phone's storage. */
+  readonly latestRequest: keyof typeof requestIntervals;
   /** When the flag service was last asked, in milliseconds since 1970. */
   readonly askedAt: number;
-  /** How long after `askedAt` these sections are considered up to date. */
-  readonly validForMs: number;
-  /** If the sign-in section is missing: how long after `askedAt` to wait before requesting it again. */
-  readonly signInValidForMs: number;
 }
 
 /**
- * How long to wait before asking the flag service again, after a failed request or a response without the sign-in
- * section.
+ * How many milliseconds after a request the flag service is asked again. Without the sign-in section nobody can sign
+ * in, so it is requested again sooner if it is missing.
  */
-const retryDelayMs = 30_000;
-/** Without this section nobody can sign in, so it is requested again sooner than the others after a failed request. */
+const requestIntervals = {
+  answered: { anySection: Number.POSITIVE_INFINITY, missingSignIn: 30_000 },
+  failed: { anySection: 30_000, missingSignIn: 1000 },
+  none: { anySection: 0, missingSignIn: 0 },
+};
 const signInSection: SectionName = 'auth';
-/** How long to wait after a failed request before the sign-in section is requested again. */
-const signInRetryDelayMs = 1000;
 /** The key of the secret that contains the last valid sections, and of the setting that contains their country. */
 const storedSectionsKey = 'persistent:sections';
 
@@ -64,6 +63,7 @@ export class Sections {
   private request: Promise<void> | undefined;
   /** Resolves when `request` ends, or after a short timeout. */
   private requestOrTimeout: Promise<void> | undefined;
+  /** Resolves when the stored sections have been read. */
   private restoring: Promise<void> | undefined;
   private isStoring = false;
 
@@ -75,19 +75,10 @@ export class Sections {
    */
   async readUpToDate(name: SectionName): Promise<JsonMap> {
     await this.refreshAndWaitForStoredSections();
-    const isKnown = this.knownSectionsForCountry()?.sections[name] !== undefined;
-    if (!isKnown && !this.wasRequestedRecently(name)) await this.requestSections();
-    else if (!this.areUpToDate()) await this.requestOrTimeout;
-    return this.knownSectionsForCountry()?.sections[name] ?? {};
-  }
-
-  /**
-   * Whether the backend was asked recently, so that there is no need to ask again for a section that it hasn't sent.
-   */
-  private wasRequestedRecently(name: SectionName): boolean {
-    if (name !== signInSection) return this.areUpToDate();
-    const known = this.knownSectionsForCountry();
-    return known !== undefined && isRecent(known.askedAt, known.signInValidForMs);
+    const isMissing = this.knownSections?.sections[name] === undefined;
+    if (isMissing && this.mayRequest(name)) await this.shareRequest();
+    else if (this.mayRequest()) await this.requestOrTimeout;
+    return this.knownSections?.sections[name] ?? {};
   }
 
   /**
@@ -95,20 +86,20 @@ export class Sections {
    * requested in the background.
    */
   readNow(name: SectionName): JsonMap {
-    if (!this.areUpToDate()) void this.requestSections();
-    return this.knownSectionsForCountry()?.sections[name] ?? {};
+    if (this.mayRequest()) void this.shareRequest();
+    return this.knownSections?.sections[name] ?? {};
   }
 
-  /** Resolves when the stored sections have been read. */
+  /** Resolves when the stored sections have been read. If they are outdated, newer ones are requested meanwhile. */
   async refreshAndWaitForStoredSections(): Promise<void> {
-    if (!this.areUpToDate()) void this.requestSections();
+    if (this.mayRequest()) void this.shareRequest();
     await this.restoring;
   }
 
   /** Resolves when stored or new sections are available, or after a short timeout, because pages wait for this. */
   async loadSectionsWithinTimeLimit(): Promise<void> {
     const anySections = this.refreshAndWaitForStoredSections().then(() =>
-      this.knownSectionsForCountry() ? undefined : this.requestSections(),
+      this.knownSections ? undefined : this.shareRequest(),
     );
     await withTimeout(anySections, timeLimits.firstSettings);
   }
@@ -119,30 +110,15 @@ export class Sections {
    */
   async storeNowAndAfterChanges(): Promise<void> {
     this.isStoring = true;
-    const { country = '', sections, validForMs } = this.latest ?? {};
-    if (validForMs !== Number.POSITIVE_INFINITY) return;
+    if (this.latest?.latestRequest !== 'answered') return;
+    const { country = '', sections } = this.latest;
     const { secrets, store } = this.dependencies.device;
     await secrets.write({ [storedSectionsKey]: JSON.stringify(sections) });
     store.write(storedSectionsKey, country);
   }
 
-  /** Requests all sections. Simultaneous calls share one request. Never rejects. */
-  private requestSections(): Promise<void> {
-    if (!this.request) {
-      this.request = this.fetchSections().finally(() => {
-        this.request = undefined;
-      });
-      this.requestOrTimeout = withTimeout(this.request, timeLimits.firstSettings);
-    }
-    return this.request;
-  }
-
-  private areUpToDate(): boolean {
-    const known = this.knownSectionsForCountry();
-    return known !== undefined && isRecent(known.askedAt, known.validForMs);
-  }
-
-  private knownSectionsForCountry(): KnownSections | undefined {
+  /** The latest sections, unless the shopper has changed the country since. */
+  private get knownSections(): KnownSections | undefined {
     return this.latest?.country === this.country ? this.latest : undefined;
   }
 
@@ -150,33 +126,65 @@ export class Sections {
     return storedLocale(this.dependencies.device.store).country;
   }
 
-  private async fetchSections(): Promise<void> {
-    const { settings, device, report } = this.dependencies;
-    const { country } = this;
-    this.restoring = this.loadStoredSections(country).catch(report);
-    const received = await fetchFlags({ settings, device, flags: sectionNames, report })
-      .then((encrypted) => this.decryptSections(encrypted))
-      .catch(report);
-    await this.restoring;
-    // The shopper has changed the country in the meantime.
-    if (country !== this.country) return this.fetchSections();
-
-    this.latest = this.mergeWithKnownSections(received || undefined, country);
-    if (received && this.isStoring) this.storeNowAndAfterChanges().catch(report);
+  /** Whether the latest request is so long ago that the flag service may be asked again, for example for `missing`. */
+  private mayRequest(missing?: SectionName): boolean {
+    const known = this.knownSections;
+    if (!known) return true;
+    const { anySection, missingSignIn } = requestIntervals[known.latestRequest];
+    return !isRecent(known.askedAt, missing === signInSection ? missingSignIn : anySection);
   }
 
-  /** Returns all sections after a request. `received` is undefined if the request has failed. */
-  private mergeWithKnownSections(received: SectionMap | undefined, country: string | undefined): KnownSections {
-    const known = this.latest?.country === country ? this.latest?.sections : undefined;
-    return {
+  /** Requests all sections. Simultaneous calls share one request. Never rejects. */
+  private shareRequest(): Promise<void> {
+    if (!this.request) {
+      this.request = this.restoreAndRequestSections().finally(() => {
+        this.request = undefined;
+      });
+      this.requestOrTimeout = withTimeout(this.request, timeLimits.firstSettings);
+    }
+    return this.request;
+  }
+
+  /** Reads the stored sections, which are used until the flag service has responded, and requests new ones. */
+  private async restoreAndRequestSections(): Promise<void> {
+    const { report } = this.dependencies;
+    const { country } = this;
+    this.restoring = this.restoreSections(country).catch(report);
+    const received = await this.fetchSections();
+    await this.restoring;
+    // If the shopper has changed the country in the meantime, these sections are the wrong ones.
+    if (country !== this.country) return this.restoreAndRequestSections();
+
+    this.latest = {
       country,
       // A section that is missing in the response stays as it was. An empty section replaces the old one, and turns its
       // service off.
-      sections: { ...known, ...received },
+      sections: { ...this.knownSections?.sections, ...received },
+      latestRequest: received ? 'answered' : 'failed',
       askedAt: Date.now(),
-      validForMs: received ? Number.POSITIVE_INFINITY : retryDelayMs,
-      signInValidForMs: received ? retryDelayMs : signInRetryDelayMs,
     };
+    if (received && this.isStoring) this.storeNowAndAfterChanges().catch(report);
+  }
+
+  /** Fetches all sections from the flag service. Returns undefined if this fails. */
+  private async fetchSections(): Promise<SectionMap | undefined> {
+    const { settings, device, report } = this.dependencies;
+    try {
+      return await this.decryptSections(await fetchFlags({ settings, device, flags: sectionNames, report }));
+    } catch (error) {
+      report(error);
+      return undefined;
+    }
+  }
+
+  private async restoreSections(country: string | undefined): Promise<void> {
+    const { secrets, store } = this.dependencies.device;
+    if (this.latest || !country || store.read(storedSectionsKey) !== country) return;
+    const { [storedSectionsKey]: text } = await secrets.read([storedSectionsKey]);
+    // Earlier versions of the app stored the sections as the backend had sent them, with encrypted values.
+    const sections = await this.decryptSections(text ? mapOf(map).read(parseJsonOrThrow(text)) : {});
+    // The flag service may have responded in the meantime.
+    this.latest ??= { country, sections, latestRequest: 'none', askedAt: 0 };
   }
 
   private async decryptSections(encrypted: SectionMap): Promise<SectionMap> {
@@ -185,16 +193,6 @@ export class Sections {
       async ([name, section]) => [name, await decryptSection(section, sectionPassphrase)] as const,
     );
     return Object.fromEntries(await Promise.all(sections));
-  }
-
-  /** Reads the stored sections. They are used until the flag service has responded. */
-  private async loadStoredSections(country: string | undefined): Promise<void> {
-    const { secrets, store } = this.dependencies.device;
-    if (this.latest || !country || store.read(storedSectionsKey) !== country) return;
-    const { [storedSectionsKey]: text } = await secrets.read([storedSectionsKey]);
-    // Earlier versions of the app stored the sections as the backend had sent them, with encrypted values.
-    const sections = await this.decryptSections(text ? mapOf(map).read(parseJsonOrThrow(text)) : {});
-    this.latest ??= { country, sections, askedAt: 0, validForMs: 0, signInValidForMs: 0 };
   }
 }
 

@@ -11,23 +11,22 @@ interface Question {
 }
 
 /** The questions that wait or are shown, by their id. Each promise resolves when its question has ended. */
-const openQuestions = new WeakMap<Navigation, ReadonlyMap<string, Promise<void>>>();
+const openQuestions = new WeakMap<Navigation, Map<string, Promise<void>>>();
 
 /**
  * Asks a question when the shopper is on the first page of the shop and nothing covers that page. Several questions are
  * asked one after the other. Resolves when the question was answered, or is no longer due.
  */
 export function askOnStartPageAfterOthers(question: Question, app: AppServices): Promise<void> {
-  const { navigation } = app;
-  const others = openQuestions.get(navigation) ?? new Map<string, Promise<void>>();
-  const sameQuestion = others.get(question.id);
+  const questions = openQuestions.get(app.navigation) ?? new Map<string, Promise<void>>();
+  openQuestions.set(app.navigation, questions);
+  const sameQuestion = questions.get(question.id);
   if (sameQuestion) return sameQuestion;
-  const asking = Promise.allSettled(others.values()).then(() => askOnStartPage(question, app));
-  openQuestions.set(navigation, new Map([...others, [question.id, asking]]));
-  return asking.finally(() => {
-    const remaining = [...(openQuestions.get(navigation) ?? [])].filter(([id]) => id !== question.id);
-    openQuestions.set(navigation, new Map(remaining));
-  });
+  const asking = Promise.allSettled(questions.values())
+    .then(() => askOnStartPage(question, app))
+    .finally(() => questions.delete(question.id));
+  questions.set(question.id, asking);
+  return asking;
 }
 
 async function askOnStartPage({ isDue, show }: Question, app: AppServices): Promise<void> {

@@ -64,11 +64,10 @@ export async function showConsentBannerIfDue(
 ): Promise<void> {
   // Most shoppers have answered, so the banner isn't loaded for them.
   if (!isBannerDue(app)) return;
-  await showSheet(
-    app,
-    { id: 'consent', isCausedByShopper, isDue: async () => isBannerDue(app) },
-    createBannerView(app, loadBannerDataIfDue(app)),
-  );
+  const view = createBannerView(app, loadBannerDataIfDue(app));
+  if (isCausedByShopper) await showSheetSoon(app, 'consent', view);
+  // The app asks this question by itself, so it needs an answer.
+  else await askWithSheet(app, { id: 'consent', isDue: () => isBannerDue(app), isClosable: false }, view);
 }
 
 /**
@@ -83,7 +82,7 @@ async function loadBannerDataIfDue(app: AppServices): Promise<BannerData | undef
 
 /** Shows the consent banner to a shopper who wants to change their answers. */
 export async function showConsentBannerIfCountryRequiresIt(app: AppServices): Promise<void> {
-  await showSheet(app, { id: 'consent', isCausedByShopper: true }, createBannerView(app, loadBannerData(app)));
+  await showSheetSoon(app, 'consent', createBannerView(app, loadBannerData(app)));
 }
 
 async function loadBannerData(app: AppServices): Promise<BannerData | undefined> {
@@ -114,17 +113,19 @@ export async function showContactPreferences(
 ): Promise<void> {
   const identifier = await shopperIdentifier(app);
   if (identifier === undefined) return;
+  const view = createPreferencesView(app, identifier);
   const isDue = async () =>
     !isTrue(app.device.store.read(preferencesKey)) && (await shopperIdentifier(app)) === identifier;
-  await showSheet(app, { id: 'preferences', isCausedByShopper, isDue }, createPreferencesView(app, identifier));
+  if (isCausedByShopper) await showSheetSoon(app, 'preferences', view);
+  else await askWithSheet(app, { id: 'preferences', isDue, isClosable: true }, view);
 }
 
 async function createPreferencesView(app: AppServices, identifier: string) {
   if (!(await isConsentRequiredInCountry(app))) return undefined;
-  const culture = await loadTextsAndPurposes(app);
-  const texts = readPreferenceTexts(culture);
-  const choices = await loadChoices(identifier, culture, app);
-  const purposes = createPurposesWithChoices(culture, choices);
+  const textsAndPurposes = await loadTextsAndPurposes(app);
+  const texts = readPreferenceTexts(textsAndPurposes);
+  const choices = await syncOrReadContactChoices(identifier, listAllContactOptions(textsAndPurposes), app);
+  const purposes = createPurposesWithChoices(textsAndPurposes, choices);
   if (texts.title === '' || purposes.length === 0) return undefined;
   return ({ close }: Layer) => {
     const save = async (changes: readonly ContactChoice[]) => {
@@ -157,16 +158,25 @@ export async function sendUnsentContactChoices(app: AppServices): Promise<void> 
   if (retryAfterMs > 0) setTimeout(() => sendUnsentContactChoices(app).catch(report), retryAfterMs);
 }
 
-async function loadChoices(identifier: string, culture: JsonMap, app: AppServices): Promise<readonly ContactChoice[]> {
-  const { device, sections, report } = app;
-  const all = listAllContactOptions(culture);
+/**
+ * Returns the shopper's choice for each of these options. If the consent service can't be reached, these are the choices
+ * that the phone knows.
+ */
+async function syncOrReadContactChoices(
+  identifier: string,
+  allOptions: readonly ContactChoice[],
+  { device, sections, report }: AppServices,
+): Promise<readonly ContactChoice[]> {
   // The phone may have stored a single choice for everything, but the sheet shows a choice for each option.
-  await expandUnsentChoicesForAllPurposes(device, async () => all);
+  await expandUnsentChoicesForAllPurposes(device, () => allOptions);
   const config = readConsentConfig(await sections.readUpToDate('privacy_config'), device.store);
-  return syncChoicesWithService(device, identifier, all, config).catch(async (error) => {
+  try {
+    return await syncChoicesWithService(device, identifier, allOptions, config);
+  } catch (error) {
     report(error);
-    return (await readAndMergeContactChoices(device.secrets, identifier, all)).choices;
-  });
+    const { choices } = await readAndMergeContactChoices(device.secrets, identifier, allOptions);
+    return choices;
+  }
 }
 
 async function shopperIdentifier({ session }: AppServices): Promise<string | undefined> {
@@ -182,34 +192,35 @@ interface CauseOptions {
   readonly isCausedByShopper?: boolean;
 }
 
-interface Question extends CauseOptions {
-  readonly id: string;
-  readonly isDue?: () => Promise<boolean>;
-}
-
 /** How long to wait for the content before the sheet opens with a loading animation. */
 const maxWaitMs = 300;
 
 type SheetView = (layer: Layer) => ReactNode;
 
-/**
- * Opens a sheet when its content has loaded. `view` is undefined if there is nothing to ask. Rejects if the content
- * can't be loaded.
- */
-async function showSheet(
-  app: AppServices,
-  { id, isCausedByShopper, isDue = async () => true }: Question,
-  view: Promise<SheetView | undefined>,
-): Promise<void> {
-  if (isCausedByShopper) return showSheetSoon(app, id, view);
-  const loadedView = await view;
-  if (!loadedView) return;
-  // The app's own question about consent needs an answer. All other sheets can be closed without one.
-  const isClosable = id === 'preferences';
-  await askOnStartPageAfterOthers({ id, isDue, show: () => openSheet(app, { id, view: loadedView, isClosable }) }, app);
+interface Question extends Omit<Sheet, 'view'> {
+  /** Whether the question still has to be asked. This is checked again just before the sheet opens. */
+  readonly isDue: () => boolean | Promise<boolean>;
 }
 
-/** Opens a sheet when its content has loaded. If that takes long, the sheet opens with a loading animation. */
+/**
+ * Opens a sheet by which the app itself asks something, as soon as nothing covers the start page. `view` is undefined if
+ * there is nothing to ask. Rejects if the content can't be loaded.
+ */
+async function askWithSheet(
+  app: AppServices,
+  { isDue, ...sheet }: Question,
+  view: Promise<SheetView | undefined>,
+): Promise<void> {
+  const loadedView = await view;
+  if (!loadedView) return;
+  const show = () => openSheet(app, { ...sheet, view: loadedView });
+  await askOnStartPageAfterOthers({ id: sheet.id, isDue, show }, app);
+}
+
+/**
+ * Opens a sheet that the shopper has asked for. If its content takes long to load, the sheet opens with a loading
+ * animation.
+ */
 async function showSheetSoon(app: AppServices, id: string, view: Promise<SheetView | undefined>): Promise<void> {
   const hasLoaded = await withTimeout(
     view.then(() => true),

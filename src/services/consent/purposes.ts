@@ -29,8 +29,8 @@ export interface Purpose {
 }
 
 /** Returns all choices that the consent service offers, each marked as undecided. */
-export function listAllContactOptions(culture: JsonMap): readonly ContactChoice[] {
-  return purposeTexts(culture).flatMap(({ id: purposeId, customPreferences }) =>
+export function listAllContactOptions(textsAndPurposes: JsonMap): readonly ContactChoice[] {
+  return purposeTexts(textsAndPurposes).flatMap(({ id: purposeId, customPreferences }) =>
     customPreferences.flatMap(({ id: purposeCategoryId, customPreferenceOptions }) =>
       customPreferenceOptions.map(({ id: categoryOptionId }) => ({
         purposeId,
@@ -46,10 +46,13 @@ export function listAllContactOptions(culture: JsonMap): readonly ContactChoice[
  * Returns the purposes with the shopper's choices, sorted by the order that the consent service defines. Choices for
  * which the service has no texts are left out.
  */
-export function createPurposesWithChoices(culture: JsonMap, choices: readonly ContactChoice[]): readonly Purpose[] {
-  const positions = listOf(Place).read(valueAt(culture, 'purposesMap') ?? []);
+export function createPurposesWithChoices(
+  textsAndPurposes: JsonMap,
+  choices: readonly ContactChoice[],
+): readonly Purpose[] {
+  const positions = listOf(Place).read(valueAt(textsAndPurposes, 'purposesMap') ?? []);
   const positionOf = (id: string) => positions.find(({ PurposeId }) => PurposeId === id)?.Order ?? -1;
-  return purposeTexts(culture)
+  return purposeTexts(textsAndPurposes)
     .map((purpose) => {
       const { id, label, description } = purpose;
       return { id, label, description, channels: channelsOf(purpose, choices) };
@@ -72,20 +75,20 @@ function channelsOf({ id, customPreferences }: PurposeText, choices: readonly Co
 }
 
 /** Returns the title and the text above the purposes, and the label of the button below them. */
-export function readPreferenceTexts(culture: JsonMap) {
+export function readPreferenceTexts(textsAndPurposes: JsonMap) {
   const textAt = (...path: readonly string[]) => {
-    const value = valueAt(culture, ...path, 'text');
+    const value = valueAt(textsAndPurposes, ...path, 'text');
     return typeof value === 'string' ? value : '';
   };
   return { title: textAt('title'), message: textAt('description'), save: textAt('buttons', 'saveChoiceButton') };
 }
 
-function purposeTexts(culture: JsonMap): readonly PurposeText[] {
-  return listOf(PurposeText).read(valueAt(culture, 'purposes') ?? []);
+function purposeTexts(textsAndPurposes: JsonMap): readonly PurposeText[] {
+  return listOf(PurposeText).read(valueAt(textsAndPurposes, 'purposes') ?? []);
 }
 
-function valueAt(culture: JsonMap, ...path: readonly string[]): unknown {
-  let value: unknown = culture;
+function valueAt(textsAndPurposes: JsonMap, ...path: readonly string[]): unknown {
+  let value: unknown = textsAndPurposes;
   for (const key of ['MobileData', 'ucPurposesData', ...path]) value = isMap(value) ? value[key] : undefined;
   return value;
 }

@@ -51,11 +51,11 @@ export function queueContactChoiceForAllPurposes(device: Stores, identifier: str
  */
 export async function expandUnsentChoicesForAllPurposes(
   device: Stores,
-  loadAllChoices: () => Promise<readonly ContactChoice[]>,
+  loadAllOptions: () => readonly ContactChoice[] | Promise<readonly ContactChoice[]>,
 ): Promise<void> {
   const isForAll = ([first]: readonly ContactChoice[]) => first !== undefined && isForSameOption(first, allPurposes);
   if (!Object.values(await readUnsentContactChoices(device.secrets)).some(isForAll)) return;
-  const all = await loadAllChoices();
+  const all = await loadAllOptions();
   return withLock('consent', async () => {
     const expanded = Object.entries(await readUnsentContactChoices(device.secrets)).map(([identifier, choices]) => {
       if (!isForAll(choices)) return [identifier, choices];
@@ -79,15 +79,13 @@ export function sendUnsentReceipts(
 ): Promise<{ readonly retryAfterMs: number }> {
   // This lock is not the one for the stored choices, so that shoppers can choose while receipts are sent.
   return withLock('consent receipts', async () => {
-    let retryAfterMs = 0;
+    const currentShopper = (await currentIdentifier()) ?? '';
+    const unsent = await readUnsentContactChoices(device.secrets);
+    const { at } = await readSentContactChoicesAndTime(device.secrets, currentShopper);
+    const retryAfterMs = unsent[currentShopper] ? Math.max(0, at + receiptIntervalMs - Date.now()) : 0;
     const errors: unknown[] = [];
-    const currentShopper = await currentIdentifier();
-    for (const [identifier, choices] of Object.entries(await readUnsentContactChoices(device.secrets))) {
-      if (identifier === currentShopper) {
-        const { at } = await readSentContactChoicesAndTime(device.secrets, identifier);
-        retryAfterMs = Math.max(0, at + receiptIntervalMs - Date.now());
-        if (retryAfterMs > 0) continue;
-      }
+    for (const [identifier, choices] of Object.entries(unsent)) {
+      if (identifier === currentShopper && retryAfterMs > 0) continue;
       // If the service refuses a receipt, the others are still sent.
       await sendConsentReceipt(identifier, choices, config)
         .then(() => markSent(device, identifier, choices, currentIdentifier))

@@ -19,12 +19,12 @@ const postponedLinkKey = 'waiting_link';
  */
 export async function openOrPostponeLink(link: string, app: AppServices): Promise<void> {
   await app.sections.readUpToDate('deep_link');
-  const page = await findPageOrPostponeLink(link, app);
+  const page = await resolveOrPostponeLink(link, app);
+  if (page) return openAddress(page, app);
   const isOtherWebsite = /^https:/.test(link) && !isListedCampaignLink(link, app) && !leadsToAppPage(link, app);
-  if (page) openAddress(page, app);
-  else if (isOtherWebsite) app.device.openExternally(link);
+  if (isOtherWebsite) return app.device.openExternally(link);
   // Postponed links open together with the first page. If that page is already shown, the link has to be opened here.
-  else if (app.lifecycle.isFirstPageShown) await openPostponedLinkIfAllowed(app);
+  if (app.lifecycle.isFirstPageShown) await openPostponedLinkIfAllowed(app);
 }
 
 /** Whether the link leads to a page of the app. */
@@ -33,9 +33,10 @@ export function leadsToAppPage(link: string, app: AppServices): boolean {
 }
 
 /**
- * Returns the page of a link if it can be opened now. Otherwise the link is postponed until the first page has loaded.
+ * Returns the page to which a link leads, if it can be opened now. Otherwise the link is postponed until the first page
+ * has loaded.
  */
-export async function findPageOrPostponeLink(link: string, app: AppServices): Promise<AppAddress | undefined> {
+export async function resolveOrPostponeLink(link: string, app: AppServices): Promise<AppAddress | undefined> {
   const { navigation, device } = app;
   const page = parseAppLink(link, app);
   // The page for deleted accounts ends the session, so only the app itself may open it.
@@ -101,13 +102,19 @@ async function canShopperOpenNow({ path }: AppAddress, app: AppServices): Promis
   return navigation.pagesInStack.some((page) => page.path === home) && session.isSignedIn();
 }
 
+/** Returns the page to which a link leads, or undefined if the link leads out of the app. */
 function parseAppLink(link: string, app: AppServices): AppAddress | undefined {
   // Campaign links contain the page and the name of the campaign in their query.
   const target = isListedCampaignLink(link, app)
     ? createCampaignPageLink(Object.fromEntries(new URL(link, 'https://app').searchParams))
     : link;
-  // A link such as "//other.example" leads to another host, so it is not a path.
-  if (!target || !(/^\/(?!\/)/.test(target) || hasOrigin(target, listOriginsInsideApp(app)))) return undefined;
+  if (!target || !isInsideApp(target, app)) return undefined;
   const page = parseUntrustedLink(target);
   return { ...page, query: { ...page.query, mediaSource: page.query.mediaSource ?? 'deepLink' } };
+}
+
+function isInsideApp(link: string, app: AppServices): boolean {
+  // "//other.example" also begins with a slash, but names another host.
+  const isPath = link.startsWith('/') && !link.startsWith('//');
+  return isPath || hasOrigin(link, listOriginsInsideApp(app));
 }

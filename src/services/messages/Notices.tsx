@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useLayoutEffect, useRef, useSyncExternalStore } from 'react';
+import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useSyncExternalStore } from 'react';
 import { AlertBox } from '../../components/overlays/AlertBox';
 import { SwipeToDismiss } from '../../components/overlays/SwipeToDismiss';
 import { AlertsStyle } from '../../design/styles/pages';
@@ -37,21 +37,12 @@ interface ShownProps extends Required<Props> {
 
 /** A notice. It disappears after some time, or when the shopper taps or swipes it. */
 function NoticeView({ notice, messages, overPanel }: ShownProps): ReactNode {
-  const { status, message, maxLines, buttons, readingTimeMs, lifetimeMs } = notice;
-  const hide = () => messages.hide(notice);
+  const { status, message, maxLines, buttons } = notice;
   const { dismissDirection } = useStyle(AlertsStyle);
   const box = useRef<HTMLDivElement>(null);
-  useEffect(
-    () => runWhenVisible(() => messages.markReadAndShowNext(notice), readingTimeMs),
-    [messages, notice, readingTimeMs],
-  );
-  useEffect(() => runWhenVisible(() => messages.hide(notice), lifetimeMs), [messages, notice, lifetimeMs]);
-  // The notice moves an open dialog when it appears and when it disappears.
-  useLayoutEffect(() => {
-    rememberLayoutForLateTaps();
-    return rememberLayoutForLateTaps;
-  }, []);
-  useLayoutEffect(() => (overPanel && box.current ? reserveSpaceForMessage(box.current) : undefined), [overPanel]);
+  const hide = () => messages.hide(notice);
+  useReadingTimeAndLifetime(notice, messages);
+  useSpaceAboveOpenPanel(box, overPanel);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: a tap is a shortcut, and the notice also disappears by itself
     // biome-ignore lint/a11y/useKeyWithClickEvents: see above
@@ -72,6 +63,31 @@ function NoticeView({ notice, messages, overPanel }: ShownProps): ReactNode {
         />
       </SwipeToDismiss>
     </div>
+  );
+}
+
+/** Tells `messages` when the shopper has had enough time to read the notice, and hides it at the end of its lifetime. */
+function useReadingTimeAndLifetime(notice: Notice, messages: Messages): void {
+  const { readingTimeMs, lifetimeMs } = notice;
+  useEffect(
+    () => runWhenVisible(() => messages.markReadAndShowNext(notice), readingTimeMs),
+    [messages, notice, readingTimeMs],
+  );
+  useEffect(() => runWhenVisible(() => messages.hide(notice), lifetimeMs), [messages, notice, lifetimeMs]);
+}
+
+/**
+ * Moves an open dialog, tray or menu down, so that the notice fits above it. A tap that comes right after such a move
+ * still reaches the element that was there before.
+ */
+function useSpaceAboveOpenPanel(notice: RefObject<HTMLElement | null>, isPanelOpen: boolean): void {
+  useLayoutEffect(() => {
+    rememberLayoutForLateTaps();
+    return rememberLayoutForLateTaps;
+  }, []);
+  useLayoutEffect(
+    () => (isPanelOpen && notice.current ? reserveSpaceForMessage(notice.current) : undefined),
+    [notice, isPanelOpen],
   );
 }
 

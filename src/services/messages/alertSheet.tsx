@@ -33,28 +33,34 @@ export async function showAlertSheet(alertJson: string, scope: NodeScope): Promi
   const { content, headerWidget = [] } = document.data;
   if (!isMap(content)) return;
   await loadVisibleComponentsFirst(scope, document);
-  const { modal, onOpen, onClose, ...sheet } = SheetAlert.read(document.data, (error) =>
-    scope.report({ type: 'bottomSheet', error }),
-  );
-  // Assigned when the sheet opens. If the same sheet is already open, no nodes are added that would have to be removed.
-  let removeNodes = () => {};
+  const sheet = SheetAlert.read(document.data, (error) => scope.report({ type: 'bottomSheet', error }));
+  // The id depends on the content, so that the same alert doesn't open twice at the same time.
+  openSheet(`alert ${hashValue(alertJson)}`, sheet, [content, headerWidget].flat(), scope);
+}
+
+/** Opens a sheet with these nodes over the page, unless a sheet with the same id is open. */
+function openSheet(
+  id: string,
+  { modal, onOpen, onClose, ...sheet }: RecordOf<typeof SheetAlert>,
+  nodeDocuments: readonly unknown[],
+  scope: NodeScope,
+): void {
+  let nodes: ReturnType<NodeScope['adoptNodes']> | undefined;
   scope.showOverlay({
-    // The id depends on the content, so that the same alert doesn't open twice at the same time.
-    id: `alert ${hashValue(alertJson)}`,
+    id,
     modal,
     onOpen: () => onOpen && scope.run(onOpen, {}),
-    onClose() {
-      removeNodes();
-      if (onClose) scope.run(onClose, {});
-    },
     view(layer) {
-      const nodes = scope.adoptNodes([content, headerWidget].flat());
-      removeNodes = nodes.end;
+      nodes = scope.adoptNodes(nodeDocuments);
       return (
         <NodeScopeContext value={createScopeForLayer(scope, layer)}>
           <AlertSheet {...sheet} modal={modal} nodes={nodes.content} />
         </NodeScopeContext>
       );
+    },
+    onClose() {
+      nodes?.end();
+      if (onClose) scope.run(onClose, {});
     },
   });
 }
@@ -64,7 +70,7 @@ interface Props extends Omit<RecordOf<typeof SheetAlert>, 'onOpen' | 'onClose'> 
 }
 
 function AlertSheet({ nodes, type, height, contentPadding, headerPadding, ...sheet }: Props): ReactNode {
-  // `showAlertSheet` has added the nodes in this order.
+  // `showAlertSheet` passes the nodes in this order.
   const [content, header] = useSyncExternalStore(nodes.subscribe, nodes.current).page?.body ?? [];
   return (
     <TrayPanel

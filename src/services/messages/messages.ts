@@ -98,9 +98,9 @@ export class Messages {
     } else if (content.type === 'dialog') {
       // Without a network, the code for dialogs may be missing. The message is then shown in a banner.
       const showBanner = () => this.show({ ...content, type: 'banner' }, options);
-      this.showDialogAfterOthers(content, options.run ?? this.dependencies.run).catch(showBanner);
+      this.showDialogAfterOthersUnlessRepeated(content, options.run ?? this.dependencies.run).catch(showBanner);
     } else {
-      this.addNoticeKeepingUnreadImportantOnes(this.createNotice(content, options));
+      this.addNoticeAndDropOlderResponses(this.createNotice(content, options));
     }
   }
 
@@ -125,15 +125,22 @@ export class Messages {
     return notice;
   }
 
-  /** Adds a notice. Older notices disappear, except for unread errors and those that come from the same response. */
-  private addNoticeKeepingUnreadImportantOnes(notice: Notice): void {
+  /**
+   * Adds a notice, which replaces older ones with the same text. Notices from earlier responses disappear, except for
+   * unread errors and warnings.
+   */
+  private addNoticeAndDropOlderResponses(notice: Notice): void {
     const remaining = this.isSameResponse ? this.notices : this.unreadImportant;
     const others = remaining.filter(({ message }) => message !== notice.message);
     // A success message is shown before older errors. A shopper who doesn't see that the order has arrived may place it
     // again.
-    const isFirst = !notice.isImportant && !this.isSameResponse;
-    this.setNotices(isFirst ? [notice, ...others] : [...others, notice]);
-    // The app shows all messages of a response one after the other, without waiting in between.
+    if (this.isSameResponse || notice.isImportant) this.setNotices([...others, notice]);
+    else this.setNotices([notice, ...others]);
+    this.expectMoreFromSameResponse();
+  }
+
+  /** The app shows all messages of a response one after the other, without waiting in between. */
+  private expectMoreFromSameResponse(): void {
     this.isSameResponse = true;
     queueMicrotask(() => {
       this.isSameResponse = false;
@@ -206,7 +213,10 @@ export class Messages {
    * Opens a dialog. If another dialog is open, this one waits until it closes. If both have the same content, only one is
    * shown.
    */
-  private async showDialogAfterOthers(question: MessageContent, run: MessageDependencies['run']): Promise<void> {
+  private async showDialogAfterOthersUnlessRepeated(
+    question: MessageContent,
+    run: MessageDependencies['run'],
+  ): Promise<void> {
     const { navigation } = this.dependencies;
     const { MessageDialog } = await import('./MessageDialog');
     while (navigation.stack.at(-1)?.id === this.dialog.id) {

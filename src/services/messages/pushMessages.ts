@@ -4,6 +4,7 @@ import type { AppServices } from '../appServices';
 import { addMediaSource } from '../links/campaign';
 import { isListedCampaignLink } from '../links/deepLinkSettings';
 import { leadsToAppPage, openOrPostponeLink } from '../links/links';
+import type { MessageContent } from './messages';
 
 const mediaSource = 'pushNotification';
 
@@ -13,7 +14,7 @@ const mediaSource = 'pushNotification';
  * them after a tap in the app.
  */
 export async function handlePushMessage({ message, isTapped }: PushEvent, app: AppServices): Promise<void> {
-  const { title, body, link = '' } = message;
+  const { link = '' } = message;
   const { lifecycle, navigation, messages, sections, report } = app;
   await Promise.all([lifecycle.firstPageShown, sections.readUpToDate('deep_link')]);
   navigation.mediaSource = mediaSource;
@@ -21,10 +22,15 @@ export async function handlePushMessage({ message, isTapped }: PushEvent, app: A
   const openMessageLink = () => openOrPostponeLink(isAppPage ? addMediaSource(link, mediaSource) : link, app);
   if (isTapped && isAppPage) return openMessageLink();
 
-  const canOpen = !isListedCampaignLink(link, app) && (isAppPage || /^https:/.test(link));
-  const button = ButtonItem.read({ key: title, label: title, action: link, type: 'navigation' });
-  const banner = { type: 'banner', style: 'info', message: body || title, actions: canOpen ? [button] : [] };
+  // The attribution service opens the pages of campaigns by itself, so their links get no button.
+  const hasButton = !isListedCampaignLink(link, app) && (isAppPage || /^https:/.test(link));
   // The buttons of other messages run actions. A link from outside must not run any, so this button only opens the
   // link.
-  messages.show(banner, { run: () => void openMessageLink().catch(report) });
+  messages.show(createBanner(message, hasButton), { run: () => void openMessageLink().catch(report) });
+}
+
+function createBanner({ title, body, link }: PushEvent['message'], hasButton: boolean): MessageContent {
+  const banner = { type: 'banner', style: 'info', message: body || title };
+  if (!hasButton) return banner;
+  return { ...banner, actions: [ButtonItem.read({ key: title, label: title, action: link, type: 'navigation' })] };
 }

@@ -84,12 +84,13 @@ export class Navigation {
   /** Functions that decide whether the shopper may leave an entry. */
   private readonly guards = new Set<{ readonly id: string; mayLeave(): boolean }>();
 
+  /** The open pages with their dialogs and trays, oldest first. The pages of other tabs are not included. */
   get stack(): readonly PageOrOverlay[] {
     return this.currentStack;
   }
 
   get pagesInStack(): readonly OpenPage[] {
-    return this.currentStack.filter(isPage);
+    return this.stack.filter(isPage);
   }
 
   /** The pages of the other tabs. They stay in memory, with their scroll position and their inputs. */
@@ -99,12 +100,12 @@ export class Navigation {
 
   /** The page on top. */
   get current(): OpenPage | undefined {
-    return this.currentStack.findLast(isPage);
+    return this.stack.findLast(isPage);
   }
 
   /** The dialog or tray on top of everything. Undefined if there is none. */
   get overlay(): Layer | undefined {
-    const top = this.currentStack.findLast(isClosedByBackButton);
+    const top = this.stack.findLast(isClosedByBackButton);
     return top && !isPage(top) ? this.createLayerControls(top.id) : undefined;
   }
 
@@ -138,7 +139,7 @@ export class Navigation {
     const { page, time } = this.lastOpening;
     const hasJustOpened = page && this.current?.id === page.id && isRecent(time, sameTapMs);
     if (hasJustOpened && request.path === page.path && deepEqual(request.parameters, page.parameters)) return;
-    this.openAbove(this.currentStack, request);
+    this.openAbove(this.stack, request);
   }
 
   /** Opens a page and closes all others. */
@@ -149,18 +150,19 @@ export class Navigation {
 
   /** Opens the page of a tab, with no page below it. A tab that was open before appears as the shopper left it. */
   switchToTab(request: PageRequest): void {
+    const { openTabs } = this;
+    const page = openTabs.find(({ address }) => address === request.address);
+    this.tabsInBackground = openTabs.filter(({ path }) => path !== request.path);
+    if (page) this.showAbove([], { ...page, ...request });
+    // The tab wasn't open, or with another query and therefore with other content.
+    else this.openAbove([], request);
+  }
+
+  /** The pages of all tabs that were opened so far: those in the background, and the first page if it is a tab. */
+  private get openTabs(): readonly OpenPage[] {
     const [first] = this.pagesInStack;
     const isTab = first !== undefined && this.bottomBarRoutes.includes(first.path);
-    const openTabs = isTab ? [...this.tabsInBackground, first] : this.tabsInBackground;
-    // With another query, the tab shows other content, so its page is loaded anew and replaces the old one.
-    const samePage = openTabs.find(({ address }) => address === request.address);
-    this.tabsInBackground = openTabs.filter(({ path }) => path !== request.path);
-    if (samePage) {
-      this.referrerPath = this.current?.path;
-      this.setEntries([{ ...samePage, ...request }]);
-    } else {
-      this.openAbove([], request);
-    }
+    return isTab ? [...this.tabsInBackground, first] : this.tabsInBackground;
   }
 
   /**
@@ -169,36 +171,39 @@ export class Navigation {
    */
   setTabsAndClosePagesBelowTab(paths: readonly string[], pageId: string): void {
     this.bottomBarRoutes = paths;
-    const pageIndex = this.currentStack.findIndex((entry) => entry.id === pageId);
+    const pageIndex = this.stack.findIndex((entry) => entry.id === pageId);
     const page = this.findPage(pageId);
     if (pageIndex < 1 || !page || !paths.includes(page.path)) return;
     const [first] = this.pagesInStack;
     if (first && first.path !== page.path && paths.includes(first.path)) this.tabsInBackground = [first];
-    this.setEntries(this.currentStack.slice(pageIndex));
+    this.replaceStackAndCloseRemoved(this.stack.slice(pageIndex));
   }
 
   /**
    * Opens a page in place of the latest page with this path and of everything above it. The first page always stays.
    */
   replacePagesFrom(path: string, request: PageRequest): void {
-    const index = this.currentStack.findLastIndex((entry) => isPage(entry) && entry.path === path);
-    this.openAbove(index < 0 ? this.currentStack : this.currentStack.slice(0, Math.max(index, 1)), request);
+    const index = this.stack.findLastIndex((entry) => isPage(entry) && entry.path === path);
+    this.openAbove(index < 0 ? this.stack : this.stack.slice(0, Math.max(index, 1)), request);
   }
 
   /** Opens a dialog or tray over a page, even if that page is covered. If the page is already closed, nothing opens. */
   openOverlay({ id = randomId(), view, onOpen, ...options }: Overlay, page = this.current?.id): Layer {
-    let opened: PageOrOverlay | undefined;
+    const controls = this.createLayerControls(id);
+    const pageIndex = this.stack.findIndex((entry) => entry.id === page);
+    const isOpen = this.stack.some((entry) => entry.id === id);
+    if (pageIndex < 0 || isOpen) return controls;
+
+    onOpen?.();
+    const chain = new CauseChain();
     const close = () => {
       // If an overlay with the same id was opened again in the meantime, that one stays open.
-      if (!opened || this.currentStack.includes(opened)) this.closePageOrOverlay(id);
+      const isStillOpen = this.stack.some((entry) => !isPage(entry) && entry.chain === chain);
+      if (isStillOpen) this.closePageOrOverlay(id);
     };
-    const layer = { ...this.createLayerControls(id), close };
-    const pageIndex = this.currentStack.findIndex((entry) => entry.id === page);
-    const isOpen = this.currentStack.some((entry) => entry.id === id);
-    if (pageIndex < 0 || isOpen) return layer;
-    onOpen?.();
-    opened = { ...options, id, view: view(layer), chain: new CauseChain() };
-    this.setEntries(this.currentStack.toSpliced(this.indexAfterOverlays(pageIndex), 0, opened));
+    const layer = { ...controls, close };
+    const opened = { ...options, id, view: view(layer), chain };
+    this.replaceStackAndCloseRemoved(this.stack.toSpliced(this.indexAfterOverlays(pageIndex), 0, opened));
     return layer;
   }
 
@@ -211,14 +216,14 @@ export class Navigation {
         this.guards.add(guard);
         return () => void this.guards.delete(guard);
       },
-      depth: () => this.currentStack.findIndex((entry) => entry.id === id),
+      depth: () => this.stack.findIndex((entry) => entry.id === id),
       subscribe: this.subscribe,
     };
   }
 
   /** Closes the dialog, tray or page on top. */
   closeTop(): void {
-    const top = this.currentStack.findLast(isClosedByBackButton);
+    const top = this.stack.findLast(isClosedByBackButton);
     if (top) this.closePageOrOverlay(top.id);
   }
 
@@ -230,23 +235,23 @@ export class Navigation {
 
   /** Closes the dialog or tray on top, unless one of its leave guards forbids that. */
   closeOverlayIfAllowed(): void {
-    const top = this.currentStack.at(-1);
+    const top = this.stack.at(-1);
     if (top && !isPage(top) && this.mayLeave(top)) this.closePageOrOverlay(top.id);
   }
 
   /** Closes an overlay, or a page together with its overlays. The only page can't be closed. */
   closePageOrOverlay(id: string): void {
-    const index = this.currentStack.findIndex((entry) => entry.id === id);
-    const entry = this.currentStack[index];
+    const index = this.stack.findIndex((entry) => entry.id === id);
+    const entry = this.stack[index];
     if (!entry || (isPage(entry) && this.pagesInStack.length === 1)) return;
     const count = isPage(entry) ? this.indexAfterOverlays(index) - index : 1;
-    this.setEntries(this.currentStack.toSpliced(index, count));
+    this.replaceStackAndCloseRemoved(this.stack.toSpliced(index, count));
   }
 
   /** Whether the shopper has opened a dialog or tray over the page on top after the action or response in `cause`. */
   hasOpenOverlayFromUserSince(cause: CauseChain): boolean {
-    const top = this.currentStack.findLastIndex(isPage);
-    return this.currentStack.slice(top + 1).some((entry) => !isPage(entry) && entry.chain.hasUserActedSince(cause));
+    const top = this.stack.findLastIndex(isPage);
+    return this.stack.slice(top + 1).some((entry) => !isPage(entry) && entry.chain.hasUserActedSince(cause));
   }
 
   /**
@@ -254,15 +259,15 @@ export class Navigation {
    * response in `cause`.
    */
   closeOverlays(cause = new CauseChain()): void {
-    const top = this.currentStack.findLastIndex(isPage);
+    const top = this.stack.findLastIndex(isPage);
     const isNewer = (entry: PageOrOverlay) => !isPage(entry) && entry.chain.hasUserActedSince(cause);
-    this.setEntries(this.currentStack.filter((entry, index) => index <= top || isNewer(entry)));
+    this.replaceStackAndCloseRemoved(this.stack.filter((entry, index) => index <= top || isNewer(entry)));
   }
 
   /** Closes all pages between the first page and the page on top. */
   closePagesBetweenFirstAndTop(): void {
-    const top = this.currentStack.findLastIndex(isPage);
-    if (top > 0) this.setEntries([...this.currentStack.slice(0, 1), ...this.currentStack.slice(top)]);
+    const top = this.stack.findLastIndex(isPage);
+    if (top > 0) this.replaceStackAndCloseRemoved([...this.stack.slice(0, 1), ...this.stack.slice(top)]);
   }
 
   /**
@@ -272,10 +277,8 @@ export class Navigation {
   markPagesOutdated({ keepTop }: { readonly keepTop: boolean }): void {
     const top = this.current;
     this.tabsInBackground = this.tabsInBackground.map((page) => ({ ...page, valid: false }));
-    this.setEntries(
-      this.currentStack.map((entry) =>
-        isPage(entry) && !(keepTop && entry === top) ? { ...entry, valid: false } : entry,
-      ),
+    this.replaceStackAndCloseRemoved(
+      this.stack.map((entry) => (isPage(entry) && !(keepTop && entry === top) ? { ...entry, valid: false } : entry)),
     );
   }
 
@@ -286,23 +289,30 @@ export class Navigation {
   resetCoveredPagesAndCloseOverlays(): void {
     const top = this.current;
     this.tabsInBackground = [];
-    this.setEntries(this.pagesInStack.map((page) => (page === top ? page : { ...page, id: randomId(), valid: true })));
+    this.replaceStackAndCloseRemoved(
+      this.pagesInStack.map((page) => (page === top ? page : { ...page, id: randomId(), valid: true })),
+    );
   }
 
   updatePage(id: string, changes: Partial<Pick<OpenPage, 'address' | 'parameters' | 'theme' | 'valid'>>): void {
     this.tabsInBackground = this.tabsInBackground.map((page) => (page.id === id ? { ...page, ...changes } : page));
-    this.setEntries(
-      this.currentStack.map((entry) => (entry.id === id && isPage(entry) ? { ...entry, ...changes } : entry)),
+    this.replaceStackAndCloseRemoved(
+      this.stack.map((entry) => (entry.id === id && isPage(entry) ? { ...entry, ...changes } : entry)),
     );
   }
 
   /** Shows the entries to which the browser's back or forward button leads, unless a leave guard forbids that. */
   restoreEntriesUnlessGuarded(entries: readonly PageOrOverlay[]): void {
     CauseChain.startAtUserInput();
-    const closing = this.currentStack.filter((entry) => isClosedByBackButton(entry) && !entries.includes(entry));
-    if (closing.reverse().every((entry) => this.mayLeave(entry))) this.setEntries(entries);
-    // The browser has already changed its history. This notification makes the history match the open pages again.
-    else this.listeners.notify();
+    const closing = this.stack.filter((entry) => isClosedByBackButton(entry) && !entries.includes(entry));
+    if (closing.reverse().every((entry) => this.mayLeave(entry))) {
+      // The page of a background tab may be among the entries. It is then no longer in the background.
+      this.tabsInBackground = this.tabsInBackground.filter((page) => !entries.some(({ id }) => id === page.id));
+      this.replaceStackAndCloseRemoved(entries);
+    } else {
+      // The browser has already changed its history. This notification makes the history match the open pages again.
+      this.listeners.notify();
+    }
   }
 
   private mayLeave({ id }: PageOrOverlay): boolean {
@@ -311,8 +321,8 @@ export class Navigation {
 
   /** Returns the index after this page and its overlays. */
   private indexAfterOverlays(pageIndex: number): number {
-    const next = this.currentStack.findIndex((entry, index) => index > pageIndex && isPage(entry));
-    return next < 0 ? this.currentStack.length : next;
+    const next = this.stack.findIndex((entry, index) => index > pageIndex && isPage(entry));
+    return next < 0 ? this.stack.length : next;
   }
 
   /** Opens a page above these entries, and closes all others. Tooltips and menus close, too. */
@@ -320,22 +330,25 @@ export class Navigation {
     // Until the response names a theme, the new page has the theme of the previous one.
     const opened = { ...request, id: randomId(), valid: true, theme: this.current?.theme };
     this.lastOpening = { page: opened, time: Date.now() };
+    this.showAbove(below, opened);
+  }
+
+  private showAbove(below: readonly PageOrOverlay[], page: OpenPage): void {
     this.referrerPath = this.current?.path ?? this.referrerPath;
     const closesNow = (entry: PageOrOverlay) =>
       !isPage(entry) && (entry.isIgnoredByBackButton || entry.closesOnNavigation === true);
-    this.setEntries([...below.filter((entry) => !closesNow(entry)), opened]);
+    this.replaceStackAndCloseRemoved([...below.filter((entry) => !closesNow(entry)), page]);
   }
 
-  private setEntries(entries: readonly PageOrOverlay[]): void {
-    const closed = this.currentStack.filter((entry) => !entries.some(({ id }) => id === entry.id));
-    const top = this.current?.id;
+  private replaceStackAndCloseRemoved(entries: readonly PageOrOverlay[]): void {
+    const removed = this.stack.filter((entry) => !entries.some(({ id }) => id === entry.id));
+    const previousPage = this.current;
     this.currentStack = entries;
-    // Without a tap in between, the chain of causes gets longer. This reveals pages that redirect to each other.
-    if (this.current?.id !== top) this.latestNavigation = new CauseChain(this.latestNavigation, seenAfterMs);
-    // The browser's back button may have reopened the page of a background tab. That page is then no longer in the
-    // background.
-    this.tabsInBackground = this.tabsInBackground.filter((page) => !entries.some(({ id }) => id === page.id));
+    // Counts the pages that have followed each other without a tap, to find pages that redirect to each other endlessly.
+    if (this.current?.id !== previousPage?.id)
+      this.latestNavigation = new CauseChain(this.latestNavigation, seenAfterMs);
     this.listeners.notify();
-    for (const entry of closed) if (!isPage(entry)) entry.onClose?.();
+    // This comes last, because `onClose` can open the next page or dialog.
+    for (const entry of removed) if (!isPage(entry)) entry.onClose?.();
   }
 }
