@@ -5,7 +5,7 @@ import type { OutsideDependencies } from './dependencies';
 import { eventRules, isEventAllowedByRulesOrConsent, isTargetingAllowed, omitNullAndUndefined } from './eventRules';
 import { anonymousIdIfAllowed } from './identifiers';
 import { OutsideService } from './outsideService';
-import { maskValuesIf, type UserTraits } from './traits';
+import { maskPersonalTraits, type UserTraits } from './traits';
 
 const AnalyticsSettings = record('AnalyticsSettings', {
   ...eventRules,
@@ -19,25 +19,22 @@ export class Analytics extends OutsideService {
     super({ section: 'analytics', key: 'write_key' }, dependencies);
   }
 
-  /** Reports an event. A forced event is reported even if the shop's settings turn events off. */
-  async track(eventName: string, properties: JsonMap, ignoresAnalyticsTrackSetting: boolean): Promise<void> {
-    const { dependencies } = this;
-    const maySend = async () => {
-      const { track, shouldTrackAllEvents, trackDenyList } = await this.readSettings();
-      const rules = {
-        track: track || ignoresAnalyticsTrackSetting,
-        // Product analytics only receive forced events without consent, even if the settings allow this for all events.
-        shouldTrackAllEvents: shouldTrackAllEvents && ignoresAnalyticsTrackSetting,
-        trackDenyList,
-      };
-      return isEventAllowedByRulesOrConsent(eventName, rules, dependencies);
-    };
+  /** Reports an event. With `ignoresTrackSetting`, this also happens if the shop's settings turn events off. */
+  async track(eventName: string, properties: JsonMap, ignoresTrackSetting: boolean): Promise<void> {
     const details = {
       eventName,
-      anonymousId: anonymousIdIfAllowed(dependencies),
+      anonymousId: anonymousIdIfAllowed(this.dependencies),
       properties: omitNullAndUndefined(properties),
     };
-    await this.queueCall('track', details, maySend);
+    await this.queueCall('track', details, () => this.mayTrack(eventName, ignoresTrackSetting));
+  }
+
+  private async mayTrack(eventName: string, ignoresTrackSetting: boolean): Promise<boolean> {
+    const settings = await this.readSettings();
+    if (!ignoresTrackSetting) return settings.track && isTargetingAllowed(this.dependencies);
+    // Only these events may also be sent without consent, if the shop's settings say so. Other services follow this
+    // setting for all events.
+    return isEventAllowedByRulesOrConsent(eventName, { ...settings, track: true }, this.dependencies);
   }
 
   async identifyAsFarAsAllowed(traits: UserTraits): Promise<void> {
@@ -53,29 +50,26 @@ export class Analytics extends OutsideService {
     const { dependencies } = this;
     const { identifyAsTransactional, obfuscateIdentifyWhenDeny } = await this.readSettings();
     const isAllowed = await isTargetingAllowed(dependencies);
-    const mask = maskValuesIf(obfuscateIdentifyWhenDeny && !isAllowed);
-    const { userId, uniqueUserId, email, phone, firstName, lastName, fullName, city, state, country } = traits;
-    const sentTraits = omitNullAndUndefined({
-      anonymousId: anonymousIdIfAllowed(dependencies) ?? '',
-      email: mask(email),
-      phone: mask(phone),
-      unique_user_id: uniqueUserId,
-      userId,
-      city: mask(city),
-      state: mask(state),
-      country,
-      firstName: mask(firstName),
-      lastName: mask(lastName),
-      fullName: mask(fullName),
-      user_coupon_id: traits.accountIds[0],
-    });
+    const sentTraits = obfuscateIdentifyWhenDeny && !isAllowed ? maskPersonalTraits(traits) : traits;
+    const details = {
+      userId: traits.userId,
+      traits: createAnalyticsTraits(sentTraits, anonymousIdIfAllowed(dependencies)),
+    };
     // Traits that are unmasked because of the shopper's consent are only sent while this consent lasts. Without consent,
     // the settings decide.
     const maySend = async () => (isAllowed ? isTargetingAllowed(dependencies) : identifyAsTransactional);
-    await this.queueCall('identify', { userId, traits: sentTraits }, maySend);
+    await this.queueCall('identify', details, maySend);
   }
 
   private async readSettings() {
     return AnalyticsSettings.read(await this.dependencies.sections.readUpToDate('analytics'));
   }
+}
+
+/** Converts traits to the format of the service. */
+function createAnalyticsTraits(traits: UserTraits, anonymousId = ''): JsonMap {
+  const { userId, uniqueUserId, email, phone, firstName, lastName, fullName, city, state, country } = traits;
+  const names = { firstName, lastName, fullName };
+  const ids = { anonymousId, userId, unique_user_id: uniqueUserId, user_coupon_id: traits.accountIds[0] };
+  return omitNullAndUndefined({ ...ids, ...names, email, phone, city, state, country });
 }

@@ -1,4 +1,4 @@
-import { storedLocale } from '../../platform/settings';
+import { type StoredLocale, storedLocale } from '../../platform/settings';
 import { boolean, isMap, type JsonMap, listOf, map } from '../../records/codecs';
 import { record } from '../../records/record';
 import { createCampaignPageLink } from '../links/campaign';
@@ -8,7 +8,7 @@ import { attributesEvent } from './engagement';
 import { eventRules, isEventAllowedByRulesOrConsent, isTargetingAllowed } from './eventRules';
 import { OutsideService } from './outsideService';
 import { copyPropertiesToNewNames, RemappingRule } from './remapping';
-import { maskValuesIf, type UserTraits } from './traits';
+import { maskPersonalTraits, type UserTraits } from './traits';
 
 const MarketingSettings = record('MarketingSettings', {
   ...eventRules,
@@ -45,17 +45,23 @@ export class Attribution extends OutsideService {
     if (page) dependencies.openPage(page);
   }
 
+  /** Reports an event. The shop's settings can rename its properties for this service. */
   async trackRemappedIfAllowed(eventName: string, properties: JsonMap): Promise<void> {
     const maySend = async () => isEventAllowedByRulesOrConsent(eventName, await this.readSettings(), this.dependencies);
-    if (eventName === attributesEvent) {
-      return this.queueCall('setAdditionalData', { customData: properties }, maySend);
-    }
+    // Without permission, there is nothing to prepare. It is checked again when the event is sent.
     if (!(await maySend())) return;
+    if (eventName === attributesEvent) {
+      await this.queueCall('setAdditionalData', { customData: properties }, maySend);
+    } else {
+      const eventValues = this.createEventValues(properties, await this.readRemappingRules(eventName));
+      await this.queueCall('logEvent', { eventName, eventValues }, maySend);
+    }
+  }
+
+  private async readRemappingRules(eventName: string): Promise<readonly RemappingRule[]> {
     const { eventRemapping } = await this.readSettings();
-    const rulesOfEvent = Object.hasOwn(eventRemapping, eventName) ? eventRemapping[eventName] : undefined;
-    const rules = listOf(RemappingRule).read(rulesOfEvent ?? []);
-    const eventValues = this.createEventValues(properties, rules);
-    await this.queueCall('logEvent', { eventName, eventValues }, maySend);
+    const rules = Object.hasOwn(eventRemapping, eventName) ? eventRemapping[eventName] : undefined;
+    return listOf(RemappingRule).read(rules ?? []);
   }
 
   private createEventValues(properties: JsonMap, rules: readonly RemappingRule[]): JsonMap {
@@ -90,22 +96,8 @@ export class Attribution extends OutsideService {
     const { dependencies } = this;
     const { obfuscateIdentifyWhenDeny } = await this.readSettings();
     const isAllowed = await isTargetingAllowed(dependencies);
-    const mask = maskValuesIf(obfuscateIdentifyWhenDeny && !isAllowed);
-    const maskedOrEmpty = (value: string | undefined) => mask(value) ?? '';
-    const { email, phone, firstName, lastName, fullName, city, state, accountIds } = traits;
-    const { country = '', language = '' } = storedLocale(dependencies.device.store);
-    const customData = {
-      email: maskedOrEmpty(email),
-      phone: maskedOrEmpty(phone),
-      country,
-      language,
-      firstName: maskedOrEmpty(firstName),
-      lastName: maskedOrEmpty(lastName),
-      fullName: maskedOrEmpty(fullName),
-      city: maskedOrEmpty(city),
-      state: maskedOrEmpty(state),
-      ...(accountIds.length > 0 && { user_coupon_id: accountIds[0] }),
-    };
+    const sentTraits = obfuscateIdentifyWhenDeny && !isAllowed ? maskPersonalTraits(traits) : traits;
+    const customData = createCustomData(sentTraits, storedLocale(dependencies.device.store));
     // Traits that are unmasked because of the shopper's consent are only sent while this consent lasts. Without consent,
     // the settings decide.
     const maySend = isAllowed ? () => isTargetingAllowed(dependencies) : () => this.mayIdentify();
@@ -115,6 +107,14 @@ export class Attribution extends OutsideService {
   private async readSettings() {
     return MarketingSettings.read(await this.dependencies.sections.readUpToDate('marketing_analytics'));
   }
+}
+
+/** Converts traits to the format of the service, in which a missing trait is an empty text. */
+function createCustomData(traits: UserTraits, { country = '', language = '' }: Partial<StoredLocale>): JsonMap {
+  const { email = '', phone = '', firstName = '', lastName = '', fullName = '', city = '', state = '' } = traits;
+  const [user_coupon_id] = traits.accountIds;
+  const names = { firstName, lastName, fullName };
+  return { email, phone, country, language, ...names, city, state, ...(user_coupon_id && { user_coupon_id }) };
 }
 
 /** Returns the map under a key, or an empty map if there is none. */

@@ -20,28 +20,31 @@ const CustomerEngagementSettings = record('CustomerEngagementSettings', {
 /** The name of a special event. Its properties are stored as attributes of the shopper. */
 export const attributesEvent = 'event:attributes';
 
+type ServiceCall = readonly [operation: string, details: JsonMap];
+
 /** The customer engagement service. It sends emails and push messages to shoppers. */
 export class Engagement extends OutsideService {
   constructor(dependencies: OutsideDependencies) {
     super({ section: 'notification', key: 'apiKey' }, dependencies);
   }
 
-  async trackIfAllowed(eventName: string, given: JsonMap): Promise<void> {
+  async trackIfAllowed(eventName: string, properties: JsonMap): Promise<void> {
     const maySend = async () => isEventAllowedByRulesOrConsent(eventName, await this.readSettings(), this.dependencies);
+    // Without permission, there is nothing to prepare. It is checked again when the event is sent.
     if (!(await maySend())) return;
+    const calls = await this.createEventCalls(eventName, omitNullAndUndefined(properties));
+    for (const [operation, details] of calls) await this.queueCall(operation, details, maySend);
+  }
+
+  /** Converts an event to calls of the service, which has separate ones for purchases and for the shopper's attributes. */
+  private async createEventCalls(eventName: string, properties: JsonMap): Promise<readonly ServiceCall[]> {
+    if (eventName === attributesEvent) return Object.entries(properties).map(createAttributeCall);
     const { purchaseEventInfo, sendPurchaseAsCustom } = await this.readSettings();
-    const properties = omitNullAndUndefined(given);
-    const queue = (operation: string, details: JsonMap) => this.queueCall(operation, details, maySend);
-    if (eventName === attributesEvent) {
-      for (const [key, value] of Object.entries(properties)) await queue(...attributeCall(key, value));
-      return;
-    }
-    const isPurchase = Object.hasOwn(purchaseEventInfo, eventName);
-    if (isPurchase) {
-      const purchase = readPurchase(purchaseEventInfo[eventName], properties);
-      await queue('logPurchase', { ...purchase, properties });
-    }
-    if (!isPurchase || sendPurchaseAsCustom) await queue('logCustomEvent', { eventName, properties });
+    const customEvent: ServiceCall = ['logCustomEvent', { eventName, properties }];
+    if (!Object.hasOwn(purchaseEventInfo, eventName)) return [customEvent];
+    const purchase = readPurchase(purchaseEventInfo[eventName], properties);
+    const purchaseEvent: ServiceCall = ['logPurchase', { ...purchase, properties }];
+    return sendPurchaseAsCustom ? [purchaseEvent, customEvent] : [purchaseEvent];
   }
 
   async identifyAsFarAsAllowed(traits: UserTraits): Promise<void> {
@@ -56,7 +59,8 @@ export class Engagement extends OutsideService {
     const { city, state, email, phone, firstName, lastName, newUser, accountIds } = traits;
     const { country, language } = storedLocale(this.dependencies.device.store);
     const [account] = accountIds;
-    const calls: readonly (readonly [operation: string, details: JsonMap, value: unknown])[] = [
+    // The third value decides whether the call is sent: the service only receives what is known.
+    const calls: readonly (readonly [...ServiceCall, value: unknown])[] = [
       ['setCountry', { country }, country],
       ['setHomeCity', { homeCity: city }, city],
       ['setStringCustomUserAttribute', { key: 'state', value: state }, state],
@@ -100,7 +104,7 @@ export class Engagement extends OutsideService {
   }
 }
 
-function attributeCall(key: string, value: unknown): [operation: string, details: JsonMap] {
+function createAttributeCall([key, value]: [key: string, value: unknown]): ServiceCall {
   if (Array.isArray(value)) return ['addToCustomAttributeArray', { key, value: JSON.stringify(value) }];
   if (typeof value === 'boolean') return ['setBoolCustomUserAttribute', { key, value }];
   if (typeof value === 'number') {

@@ -30,6 +30,7 @@ export class Outbox<Message> {
   private added: Promise<void> = Promise.resolve();
   private sending: Promise<void> = Promise.resolve();
   private timer: ReturnType<typeof setTimeout> | undefined;
+  /** Whether the latest attempt to send something has failed. */
   private hasFailed = false;
   /** The number of requests that have no response yet. */
   private pendingRequests = 0;
@@ -75,25 +76,35 @@ export class Outbox<Message> {
     if (waiting.length === 0) return;
     this.waiting = [];
     this.pendingRequests++;
-    await this.sendAllowedOrRequeue(waiting);
+    // Messages that the shopper no longer allows are dropped here.
+    const allowed = await findAllowed(waiting);
+    if (allowed.length > 0) await this.sendOrRequeue(allowed);
     this.pendingRequests--;
     this.sendFullBatchOrSchedule();
   }
 
-  private async sendAllowedOrRequeue(waiting: readonly Waiting<Message>[]): Promise<void> {
+  private async sendOrRequeue(waiting: readonly Waiting<Message>[]): Promise<void> {
     const { device, send, report } = this.dependencies;
-    const permissions = await Promise.all(waiting.map(({ maySend }) => maySend().catch(() => false)));
-    const allowed = waiting.filter((_, index) => permissions[index]);
-    if (allowed.length === 0) return;
+    if (!device.isOnline()) return this.requeue(waiting);
     try {
-      if (!device.isOnline()) throw new Error('The phone is offline.');
-      await send(allowed.map(({ message }) => message));
+      await send(waiting.map(({ message }) => message));
       this.hasFailed = false;
     } catch (error) {
       // Only the first failure is reported, because the report itself may be a message that can't be sent.
       if (device.isOnline() && !this.hasFailed) report(error);
-      this.hasFailed = true;
-      this.waiting = [...allowed, ...this.waiting].slice(-maxWaiting);
+      this.requeue(waiting);
     }
   }
+
+  /** Puts messages that couldn't be sent back to the beginning of the queue. */
+  private requeue(unsent: readonly Waiting<Message>[]): void {
+    this.hasFailed = true;
+    this.waiting = [...unsent, ...this.waiting].slice(-maxWaiting);
+  }
+}
+
+/** Returns the messages that may still be sent. If this can't be found out for a message, it may not. */
+async function findAllowed<Message>(waiting: readonly Waiting<Message>[]): Promise<readonly Waiting<Message>[]> {
+  const permissions = await Promise.all(waiting.map(({ maySend }) => maySend().catch(() => false)));
+  return waiting.filter((_, index) => permissions[index]);
 }

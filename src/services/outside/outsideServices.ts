@@ -34,8 +34,8 @@ export class OutsideServices {
   }
 
   /**
-   * Starts the services that the shopper allows. This is called at the start, after a sign-out, and when the shopper
-   * has changed their consent.
+   * Starts the services that the shopper allows, and stops the others. This is called at the start, after a sign-out,
+   * and when the shopper has changed their consent.
    */
   async startOrStopServicesAndIdentify(): Promise<void> {
     await this.waitAndReportErrors([
@@ -46,6 +46,10 @@ export class OutsideServices {
     await this.identifyOrForgetUser();
   }
 
+  /**
+   * Reports an event to the analytics, engagement and attribution services, as far as they may receive it. With
+   * `ignoresAnalyticsTrackSetting`, the analytics service receives it even if the shop's settings turn its events off.
+   */
   track(event: string, properties: JsonMap, ignoresAnalyticsTrackSetting = false): Promise<void> {
     const delivery = this.waitAndReportErrors([
       this.analytics.track(event, properties, ignoresAnalyticsTrackSetting),
@@ -56,7 +60,7 @@ export class OutsideServices {
     return delivery;
   }
 
-  /** Tells the services who has signed in. */
+  /** Tells the services who is signed in, as far as each may know it. */
   async identifyOrForgetUser(): Promise<void> {
     const tokens = await this.dependencies.session.readStoredTokens();
     if (!tokens) return this.monitoring.forgetUser();
@@ -64,7 +68,7 @@ export class OutsideServices {
     await this.waitAndReportErrors(this.allServices.map((service) => service.identifyAsFarAsAllowed(traits)));
   }
 
-  /** Tells the services the push address of this phone. */
+  /** Tells the services to which address they can send push messages, if the shopper allows that. */
   registerPushTokenWhereAllowed(token: string): Promise<void> {
     return this.waitAndReportErrors([
       this.engagement.registerPushTokenIfAllowed(token),
@@ -83,7 +87,7 @@ export class OutsideServices {
     ]);
   }
 
-  /** Called when the shopper signs out. */
+  /** Called when the shopper signs out. The fraud detection forgets the account, and all services get their messages. */
   async clearRiskAccountAndFlushAllServices(): Promise<void> {
     await this.deviceRisk.clearAccount().catch(this.dependencies.report);
     await this.flush();

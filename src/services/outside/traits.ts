@@ -12,7 +12,7 @@ export interface UserTraits {
   readonly phone: string | undefined;
   readonly firstName: string | undefined;
   readonly lastName: string | undefined;
-  readonly fullName: string;
+  readonly fullName: string | undefined;
   /** The shopper's city. It is only known if a page has sent it, because the access token doesn't contain it. */
   readonly city: string | undefined;
   /**
@@ -57,13 +57,20 @@ async function createUserId(
   return sha256((shouldFixCase ? signInName.toLowerCase() : signInName).trim());
 }
 
-const mask = '*****';
-
 /**
- * Returns a function that masks values, or returns them unchanged if `isMasked` is false. From a masked value, a service
- * only learns that there is one.
+ * Masks the traits that say who the shopper is or where they live. The service then only learns which of them are known.
+ * The ids and the country stay.
  */
-export function maskValuesIf(isMasked: boolean): (value: string | undefined) => string | undefined {
-  if (!isMasked) return (value) => value;
-  return (value) => (value ? mask : undefined);
+export function maskPersonalTraits(traits: UserTraits): UserTraits {
+  const mask = (value: string | undefined) => (value ? '*****' : undefined);
+  return {
+    ...traits,
+    email: mask(traits.email),
+    phone: mask(traits.phone),
+    firstName: mask(traits.firstName),
+    lastName: mask(traits.lastName),
+    fullName: mask(traits.fullName),
+    city: mask(traits.city),
+    state: mask(traits.state),
+  };
 }

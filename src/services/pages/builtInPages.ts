@@ -51,13 +51,22 @@ export function createNotFoundPage({ message }: ActionResult, home: string): Jso
   };
 }
 
-/** The page for phones without a network: the one that the backend has sent for this purpose, or the app's own. */
+/** Returns the page for phones without a network: the one that the backend has sent for this purpose, or the app's own. */
 export function readOrCreateOfflinePage(store: KeyValueStore): ActionResult {
-  const stored = map.read(parseJsonOrThrow(store.read('no_network_page') ?? '{}'));
-  if (hasKnownNodeOrEmptyBody(stored, { has: () => true })) {
-    const [themeMode, themeName] = [store.read('no_network_theme_mode'), store.read('no_network_theme_type')];
-    return { ...emptyResult, offline: true, render: stored, themeMode, themeName };
-  }
+  const storedPage = map.read(parseJsonOrThrow(store.read('no_network_page') ?? '{}'));
+  // The page itself reports components that this version of the app doesn't know.
+  const allComponents = { has: () => true };
+  if (!hasKnownNodeOrEmptyBody(storedPage, allComponents)) return createOfflinePage();
+  return {
+    ...emptyResult,
+    offline: true,
+    render: storedPage,
+    themeMode: store.read('no_network_theme_mode'),
+    themeName: store.read('no_network_theme_type'),
+  };
+}
+
+function createOfflinePage(): ActionResult {
   const picture = 'assets/empty_states/empty_state_connection.svg';
   const render = {
     backgroundColor: 'qxColorNeutral10',

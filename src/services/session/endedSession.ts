@@ -35,21 +35,35 @@ export async function rememberParametersForNextSignIn(parameters: Texts, app: Ap
   app.device.store.write(signInParametersKey, JSON.stringify({ journey, ...parametersForAllJourneys(parameters) }));
 }
 
-/** Signs the shopper out, and makes the next page tell them that their session has ended. */
+/**
+ * Signs the shopper out because the session has ended, and makes the next page tell them. After the next sign-in, they
+ * return to the current page with the same inputs.
+ */
 export async function endSessionKeepingPageAndForm(app: AppServices): Promise<ActionResult> {
-  const { session, device, lifecycle } = app;
-  const { store } = device;
+  const { device, lifecycle } = app;
   // When several requests of a page are refused, only the first one ends the session.
-  if (store.read(sessionKey) === undefined || lifecycle.isSigningOut) return emptyResult;
+  if (device.store.read(sessionKey) === undefined || lifecycle.isSigningOut) return emptyResult;
   lifecycle.isSigningOut = true;
-  const { tokenJourney: journey, token = '' } = (await session.readStoredTokens().catch(app.report)) ?? {};
+  try {
+    // The sign-out deletes the tokens, which contain the shopper's id and the way in which they have signed in.
+    const shopper = await storeEndedSession(app);
+    return await keepPageAndFormDuring(() => signOut(app), shopper, app);
+  } finally {
+    lifecycle.isSigningOut = false;
+  }
+}
+
+/**
+ * Stores that the session has ended, with the parameters for the next sign-in. Other tabs read the shopper's id there.
+ * Returns this id.
+ */
+async function storeEndedSession({ session, device, report }: AppServices): Promise<string> {
+  const { store } = device;
+  const { tokenJourney: journey, token = '' } = (await session.readStoredTokens().catch(report)) ?? {};
   const signInParameters = parseTexts(store.read(signInParametersKey)) ?? { journey };
   const shopper = readClaims(token).sub;
-  // After the sign-out, other tabs can't read the tokens any more. This entry tells them the shopper's id.
   store.write(endedSessionKey, JSON.stringify({ ...signInParameters, shopper }));
-  return keepPageAndFormDuring(() => signOut(app), shopper, app).finally(() => {
-    lifecycle.isSigningOut = false;
-  });
+  return shopper;
 }
 
 /** Signs out in this tab, because the session has ended in another one. */

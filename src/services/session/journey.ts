@@ -19,18 +19,21 @@ export async function continueReturnedOrStartSignInJourney(
   request: ActionRequest,
   app: AppServices,
 ): Promise<ActionResult> {
-  const parameters = omitSecrets(request);
-  const { journey: nameOrUrl = '' } = parameters;
   // If the shopper left the sign-in pages, but then returned to them and signed in, the sign-in continues here.
   const returnedJourney = finishReturnedJourney(app);
-  if (returnedJourney) return continueAfterJourney(returnedJourney, app);
+  return returnedJourney ? continueAfterJourney(returnedJourney, app) : openJourneyOrUrl(request, app);
+}
+
+/** Opens what the parameter `journey` names: a journey, or a URL outside the app. Without it, reloads the page. */
+async function openJourneyOrUrl(request: ActionRequest, app: AppServices): Promise<ActionResult> {
+  const parameters = omitSecrets(request);
+  const { journey: nameOrUrl = '' } = parameters;
   if (nameOrUrl === '') return reloadWithoutSignIn(request, app);
   const isUrl = /^[a-z][a-z\d+.-]*:/i.test(nameOrUrl);
-  if (isUrl) {
-    app.device.openExternally(nameOrUrl);
-    return failedResult;
-  }
-  return startJourney(nameOrUrl, parameters, app, request.page);
+  if (!isUrl) return startJourney(nameOrUrl, parameters, app, request.page);
+  app.device.openExternally(nameOrUrl);
+  // The action fails, because the shopper hasn't signed in.
+  return failedResult;
 }
 
 /** Reloads the page. The action still fails, because the shopper hasn't signed in. */

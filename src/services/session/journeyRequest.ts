@@ -63,15 +63,14 @@ function isTrackingAllowed(store: KeyValueStore): boolean {
 /** Returns the ids with which the analytics continue on the sign-in pages, as far as the shopper allows this. */
 async function createAnalyticsParameters(token: string | undefined, app: AppServices): Promise<Texts> {
   const { store } = app.device;
+  // The shop's settings can allow an anonymous id without consent. It is then only sent as a part of the context.
   const anonymousId = anonymousIdIfAllowed(app);
-  const context = anonymousId && { context: await createEncodedSignInContext(anonymousId, app) };
-  if (!isTrackingAllowed(store)) return { ...context };
-  return {
-    ...(token && analyticsIdentity(token, store)),
-    // The sign-in pages expect the id under another name if nobody is signed in.
-    ...(anonymousId && { [token ? 'ajs_aid' : 'ajs_iam_aid']: anonymousId }),
-    ...context,
-  };
+  const context: Texts = anonymousId ? { context: await createEncodedSignInContext(anonymousId, app) } : {};
+  if (!isTrackingAllowed(store)) return context;
+  const identity = token ? analyticsIdentity(token, store) : {};
+  // The sign-in pages expect the anonymous id under another name if nobody is signed in.
+  const idName = token ? 'ajs_aid' : 'ajs_iam_aid';
+  return { ...identity, ...(anonymousId && { [idName]: anonymousId }), ...context };
 }
 
 /** Returns the additional parameters from the page without their prefix: "additional-hint" becomes "hint". */

@@ -1,7 +1,7 @@
 import type { Texts } from '../../network/dependencies';
 import { isRecent } from '../../platform/isRecent';
 import { sessionKey } from '../../platform/settings';
-import { timeLimits, withTimeout } from '../../platform/timeLimits';
+import { delay, timeLimits } from '../../platform/timeLimits';
 import type { JourneyServer } from './authorizationServer';
 import type { SessionDependencies } from './dependencies';
 import type { TokenRecord } from './tokens';
@@ -13,8 +13,8 @@ const renewalIntervalMs = 600_000;
 export class Session {
   /** The access token after the latest attempt to renew it, and the time of this attempt. */
   private latestRenewal: { readonly token: string; readonly at: number } | undefined;
-  /** Returns the latest tokens if they can still be used. */
-  private usableTokens = (): TokenRecord | undefined => undefined;
+  /** Returns the latest tokens without reading the phone's storage, if they can still be used. */
+  private readTokensInMemory = (): TokenRecord | undefined => undefined;
 
   constructor(private readonly dependencies: SessionDependencies) {
     // The first request needs the tokens, and opening their storage takes a moment.
@@ -47,15 +47,16 @@ export class Session {
     if (this.hasNoStoredSession()) return false;
     const { renewTokensOnce } = await import('./renewal');
     const renewal = renewTokensOnce(this.dependencies, refusedToken).then(async (tokens) => {
-      // This also happens if the tokens arrive after the timeout below.
-      await this.rememberTokensToCheckAtUse(tokens);
-      // The object distinguishes a refusal, which returns no tokens, from a timeout.
-      return { tokens };
+      // Tokens that arrive after the timeout are still used for the next requests.
+      await this.keepTokensInMemory(tokens);
+      return tokens;
     });
-    const renewed = await withTimeout(renewal, timeLimits.renewal);
-    if (!renewed) throw new Error('The authorization server did not respond in time.');
-    this.rememberRenewal(renewed.tokens);
-    return renewed.tokens !== undefined;
+    const timeout = delay(timeLimits.renewal).then(() => {
+      throw new Error('The authorization server did not respond in time.');
+    });
+    const tokens = await Promise.race([renewal, timeout]);
+    this.rememberRenewalAttempt(tokens);
+    return tokens !== undefined;
   }
 
   /**
@@ -97,7 +98,7 @@ export class Session {
   private findTokensToSend(): Promise<TokenRecord | undefined> {
     return new Promise((resolve, reject) => {
       const unsubscribe = this.dependencies.device.runNowIfHiddenAndWheneverHidden(() => {
-        const tokens = this.usableTokens();
+        const tokens = this.readTokensInMemory();
         if (tokens) resolve(tokens);
       });
       this.readOrRenewTokens().finally(unsubscribe).then(resolve, reject);
@@ -112,26 +113,28 @@ export class Session {
     const { device, report } = this.dependencies;
     const { readStoredTokens, isExpired } = await import('./tokens');
     const tokens = await readStoredTokens(device);
-    await this.rememberTokensToCheckAtUse(tokens);
+    await this.keepTokensInMemory(tokens);
     const needsRenewal = tokens && isExpired(tokens, device) && !this.wasRenewalTriedRecently(tokens);
     if (!needsRenewal) return tokens;
     await this.renewTokens(tokens.token).catch(report);
     // If the renewal has failed, these are still the old tokens. Remembering them prevents another attempt for a while.
     const latestTokens = await readStoredTokens(device);
-    this.rememberRenewal(latestTokens);
+    this.rememberRenewalAttempt(latestTokens);
     return latestTokens;
   }
 
-  private async rememberTokensToCheckAtUse(tokens: TokenRecord | undefined): Promise<void> {
+  /** Keeps the latest tokens for requests that can't wait for the phone's storage. They are checked when they are used. */
+  private async keepTokensInMemory(tokens: TokenRecord | undefined): Promise<void> {
     const { device } = this.dependencies;
     const { belongToShopper, isExpired } = await import('./tokens');
-    this.usableTokens = () => {
+    this.readTokensInMemory = () => {
       if (!tokens || !belongToShopper(tokens, device)) return undefined;
       return !isExpired(tokens, device) || this.wasRenewalTriedRecently(tokens) ? tokens : undefined;
     };
   }
 
-  private rememberRenewal(tokens: TokenRecord | undefined): void {
+  /** Prevents another attempt to renew these tokens for a while, whether or not they are new. */
+  private rememberRenewalAttempt(tokens: TokenRecord | undefined): void {
     this.latestRenewal = tokens && { token: tokens.token, at: Date.now() };
   }
 

@@ -11,21 +11,22 @@ import { findStartRoute, replaceFirstPageIfWrong } from './startRoute';
 export async function loadRoutesAndFindFirstPath(app: AppServices, resources?: Promise<unknown>): Promise<string> {
   const { lifecycle, device, sections, report } = app;
   const hasRoutes = hasStoredSpecialRoutes(device.store);
-  const loading = resources ?? (hasRoutes ? refreshRoutesAfterFirstPage(app) : loadRoutesAndTexts(app));
+  const routes = resources ?? (hasRoutes ? refreshRoutesAfterFirstPage(app) : loadRoutesAndTexts(app));
   const settings = sections.loadSectionsWithinTimeLimit();
   loadTemplates(app).catch(report);
-  if (hasRoutes) {
-    lifecycle.configurationReady = settings;
-  } else {
-    // Without routes, the app could only show an error page. So it waits until the routes are loaded.
-    lifecycle.configurationReady = Promise.all([loading, settings]);
-    await lifecycle.configurationReady;
-  }
+
+  // With the routes of an earlier visit, the first page can be requested at once. Without any, the app could only show
+  // an error page, so it waits until the routes are loaded.
+  lifecycle.configurationReady = hasRoutes ? settings : Promise.all([routes, settings]);
+  if (!hasRoutes) await lifecycle.configurationReady;
+
   const path = await findStartRoute(app);
-  loading.then(() => replaceFirstPageIfWrong(app, path)).catch(report);
+  // New routes may name another first page.
+  routes.then(() => replaceFirstPageIfWrong(app, path)).catch(report);
   return path;
 }
 
+/** Loads the routes again after the first page has appeared, so that this doesn't slow it down. */
 function refreshRoutesAfterFirstPage(app: AppServices): Promise<unknown> {
   const { lifecycle } = app;
   // When the app has just been opened, routes that were loaded since then are up to date. After a sign-out, the routes

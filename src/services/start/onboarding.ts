@@ -30,7 +30,7 @@ export function hasAddress({ device: { store } }: AppServices): boolean {
  * fails, or if the response opens a page instead.
  */
 export function fetchAndStoreDeliveryAddress(app: AppServices): Promise<boolean> {
-  return shareCheck(requestAddress(app), app);
+  return shareCheck(fetchAddressOrOpenPage(app), app);
 }
 
 /**
@@ -49,8 +49,11 @@ function shareCheck(check: Promise<boolean>, { device }: AppServices): Promise<b
   return check;
 }
 
-/** Returns whether the response has stored the address, so that nothing else has to open first. */
-async function requestAddress(app: AppServices): Promise<boolean> {
+/**
+ * Asks the backend for the shopper's address. The response stores it, or names a page that has to open first. Resolves
+ * to true only if there is no such page.
+ */
+async function fetchAddressOrOpenPage(app: AppServices): Promise<boolean> {
   const { store, documents } = app.device;
   const route = await findRoute(documents.routes, readSpecialRoutes(store).onboardingValidation ?? '');
   if (!route) return false;
@@ -62,7 +65,9 @@ async function requestAddress(app: AppServices): Promise<boolean> {
     timeoutMs: timeLimits.address,
   });
   if (offline || outcome !== 'done') return false;
+  // The backend has answered, so it isn't asked again at the next start, even if the shopper has no address yet.
   store.write('addressSynced', 'true');
-  if (goTo) app.runOnPage({ action: goTo, type: 'navigation', parameters: {} });
-  return !goTo;
+  if (!goTo) return true;
+  app.runOnPage({ action: goTo, type: 'navigation', parameters: {} });
+  return false;
 }

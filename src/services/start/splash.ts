@@ -17,22 +17,30 @@ export async function storeSplash({ name = '', mode }: ThemeReference, { store, 
   const theme = document
     ? ThemeDocument.read(document)
     : findBuiltInThemeOrDefault(name, mode === 'dark' ? mode : undefined);
-  const splash = splashOf(theme);
-  store.write(splashKey, splash && JSON.stringify(splash));
+  const style = findSplashStyle(theme);
+  const pictureUrl = style && findPictureUrl(style);
+  store.write(splashKey, style && JSON.stringify(createSplashProperties(style, pictureUrl, theme)));
+  if (pictureUrl) preloadPicture(pictureUrl);
+}
+
+/** Returns the style of the theme's splash screen. The app's own one is used if this is undefined. */
+function findSplashStyle({ styles, tokens, mode }: Theme): SplashscreenStyle | undefined {
+  if (styles?.splashscreen) return styles.splashscreen;
+  return wantedOrFirstMode(tokens, mode) === 'dark' ? darkSplash() : undefined;
+}
+
+function findPictureUrl({ imagePath, packageName }: SplashscreenStyle): string | undefined {
+  // The code that plays animations is loaded too late for the splash screen.
+  const isAnimation = imagePath.endsWith('.json');
+  return isAnimation ? undefined : resolvePictureSource(imagePath, packageName)?.url;
 }
 
 /** Returns the values of the custom properties for the splash screen in `index.html`: `color` is "--splash-color". */
-function splashOf({ styles, tokens, mode }: Theme) {
-  const usedMode = wantedOrFirstMode(tokens, mode);
-  const style = styles?.splashscreen ?? (usedMode === 'dark' ? darkSplash() : undefined);
-  if (!style) return undefined;
-  const { imagePath, packageName, backgroundColor, assetWidth, assetHeight } = style;
-  const color = argbToCssColor(tokens.modes[usedMode]?.[backgroundColor] ?? tokenValues.color[backgroundColor]);
-  // The code that plays animations is loaded too late for the splash screen.
-  const isAnimation = imagePath.endsWith('.json');
-  const pictureUrl = isAnimation ? undefined : resolvePictureSource(imagePath, packageName)?.url;
+function createSplashProperties(style: SplashscreenStyle, pictureUrl: string | undefined, { tokens, mode }: Theme) {
+  const { backgroundColor, assetWidth, assetHeight } = style;
+  const themeColor = tokens.modes[wantedOrFirstMode(tokens, mode)]?.[backgroundColor];
+  const color = argbToCssColor(themeColor ?? tokenValues.color[backgroundColor]);
   if (!pictureUrl) return { color };
-  preloadPicture(pictureUrl);
   return {
     color,
     // The picture replaces the app's own logo, which gets this opacity.

@@ -25,23 +25,19 @@ function isLocaleSupported(store: KeyValueStore): boolean {
 
 /**
  * Replaces the first page if it is no longer the right one, for example because the routes have changed. Does nothing
- * if the shopper is on another page. Returns whether the page was replaced. `startPath` is the path with which the app
- * has started, because the new configuration may no longer contain it.
+ * if the shopper is on another page. Returns whether another page takes its place. `startPath` is the path with which
+ * the app has started, because the new configuration may no longer contain it.
  */
 export async function replaceFirstPageIfWrong(app: AppServices, startPath?: string): Promise<boolean> {
   const { navigation, device, runOnPage } = app;
   const [page, ...pagesAbove] = navigation.pagesInStack;
   // After a sign-out, the phone has no routes until the configuration is loaded again.
   if (!page || pagesAbove.length > 0 || !hasStoredSpecialRoutes(device.store)) return false;
-  const { home, entrance, onboarding, offline } = readSpecialRoutes(device.store);
+  const paths = readSpecialRoutes(device.store);
   const rightPath = await findStartRoute(app);
-  const isFirstPage = [entrance, onboarding, offline, startPath].includes(page.path);
-  // The shopper may have opened another page in the meantime.
-  if (!isFirstPage || rightPath === page.path || navigation.current !== page) return false;
-  // Shoppers are not interrupted to ask for their address. But a shop without an address page sets `onboarding` to its
-  // `home` or `entrance` page, and that page has to open.
-  const asksForAddress = rightPath === onboarding && rightPath !== home && rightPath !== entrance;
-  if (asksForAddress) return false;
+  const hasOpenedOtherPage = navigation.current !== page;
+  if (hasOpenedOtherPage || !mustBeReplaced(page.path, rightPath, { ...paths, startPath })) return false;
+  // If an earlier call has already opened the right page, this one doesn't open it again.
   if (replacedPageId !== page.id) {
     replacedPageId = page.id;
     runOnPage({ action: rightPath, type: 'navigation', parameters: { clearStack: 'true' } });
@@ -51,3 +47,19 @@ export async function replaceFirstPageIfWrong(app: AppServices, startPath?: stri
 
 /** The id of the page that is being replaced, so that simultaneous calls replace it only once. */
 let replacedPageId: string | undefined;
+
+interface FirstPaths
+  extends Pick<ReturnType<typeof readSpecialRoutes>, 'home' | 'entrance' | 'onboarding' | 'offline'> {
+  readonly startPath: string | undefined;
+}
+
+/** Whether the page at `rightPath` must replace the open page at `path`. */
+function mustBeReplaced(path: string, rightPath: string, paths: FirstPaths): boolean {
+  const { home, entrance, onboarding, offline, startPath } = paths;
+  if (path === rightPath) return false;
+  // The shopper has opened any other page on purpose.
+  if (![entrance, onboarding, offline, startPath].includes(path)) return false;
+  // Shoppers are not interrupted to ask for their address. But a shop without an address page sets `onboarding` to its
+  // `home` or `entrance` page, and that page has to open.
+  return rightPath !== onboarding || rightPath === home || rightPath === entrance;
+}
