@@ -4,30 +4,28 @@ import { deepEqual } from '../../records/values';
 import type { NodeReplacement } from '../actions/records';
 import { readDeclaredContext } from '../nodes/node';
 import type { NodeScope } from '../nodes/nodeScope';
-import { type Listener, Listeners } from '../state/listeners';
+import type { StoredTemplate } from '../nodes/templates';
 import { Edit, type RoundTrip, type Source } from '../state/timeline';
-import { loadVisibleComponentsFirst } from './loadComponents';
+import { type ContentChange, ContentStore } from './contentStore';
 import { type Content, type InitialScrollPosition, type PageScaffold, readPageOrSingleNode } from './pageScaffold';
 import { findNodeById, replaceNode } from './replaceNode';
 
-/**
- * One change of the content. Changes are stored as functions, so that later changes can be applied without this one
- * while its components are loading, and again after it when they are loaded.
- */
-interface Change {
-  readonly apply: (content: Content) => Content;
-  /** The edit or the response that has made the change. */
-  readonly source?: Source | undefined;
-  /** Set if the change brings a whole document: "same" if it equals the document before it, else "another". */
-  readonly broughtDocument?: 'another' | 'same' | undefined;
-  /**
-   * Resolves when the code for the new components is loaded. Until then the screen shows the page without this change.
-   */
-  codeLoading?: Promise<void> | undefined;
+/** The latest document of a page, without later partial updates. */
+interface LatestDocument {
+  /** Undefined until the first document has arrived. */
+  readonly document?: JsonMap;
+  /** The first request that returned the document. The backend may send an equal document several times. */
+  readonly firstSource?: RoundTrip | undefined;
+  /** The most recent request that returned the document, or an equal one. */
+  readonly latestSource?: RoundTrip | undefined;
+  /** The logical time at which the document was shown. */
+  readonly shownAt: number;
+  /** Whether further parts were appended to the page while the shopper scrolled down. */
+  readonly hasGrown: boolean;
 }
 
 /** The latest replacement of a node. */
-interface Replacement extends Change {
+interface Replacement extends ContentChange {
   readonly source: Source;
   readonly replacement: NodeReplacement;
 }
@@ -37,67 +35,53 @@ interface Replacement extends Change {
  * and changes nothing.
  */
 export class PageContent {
-  private latestContent: Content = {};
-  /** The content on the screen: `latestContent` without the changes whose components are still loading. */
-  private drawnContent = this.latestContent;
-  /** The content before the first of `changes`. */
-  private contentBeforeChanges = this.latestContent;
-  private changes: readonly Change[] = [];
-  /** The latest document as the backend sent it, without later partial updates. */
-  private latestDocument: JsonMap | undefined;
+  private readonly store: ContentStore;
+  private latest: LatestDocument = { shownAt: 0, hasGrown: false };
+  /** The document of the last visit, which is shown until the page arrives. */
   private rememberedDocument: JsonMap | undefined;
-  /** The first request that returned the latest document. The backend may send an equal document several times. */
-  private firstSource: RoundTrip | undefined;
-  /**
-   * The most recent request that returned the latest document. It differs from `firstSource` if the backend has sent an
-   * equal document again.
-   */
-  private latestSource: RoundTrip | undefined;
-  /** The logical time at which the latest document was shown. */
-  private shownAt = 0;
-  /** Whether further parts were appended to the page while the shopper scrolled down. */
-  hasGrown = false;
-  /** The request or edit that produced the document on the screen. */
-  private drawnSource: Source | undefined;
-  private readonly replacements = new Map<string, Replacement>();
-  private readonly listeners = new Listeners();
+  /** The latest replacement of each node, in the order in which they were applied. */
+  private replacements: readonly Replacement[] = [];
+  /** The contents of alerts above the page. */
   private readonly adoptedContents = new Set<PageContent>();
 
   constructor(
     private readonly scope: Pick<NodeScope, 'components' | 'templates' | 'report' | 'timeline'>,
-    /**
-     * Called just before a document is drawn. `wasRemembered` tells whether the stored page of the last visit was on
-     * the screen until then.
-     */
-    private readonly onNewDocument: (isSame: boolean, wasRemembered: boolean) => void,
-  ) {}
+    onNewPage: ConstructorParameters<typeof ContentStore>[1],
+  ) {
+    this.store = new ContentStore(scope, onNewPage);
+  }
 
   /**
    * The latest version of the page. The screen may still show an older one, until the code for new components is
    * loaded.
    */
   get latestPage(): PageScaffold | undefined {
-    return this.latestContent.page;
+    return this.store.latest.page;
   }
 
   get isCoveredByOtherPage(): boolean {
-    return this.latestContent.paused ?? false;
+    return this.store.latest.paused ?? false;
   }
 
   /** Whether the screen shows the stored page of the last visit, because no response has arrived yet. */
   get showsRememberedPage(): boolean {
-    return this.latestContent.remembered !== undefined;
+    return this.store.latest.remembered !== undefined;
   }
 
-  readonly current = (): Content => this.drawnContent;
+  /** Whether further parts were appended to the page while the shopper scrolled down. */
+  get hasGrown(): boolean {
+    return this.latest.hasGrown;
+  }
 
-  readonly subscribe = (listener: Listener) => this.listeners.add(listener);
+  readonly current = (): Content => this.store.drawn;
+
+  readonly subscribe: ContentStore['subscribe'] = (listener) => this.store.subscribe(listener);
 
   /** Shows the stored page of the last visit until the page arrives. */
   showUntilPageArrives(document: JsonMap): void {
     this.runOrReport('page', () => {
       this.rememberedDocument = document;
-      this.setContent({ remembered: this.readPageAndReport(document) }, document);
+      this.store.setAndDrawWhenLoaded({ remembered: this.readPageAndReport(document) }, document);
     });
   }
 
@@ -105,14 +89,14 @@ export class PageContent {
    * Returns a promise that resolves when the response of this request is on the screen, or undefined if it already is.
    */
   waitUntilDrawn(roundTrip: RoundTrip): Promise<void> | undefined {
-    return this.changes.find(({ source, codeLoading }) => source === roundTrip && codeLoading)?.codeLoading;
+    return this.store.waitUntilDrawn(roundTrip);
   }
 
   /** Resolves when the stored page of the last visit has been replaced. */
   waitUntilRememberedPageReplaced(): Promise<void> {
     return new Promise((resolve) => {
       const unsubscribe = this.subscribe(() => {
-        if (this.drawnContent.remembered) return;
+        if (this.current().remembered) return;
         unsubscribe();
         resolve();
       });
@@ -121,21 +105,20 @@ export class PageContent {
 
   /** Whether the response of this request is newer than the shown document. */
   isOlderThan(roundTrip: RoundTrip): boolean {
-    return !this.latestSource || roundTrip.reflects(this.latestSource);
+    const { latestSource } = this.latest;
+    return !latestSource || roundTrip.reflects(latestSource);
   }
 
   /**
    * Shows a document. If it equals the latest one, the page usually stays as it is, with everything that was changed on
-   * it since. `source` is the request that returned the document. An error page has no `source`, so any later response
-   * replaces it.
+   * it since. `source` is the request that returned the document. A document without a `source`, such as an error page,
+   * only stands in for the page, so even an older response may replace it.
    */
   showIfDifferentOrOutdated(document: JsonMap, source?: RoundTrip): void {
-    const isSame = deepEqual(this.latestDocument, document);
-    const mustDraw = !isSame || this.mustRedrawEqualDocument(source);
-    this.latestSource = source ?? this.latestSource;
-    if (!mustDraw) return;
-    this.firstSource = source ?? this.firstSource;
-    this.runOrReport('page', () => this.showDocument(document, isSame, source));
+    const isSame = deepEqual(this.latest.document, document);
+    if (isSame && !this.mustRedrawEvenIfDocumentIsEqual(source))
+      this.latest = { ...this.latest, latestSource: source ?? this.latest.latestSource };
+    else this.runOrReport('page', () => this.showDocument(document, isSame, source));
   }
 
   /**
@@ -144,57 +127,61 @@ export class PageContent {
    * then emptied the cart on another page. The same document must now remove "1 in the cart". The response to a later
    * search must be drawn again, too.
    */
-  private mustRedrawEqualDocument(source: RoundTrip | undefined): boolean {
-    if (!this.firstSource) return true;
-    const { mayMissRecentChange, coversSearchesUntil } = this.firstSource;
-    return mayMissRecentChange || coversSearchesUntil < (source?.coversSearchesUntil ?? 0);
+  private mustRedrawEvenIfDocumentIsEqual(source: RoundTrip | undefined): boolean {
+    const { firstSource } = this.latest;
+    if (!firstSource) return true;
+    const isForLaterSearch = source !== undefined && source.coversSearchesUntil > firstSource.coversSearchesUntil;
+    return firstSource.mayMissRecentChange || isForLaterSearch;
   }
 
-  private showDocument(document: JsonMap, isSame: boolean, source: RoundTrip | undefined): void {
-    const { remembered, version = 0 } = this.latestContent;
-    // If the stored page of the last visit is still right, its nodes are used again, so that nothing is drawn twice.
-    const isRemembered = remembered !== undefined && deepEqual(this.rememberedDocument, document);
-    const page = isRemembered ? remembered : this.readPageAndReport(document);
-    if (source) this.forgetReplacementsIncludedIn(document, source);
-    const change: Change = {
-      apply: (content) => ({
-        ...content,
-        page,
-        remembered: undefined,
-        version: isRemembered ? version : version + 1,
-        scrollTarget: isSame ? content.scrollTarget : page.initialScrollPosition,
-      }),
-      source: this.firstSource,
-      broughtDocument: isSame && !this.isWaitingForOtherDocument ? 'same' : 'another',
+  /** Draws a document in place of the page. `isSamePage` tells whether it equals the document before it. */
+  private showDocument(document: JsonMap, isSamePage: boolean, source: RoundTrip | undefined): void {
+    const page = this.findRememberedPage(document) ?? this.readPageAndReport(document);
+    const { remembered, version = 0 } = this.store.latest;
+    const newVersion = page === remembered ? version : version + 1;
+    const apply = (content: Content): Content => ({
+      ...content,
+      page,
+      remembered: undefined,
+      version: newVersion,
+      // A page that reloads stays where the shopper has scrolled it.
+      scrollTarget: isSamePage ? content.scrollTarget : page.initialScrollPosition,
+    });
+    if (source) this.replacements = this.replacements.filter((other) => !this.isIncludedIn(document, source, other));
+    const { firstSource, latestSource } = this.latest;
+    this.latest = {
+      document,
+      firstSource: source ?? firstSource,
+      latestSource: source ?? latestSource,
+      shownAt: this.scope.timeline.currentLogicalTime,
+      hasGrown: false,
     };
-    this.latestDocument = document;
-    this.hasGrown = false;
-    this.shownAt = this.scope.timeline.currentLogicalTime;
-    const newerReplacements = source ? this.replacements.values() : [];
-    this.applyChangesAndDrawWhenLoaded([change, ...newerReplacements], document);
-  }
-
-  /** Forgets the replacements that the backend had already made when it wrote the document. */
-  private forgetReplacementsIncludedIn(document: JsonMap, source: RoundTrip): void {
-    for (const [id, replacement] of this.replacements) {
-      const isIncluded = source.reflects(replacement.source);
-      if (isIncluded && !this.isKeptUntilBackendKnowsInput(replacement, document)) this.replacements.delete(id);
-    }
-  }
-
-  /** Whether the screen still shows an older document, because components of the latest one are loading. */
-  private get isWaitingForOtherDocument(): boolean {
-    return this.changes.findLast(({ broughtDocument }) => broughtDocument)?.broughtDocument === 'another';
+    // Replaced nodes don't belong on an error page, which has no source. They are kept for the page that comes next.
+    const newerReplacements = source ? this.replacements : [];
+    const change = { apply, source: this.latest.firstSource, document, isNewPage: true };
+    this.store.applyAndDrawWhenLoaded(change, newerReplacements);
   }
 
   /**
-   * Whether a node that an input has replaced stays replaced when a new document arrives. It does if the backend
-   * doesn't know the input's value yet, and the document describes the node as before.
+   * Returns the stored page of the last visit if it is on the screen and has this document. Its nodes are then used
+   * again, so that nothing is drawn twice.
    */
-  private isKeptUntilBackendKnowsInput({ source, replacement }: Replacement, document: JsonMap): boolean {
-    if (!(source instanceof Edit) || !source.rootEdit.isInputValue || source.rootEdit.hasOwnCall) return false;
+  private findRememberedPage(document: JsonMap): PageScaffold | undefined {
+    const { remembered } = this.store.latest;
+    return remembered && deepEqual(this.rememberedDocument, document) ? remembered : undefined;
+  }
+
+  /**
+   * Whether a new document of the page makes the replacement of a node unnecessary, because the backend had already
+   * replaced the node when it wrote the document. `documentSource` is the request that returned the document.
+   */
+  private isIncludedIn(document: JsonMap, documentSource: RoundTrip, { source, replacement }: Replacement): boolean {
+    if (!documentSource.reflects(source)) return false;
+    if (!isInputWithoutOwnCall(source)) return true;
+    // The backend doesn't know the value of the control that has replaced the node. As long as its documents describe
+    // the node as before, the node stays replaced.
     const findNode = (page?: JsonMap) => page && findNodeById(page, replacement.targetNodeId, this.scope.templates);
-    return deepEqual(findNode(this.latestDocument), findNode(document));
+    return !deepEqual(findNode(this.latest.document), findNode(document));
   }
 
   /**
@@ -204,14 +191,14 @@ export class PageContent {
     if (!this.happenedOnCurrentPage(source)) return;
     this.runOrReport('page', () => {
       const { body, loadMore, updatePageUrl } = this.readPageAndReport(document);
-      this.hasGrown = true;
-      this.setSourceOfAllParts(document, source);
-      const { version } = this.latestContent;
+      const { version } = this.store.latest;
       const append = (page: PageScaffold) => copyWith(page, { body: [...page.body, ...body], loadMore, updatePageUrl });
-      // While the code for this page loads, the screen may still show the previous page. The new nodes must not be
+      // While the components of this page load, the screen may still show the previous page. The new nodes must not be
       // appended to the previous page.
-      const apply = changePage((page, versionOfPage) => (versionOfPage === version ? append(page) : page));
-      this.applyChangesAndDrawWhenLoaded([{ apply, source }], document);
+      const apply = (content: Content) => (content.version === version ? changePage(content, append) : content);
+      this.setSourceOfAllParts(document, source);
+      this.latest = { ...this.latest, hasGrown: true };
+      this.store.applyAndDrawWhenLoaded({ apply, source, document });
     });
   }
 
@@ -222,13 +209,13 @@ export class PageContent {
   sourcesOfPageOrNodes(replacements?: readonly NodeReplacement[]): readonly (Source | undefined)[] {
     // If the backend sends an equal document again, its nodes aren't redrawn. The page as a whole then comes from the
     // latest request, but a node that was never replaced still comes from the first one.
-    if (!replacements) return [this.latestSource];
+    if (!replacements) return [this.latest.latestSource];
     return replacements.map(({ targetNodeId }) => this.findSourceOfNode(targetNodeId));
   }
 
   private findSourceOfNode(id: string): Source | undefined {
-    let latest: Source | undefined = this.firstSource;
-    for (const { source, replacement } of this.replacements.values()) {
+    let latest: Source | undefined = this.latest.firstSource;
+    for (const { source, replacement } of this.replacements) {
       const containsNode =
         replacement.targetNodeId === id || findNodeById(replacement.widget, id, this.scope.templates) !== undefined;
       if (containsNode && (!latest || source.reflects(latest))) latest = source;
@@ -238,7 +225,7 @@ export class PageContent {
 
   /** Whether the edit or request was made after the current page was first shown. */
   happenedOnCurrentPage({ createdAt }: Source): boolean {
-    return createdAt > this.shownAt;
+    return createdAt > this.latest.shownAt;
   }
 
   /**
@@ -246,30 +233,31 @@ export class PageContent {
    * same as before.
    */
   replaceNodes(replacements: readonly NodeReplacement[], source: Source = new Edit()): boolean {
-    if (this.firstSource && !source.reflects(this.firstSource)) return false;
-    const before = this.latestContent.page;
-    let hasChanged = false;
+    const { firstSource } = this.latest;
+    const isPageNewer = firstSource !== undefined && !source.reflects(firstSource);
+    if (isPageNewer) return false;
     // The nodes may also be in an alert above the page, which isn't a part of the page's document.
-    for (const adopted of this.adoptedContents) {
-      if (adopted.replaceNodes(replacements, source)) hasChanged = true;
-    }
-    for (const replacement of replacements) {
-      const latest = this.replacements.get(replacement.targetNodeId);
-      if (latest && !source.reflects(latest.source)) continue;
-      this.runOrReport(String(replacement.widget.type), () => this.replaceNode(replacement, source));
-    }
-    return hasChanged || !deepEqual(this.latestContent.page, before);
+    const haveAlertsChanged = [...this.adoptedContents].map((alert) => alert.replaceNodes(replacements, source));
+    const pageBefore = this.latestPage;
+    for (const replacement of replacements)
+      this.runOrReport(String(replacement.widget.type), () => this.replaceNodeUnlessNewer(replacement, source));
+    return haveAlertsChanged.includes(true) || !deepEqual(this.latestPage, pageBefore);
   }
 
-  private replaceNode(replacement: NodeReplacement, source: Source): void {
+  /** Replaces a node of the page, unless it was already replaced by something newer than `source`. */
+  private replaceNodeUnlessNewer(replacement: NodeReplacement, source: Source): void {
     const { targetNodeId, widget } = replacement;
-    const apply = changePage((page) => replaceNode(page, replacement, this.scope.templates));
-    const change = { apply, source, replacement };
+    const { templates } = this.scope;
+    const earlier = this.replacements.find((other) => other.replacement.targetNodeId === targetNodeId);
+    if (earlier && !source.reflects(earlier.source)) return;
+    const apply = (content: Content) => changePage(content, (page) => replaceNode(page, replacement, templates));
+    const change: Replacement = { apply, source, document: widget, replacement };
     this.setSourceOfAllParts(widget, source);
-    this.applyChangesAndDrawWhenLoaded([change, ...this.replacementsNewerThan(source)], widget);
-    // Replacements are repeated in the order of the map, so the latest one has to be the last.
-    this.replacements.delete(targetNodeId);
-    this.replacements.set(targetNodeId, change);
+    const others = this.replacements.filter((other) => other !== earlier);
+    const newerReplacements = findReplacementsNewerThan(source, others, templates);
+    this.store.applyAndDrawWhenLoaded(change, newerReplacements);
+    const olderReplacements = others.filter((other) => !newerReplacements.includes(other));
+    this.replacements = [...olderReplacements, change, ...newerReplacements];
   }
 
   /**
@@ -278,9 +266,7 @@ export class PageContent {
    */
   rollBackNodes(replacements: readonly NodeReplacement[], source: RoundTrip): void {
     this.replaceNodes(replacements, source);
-    for (const { targetNodeId } of replacements) {
-      if (this.replacements.get(targetNodeId)?.source === source) this.replacements.delete(targetNodeId);
-    }
+    this.replacements = this.replacements.filter((other) => other.source !== source);
   }
 
   /**
@@ -289,25 +275,26 @@ export class PageContent {
    */
   adopt(body: readonly unknown[]): { readonly content: PageContent; end(): void } {
     const content = new PageContent(this.scope, () => {});
-    content.showIfDifferentOrOutdated({ body }, this.firstSource);
+    content.showIfDifferentOrOutdated({ body }, this.latest.firstSource);
     this.adoptedContents.add(content);
     return { content, end: () => void this.adoptedContents.delete(content) };
   }
 
   scrollTo(scrollTarget: InitialScrollPosition): void {
-    this.setContent({ scrollTarget: { ...scrollTarget } });
+    // The target must be a new object, because the page only scrolls when the object changes.
+    this.store.setAndDrawWhenLoaded({ scrollTarget: { ...scrollTarget } });
   }
 
   setCoveredByOtherPage(isCoveredByOtherPage: boolean): void {
-    this.setContent({ paused: isCoveredByOtherPage });
+    this.store.setAndDrawWhenLoaded({ paused: isCoveredByOtherPage });
   }
 
   showPlaceholder(document: JsonMap): void {
-    this.runOrReport('page', () => this.setContent({ placeholder: this.readPageAndReport(document) }));
+    this.runOrReport('page', () => this.store.setAndDrawWhenLoaded({ placeholder: this.readPageAndReport(document) }));
   }
 
   removePlaceholder(): void {
-    this.setContent({ placeholder: undefined });
+    this.store.setAndDrawWhenLoaded({ placeholder: undefined });
   }
 
   /** Sets the source of a part of a document, of everything in it, and of the states that it declares. */
@@ -324,71 +311,6 @@ export class PageContent {
     return readPageOrSingleNode(document, (error) => this.scope.report({ type: 'page', error }));
   }
 
-  /**
-   * Returns the replacements that must be applied again after a node was replaced, because the new node may contain
-   * outdated versions of the replaced nodes. These are all replacements newer than `source`, and any later replacements
-   * inside them.
-   */
-  private replacementsNewerThan(source: Source): readonly Replacement[] {
-    const { templates } = this.scope;
-    const newer: Replacement[] = [];
-    for (const other of this.replacements.values()) {
-      const { targetNodeId } = other.replacement;
-      const isInside = newer.some(({ replacement }) => findNodeById(replacement.widget, targetNodeId, templates));
-      if (isInside || !source.reflects(other.source)) newer.push(other);
-    }
-    return newer;
-  }
-
-  private setContent(values: Partial<Content>, document?: JsonMap): void {
-    this.applyChangesAndDrawWhenLoaded([{ apply: (content) => ({ ...content, ...values }) }], document);
-  }
-
-  /**
-   * Applies the changes, and draws them when the components in `document` are loaded. `document` is the page or the
-   * node that the first change shows.
-   */
-  private applyChangesAndDrawWhenLoaded([first, ...others]: readonly [Change, ...Change[]], document?: JsonMap): void {
-    const changed = first.apply(this.latestContent);
-    if (changed === this.latestContent) return;
-    this.latestContent = applyAll(changed, others);
-    this.changes = [...this.changes, first, ...others];
-    const code = loadVisibleComponentsFirst(this.scope, document);
-    if (!code) {
-      this.drawLoadedChanges(first.source);
-      return;
-    }
-    first.codeLoading = code.then(() => {
-      first.codeLoading = undefined;
-      this.drawLoadedChanges(first.source);
-    });
-  }
-
-  /** Draws all changes whose components are loaded. */
-  private drawLoadedChanges(source = this.drawnSource): void {
-    this.skipChangesBeforeReadyDocument();
-    if (this.changes.every(isReady)) {
-      this.contentBeforeChanges = this.latestContent;
-      this.changes = [];
-    }
-    this.drawnContent = applyAll(this.contentBeforeChanges, this.changes.filter(isReady));
-    this.scope.timeline.drawWithSource(source, this.drawnSource, () => this.listeners.notify());
-  }
-
-  /**
-   * When the components of a new document are loaded, drops the earlier changes whose components are still loading,
-   * because the document replaces them.
-   */
-  private skipChangesBeforeReadyDocument(): void {
-    const index = this.changes.findLastIndex((change) => change.broughtDocument && isReady(change));
-    const documentChange = this.changes[index];
-    if (!documentChange) return;
-    this.contentBeforeChanges = applyAll(this.contentBeforeChanges, this.changes.slice(0, index + 1).filter(isReady));
-    this.changes = this.changes.slice(index + 1);
-    this.drawnSource = documentChange.source;
-    this.onNewDocument(documentChange.broughtDocument === 'same', this.drawnContent.remembered !== undefined);
-  }
-
   private runOrReport(type: string, change: () => void): void {
     try {
       change();
@@ -398,18 +320,32 @@ export class PageContent {
   }
 }
 
-function isReady({ codeLoading }: Change): boolean {
-  return codeLoading === undefined;
+/** Whether the source is the value of a control for which no request was made. Requests for something else may include it. */
+function isInputWithoutOwnCall(source: Source): boolean {
+  return source instanceof Edit && source.rootEdit.isInputValue && !source.rootEdit.hasOwnCall;
 }
 
-function applyAll(content: Content, changes: readonly Change[]): Content {
-  return changes.reduce((changed, { apply }) => apply(changed), content);
+/** Changes the page within the content. Returns the same object if there is no page, or if it stays the same. */
+function changePage(content: Content, change: (page: PageScaffold) => PageScaffold): Content {
+  const page = content.page && change(content.page);
+  return page === content.page ? content : { ...content, page };
 }
 
-/** Turns a change of the page into a change of the whole content. Without a page nothing changes. */
-function changePage(change: (page: PageScaffold, version: number | undefined) => PageScaffold): Change['apply'] {
-  return (content) => {
-    const page = content.page && change(content.page, content.version);
-    return page === content.page ? content : { ...content, page };
-  };
+/**
+ * Returns the replacements that must be applied again after a node was replaced, because the new node may contain
+ * outdated versions of the replaced nodes. These are all replacements newer than `source`, and any later replacements
+ * inside them.
+ */
+function findReplacementsNewerThan(
+  source: Source,
+  replacements: readonly Replacement[],
+  templates: readonly StoredTemplate[],
+): readonly Replacement[] {
+  const newer: Replacement[] = [];
+  for (const other of replacements) {
+    const { targetNodeId } = other.replacement;
+    const isInside = newer.some(({ replacement }) => findNodeById(replacement.widget, targetNodeId, templates));
+    if (isInside || !source.reflects(other.source)) newer.push(other);
+  }
+  return newer;
 }

@@ -244,6 +244,19 @@ test('lets an older response replace only nodes that nothing newer has replaced'
   expect(texts()).toEqual(['mine', 'last']);
 });
 
+test('keeps the newest version of a node when two older responses arrive after it', async () => {
+  const listWith = (text: string) => ({ ...box('list'), parameters: { nodeId: 'list', child: box('a', text) } });
+  const { page, answer } = await opened({ body: [listWith('first'), box('b')] });
+  for (const url of ['/oldest', '/old', '/new']) page.sendCall(call(url, 'get', 'part'));
+  await answer('/new', { partialUpdates: [{ targetNodeId: 'list', widget: listWith('new') }] });
+  await answer('/old', { partialUpdates: [update('a', 'old')] });
+  await answer('/oldest', { partialUpdates: [update('b', 'oldest')] });
+  expect(page.content.latestPage?.body.map(({ parameters: { child, text } }) => child ?? text)).toEqual([
+    box('a', 'new'),
+    'oldest',
+  ]);
+});
+
 test('shows the total from a change, not from a request that was sent while the change was pending', async () => {
   const { page, answer } = await opened({ body: [box('total')] });
   void page.sendCall(call('/add', 'post'));

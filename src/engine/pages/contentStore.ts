@@ -1,0 +1,122 @@
+import type { JsonMap } from '../../records/codecs';
+import { deepEqual } from '../../records/values';
+import type { NodeScope } from '../nodes/nodeScope';
+import { type Listener, Listeners } from '../state/listeners';
+import type { RoundTrip, Source } from '../state/timeline';
+import { loadVisibleComponentsFirst } from './loadComponents';
+import type { Content } from './pageScaffold';
+
+/** One change of a page's content. */
+export interface ContentChange {
+  /**
+   * Returns the changed content, or the same object if nothing changes. Called again whenever an earlier change is
+   * inserted, because its components were loaded later than those of this change.
+   */
+  readonly apply: (content: Content) => Content;
+  /** The edit or the response that has made the change. */
+  readonly source?: Source | undefined;
+  /** The document of the new page or node. The change is drawn when the components in it are loaded. */
+  readonly document?: JsonMap | undefined;
+  /** Whether `document` is a whole page. If so, the change replaces everything that earlier changes have drawn. */
+  readonly isNewPage?: boolean;
+  /** Resolves when the components in `document` are loaded and drawn. Undefined before and after that. */
+  codeLoading?: Promise<void> | undefined;
+}
+
+/**
+ * Holds the latest content of a page, and the content on the screen. The screen lacks those changes whose components
+ * are still loading, but shows later changes that are ready.
+ */
+export class ContentStore {
+  /** The content with all changes. */
+  latest: Content = {};
+  /** The content on the screen. */
+  drawn = this.latest;
+  /** The changes since the oldest one whose components are still loading. */
+  private changes: readonly ContentChange[] = [];
+  /** The content before the first of `changes`. */
+  private contentBeforeChanges = this.latest;
+  /** The change that has brought the page on the screen. */
+  private drawnPage: ContentChange | undefined;
+  private readonly listeners = new Listeners();
+
+  constructor(
+    private readonly scope: Pick<NodeScope, 'components' | 'templates' | 'timeline'>,
+    /**
+     * Called just before a new page is drawn. `isSame` tells whether its document equals that of the page on the
+     * screen. `wasRemembered` tells whether the stored page of the last visit was on the screen until then.
+     */
+    private readonly onNewPage: (isSame: boolean, wasRemembered: boolean) => void,
+  ) {}
+
+  readonly subscribe = (listener: Listener) => this.listeners.add(listener);
+
+  /** Changes some values of the content. They are drawn when the components in `document` are loaded. */
+  setAndDrawWhenLoaded(values: Partial<Content>, document?: JsonMap): void {
+    this.applyAndDrawWhenLoaded({ apply: (content) => ({ ...content, ...values }), document });
+  }
+
+  /**
+   * Applies a change, and draws it when its components are loaded. `newerChanges` were applied before, but are newer.
+   * They are applied again, because the change may have overwritten them.
+   */
+  applyAndDrawWhenLoaded(change: ContentChange, newerChanges: readonly ContentChange[] = []): void {
+    const changed = change.apply(this.latest);
+    // The page doesn't contain the node to change, so no newer change was overwritten either.
+    if (changed === this.latest) return;
+    this.latest = applyAll(changed, newerChanges);
+    this.changes = [...this.changes, change, ...newerChanges];
+    const loading = loadVisibleComponentsFirst(this.scope, change.document);
+    if (!loading) {
+      this.drawLoadedChanges(change.source);
+      return;
+    }
+    change.codeLoading = loading.then(() => {
+      change.codeLoading = undefined;
+      this.drawLoadedChanges(change.source);
+    });
+  }
+
+  /**
+   * Returns a promise that resolves when the response of this request is on the screen, or undefined if it already is.
+   */
+  waitUntilDrawn(roundTrip: RoundTrip): Promise<void> | undefined {
+    return this.changes.find(({ source, codeLoading }) => source === roundTrip && codeLoading)?.codeLoading;
+  }
+
+  /** Draws all changes whose components are loaded. `source` is the edit or response that has made the latest of them. */
+  private drawLoadedChanges(source: Source | undefined): void {
+    this.replacePageIfLoaded();
+    if (this.changes.every(isLoaded)) {
+      this.contentBeforeChanges = this.latest;
+      this.changes = [];
+    }
+    this.drawn = applyAll(this.contentBeforeChanges, this.changes.filter(isLoaded));
+    const pageSource = this.drawnPage?.source;
+    this.scope.timeline.drawWithSource(source ?? pageSource, pageSource, () => this.listeners.notify());
+  }
+
+  /**
+   * If the components of a new page are loaded, drops the changes before it that are still loading, because the new page
+   * replaces them.
+   */
+  private replacePageIfLoaded(): void {
+    const index = this.changes.findLastIndex((change) => change.isNewPage && isLoaded(change));
+    const newPage = this.changes[index];
+    if (!newPage) return;
+    const changesUpToPage = this.changes.slice(0, index + 1);
+    this.contentBeforeChanges = applyAll(this.contentBeforeChanges, changesUpToPage.filter(isLoaded));
+    this.changes = this.changes.slice(index + 1);
+    const isSame = deepEqual(newPage.document, this.drawnPage?.document);
+    this.drawnPage = newPage;
+    this.onNewPage(isSame, this.drawn.remembered !== undefined);
+  }
+}
+
+function isLoaded({ codeLoading }: ContentChange): boolean {
+  return codeLoading === undefined;
+}
+
+function applyAll(content: Content, changes: readonly ContentChange[]): Content {
+  return changes.reduce((changed, { apply }) => apply(changed), content);
+}
