@@ -56,7 +56,7 @@ export class OpenPages {
 
   /** Runs the actions that the open pages define for the moment when the app goes to the background or comes back. */
   sendChangesAndRunLifecycleActions(event: 'onAppPaused' | 'onAppResumed'): void {
-    for (const controller of this.controllers.values()) controller.sendChangesAndRunActionsFor(event);
+    for (const controller of this.controllers.values()) controller.sendChangesAndRunLifecycleActions(event);
   }
 
   /**
@@ -117,7 +117,7 @@ export class OpenPages {
 
   private closeControllerOfPage({ id }: OpenPage, wasPopped: boolean): void {
     const controller = this.controllers.get(id);
-    if (wasPopped) controller?.sendChangesAndRunActionsFor('onPagePopped');
+    if (wasPopped) controller?.runActionsFor('onPagePopped');
     controller?.sendChangesAndClose();
     this.controllers.delete(id);
   }

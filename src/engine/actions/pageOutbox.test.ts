@@ -66,7 +66,7 @@ test.each<[what: string, leavePage: (opened: Awaited<ReturnType<typeof openPageW
   ['an action', ({ run }) => run('/order'), ['/order']],
   ['the opening of another page', ({ page }) => page.pauseAndSendChanges(), []],
   ['the closing of the page', ({ page }) => page.sendChangesAndClose(), []],
-  ['the end of the app', ({ page }) => page.sendChangesAndRunActionsFor('onAppPaused'), []],
+  ['the end of the app', ({ page }) => page.sendChangesAndRunLifecycleActions('onAppPaused'), []],
 ])('%s first sends a change that waits for a pause', async (_, leavePage, next) => {
   const opened = await openPageWithNumber();
   opened.set(1);

@@ -840,7 +840,7 @@ test('runs the actions for leaving, returning and closing once for each event', 
   page.pauseAndSendChanges();
   page.pauseAndSendChanges();
   page.resumeAndReloadIfNeeded();
-  page.sendChangesAndRunActionsFor('onAppPaused');
+  page.sendChangesAndRunLifecycleActions('onAppPaused');
   page.sendChangesAndClose();
   expect(sent().map(([url]) => url)).toEqual(['/paused', '/resumed', '/background', '/closed']);
   await answer('/closed', {});

@@ -89,18 +89,18 @@ export class PageController implements Caller {
     const reportError = (error: unknown) => report({ type: 'page', error });
     const restoredInput = options.restoredInput
       ? deserializeUserInput(options.restoredInput)
-      : this.takeOverPendingInput();
+      : this.takeOverPendingInputOfEarlierVisit();
     const states = options.states.createViewForPage(timeline, restoredInput.entries);
     const form = new PageForm();
     this.content = new PageContent({ ...options, timeline }, (isSame, wasRemembered) =>
-      this.forgetValuesSetByActions(isSame, wasRemembered),
+      this.resetValuesForNewPage(isSame, wasRemembered),
     );
     this.engine = new StateEngine(states, reportError);
     this.runner = new ActionRunner(this.engine, {
       form,
       content: this.content,
       findLatestCallToSameUrl: (call) => this.findLatestCallRepeatedBy(call),
-      send: (call) => this.sendCallWhenPageIsReady(call),
+      send: (call) => (this.isUselessSearch(call) ? Promise.resolve() : this.waitForPageAndSendCall(call)),
       report: reportError,
       explain: queue.explain,
       log,
@@ -134,7 +134,7 @@ export class PageController implements Caller {
       showOverlay,
       layer,
       adoptNodes: (body) => this.content.adopt(body),
-      openPage: (document, overlay) => this.openPage(document, overlay),
+      openPage: (document, overlay) => this.openPageAboveThis(document, overlay),
       report,
     };
     // Requests contain the restored values even before their inputs are drawn, such as those in a tray that hasn't been
@@ -158,24 +158,29 @@ export class PageController implements Caller {
     if (this.content.isCoveredByOtherPage || this.isClosed) return;
     this.content.setCoveredByOtherPage(true);
     this.outbox.markLeftAndSendChangesOfAllPages();
-    this.sendChangesAndRunActionsFor('onPagePaused');
+    this.runActionsFor('onPagePaused');
   }
 
   /** Call this when the shopper returns to this page. */
   resumeAndReloadIfNeeded(): void {
-    const { answers, content, loads } = this;
+    const { answers, content } = this;
     if (!content.isCoveredByOtherPage || this.isClosed) return;
-    const loadBeforeReturn = loads.latestLoad;
     if (this.mustReloadForUserChanges) this.markOutdated('quietly');
     content.setCoveredByOtherPage(false);
     this.outbox.markReturned();
     if (answers.cacheKey) this.options.onCachedPageShownAgain?.(answers.cacheKey);
     this.placeholder.removeUnlessNeeded();
-    if (content.latestPage) this.sendChangesAndRunActionsFor('onPageResumed');
+    if (content.latestPage) this.runReturnActionsOrReload();
     else if (this.pendingCalls.length === 0) this.startLoading();
-    // The page's own actions for this event may have reloaded it already.
-    const isReloading = loads.latestLoad !== loadBeforeReturn;
-    if (loads.neededReload && content.latestPage && !isReloading) this.reloadNowOrLater(loads.neededReload);
+  }
+
+  /** Runs the page's own actions for the shopper's return. If they don't reload an outdated page, reloads it. */
+  private runReturnActionsOrReload(): void {
+    const { loads } = this;
+    const loadBeforeActions = loads.latestLoad;
+    this.runActionsFor('onPageResumed');
+    const isReloading = loads.latestLoad !== loadBeforeActions;
+    if (loads.neededReload && !isReloading) this.reloadNowOrLater(loads.neededReload);
   }
 
   /**
@@ -190,22 +195,27 @@ export class PageController implements Caller {
   sendChangesAndClose(): void {
     if (this.isClosed) return;
     this.leaveAndRememberPendingInput();
-    this.sendChangesAndRunActionsFor('onPageClosed');
+    this.runActionsFor('onPageClosed');
     this.isClosed = true;
     for (const entry of this.pendingCalls) entry.stopWaitTimers();
     this.postponedActions.cancelTimedActions();
     this.placeholder.cancelRemoval();
   }
 
-  /** Runs the actions that the backend has defined for this event. */
-  sendChangesAndRunActionsFor(event: PageOrAppEvent): void {
+  /** Call this when the shopper switches to another app, and when they return. */
+  sendChangesAndRunLifecycleActions(event: 'onAppPaused' | 'onAppResumed'): void {
     // In the background the phone may end the app at any time, so text fields send what was typed.
     if (event === 'onAppPaused') this.outbox.leaveListeners.notify();
-    // When the shopper returns to the app, lost changes are sent before the actions below update the page.
-    if (event === 'onAppPaused' || event === 'onAppResumed') this.outbox.sendLostAndPostponedChanges();
-    // If an action that updates the page on return gets lost, the whole page is reloaded instead.
-    const isBack = event === 'onAppResumed' || event === 'onPageResumed';
-    const retry = isBack ? this.reloadQuietly : undefined;
+    // When the shopper returns, the actions update the page, so they run after lost changes were sent.
+    this.outbox.sendLostAndPostponedChanges();
+    this.runActionsFor(event);
+  }
+
+  /** Runs the actions that responses have defined for this event. */
+  runActionsFor(event: PageOrAppEvent): void {
+    // When the shopper returns, the actions update the page. If one of them gets lost, the whole page is reloaded.
+    const updatesPage = event === 'onAppResumed' || event === 'onPageResumed';
+    const retry = updatesPage ? this.reloadQuietly : undefined;
     for (const item of this.postponedActions.actionsFor(event))
       void this.sendCall({ ...createActionCallFromItem(item, this.scope.states, 'page'), retry });
   }
@@ -215,15 +225,21 @@ export class PageController implements Caller {
    * yet. Example: the shopper chooses Tuesday, goes back and opens the page again. The new document still says Monday,
    * but the page shows and orders Tuesday.
    */
-  private takeOverPendingInput(): UserInput {
-    const { queue, openedBy } = this.options;
-    const callers = openedBy ? [] : queue.unconfirmedChanges.map(({ caller }) => caller);
-    const { inputs = [], entries = [] } = callers.findLast(this.isSamePage)?.pendingWhenLeft ?? {};
-    const isPending = ({ edit }: { readonly edit: Edit }) => edit.mayStillFail;
-    const pending = { inputs: inputs.filter(isPending), entries: entries.filter(isPending) };
-    // The closed page no longer holds these values. From now on only this page does.
+  private takeOverPendingInputOfEarlierVisit(): UserInput {
+    const { inputs = [], entries = [] } = this.findEarlierVisit()?.pendingWhenLeft ?? {};
+    const mayStillFail = ({ edit }: { readonly edit: Edit }) => edit.mayStillFail;
+    const pending = { inputs: inputs.filter(mayStillFail), entries: entries.filter(mayStillFail) };
+    // If the backend refuses an edit, it is rolled back on this page, and no longer on the closed one.
     for (const { edit } of [...pending.inputs, ...pending.entries]) edit.holders.clear();
     return pending;
+  }
+
+  /** Returns the closed page of the latest earlier visit, if the backend hasn't confirmed all its changes yet. */
+  private findEarlierVisit(): PageController | undefined {
+    const { queue, openedBy } = this.options;
+    // A page that is a part of another one has the path of the other page, so earlier visits can't be told apart.
+    if (openedBy) return undefined;
+    return queue.unconfirmedChanges.map(({ caller }) => caller).findLast(this.isSamePage);
   }
 
   /** Whether `page` is this page, or an earlier visit to it. */
@@ -235,10 +251,10 @@ export class PageController implements Caller {
   };
 
   /**
-   * Call this just before a document is drawn. Removes the values that actions of the previous document have added to
-   * requests.
+   * Called just before a new page is drawn. Removes the values that actions of the previous page have added to requests.
+   * If the stored page of the last visit was shown before, the new page may also replace all values of the states.
    */
-  private forgetValuesSetByActions(isSameDocument: boolean, wasRemembered: boolean): void {
+  private resetValuesForNewPage(isSameDocument: boolean, wasRemembered: boolean): void {
     const { inputValues, states } = this.scope;
     if (isSameDocument) inputValues.clearActionValuesNotSetByUser();
     else inputValues.clearActionValuesForNewDocument();
@@ -249,7 +265,7 @@ export class PageController implements Caller {
    * The page to reload in place of this one. A page that was opened from a part of another page has no URL of its own,
    * so the page that contains this part is reloaded.
    */
-  private get nearestPageWithUrl(): PageController {
+  get nearestPageWithUrl(): PageController {
     return this.options.openedBy?.nearestPageWithUrl ?? this;
   }
 
@@ -263,11 +279,6 @@ export class PageController implements Caller {
     const { timeline } = this;
     const { isOutdatedOrReloading, wasJustUpdated } = this.nearestPageWithUrl.loads;
     return isOutdatedOrReloading || (wasJustUpdated && timeline.hadUnnoticedChangeAt(timeline.currentLogicalTime));
-  }
-
-  /** Whether the whole page has been requested but isn't on the screen yet. */
-  get isLoading(): boolean {
-    return this.nearestPageWithUrl.loads.isLoading;
   }
 
   /** Whether the app can restart without losing anything that the shopper has set. */
@@ -335,26 +346,38 @@ export class PageController implements Caller {
 
   private sendChangesAndRunAction(action: ActionDefinition, event: ActionEvent): Promise<void> | undefined {
     this.outbox.sendLostAndPostponedChanges(event.control);
-    const { hasJustSentOtherChanges } = this.options.queue;
     const run = () => this.runner.run(action, event);
+    const stateUpdate = this.updateStateBeforeAction(event);
+    return stateUpdate ? stateUpdate.then(run) : run();
+  }
+
+  /**
+   * Finishes all changes of the page's state, because an action may send values of the state. Returns undefined if
+   * nothing is left to change, so that the action can run at once.
+   */
+  private updateStateBeforeAction({ callbacks }: ActionEvent): Promise<void> | undefined {
     // Observers normally run in the next frame. But the action may send values that they calculate: an "Order" tapped
     // right after "+" must contain the new total. So the observers run before the action. Only the request for a
     // changed amount doesn't wait for them, because an order could then be sent before the amount.
-    const isAmount = event.callbacks !== undefined;
+    const isAmount = callbacks !== undefined;
     const observersDone = isAmount ? undefined : this.observerRuns.runUntilNoneIsScheduled();
-    if (observersDone) return observersDone.then(run);
+    if (observersDone) return observersDone;
     // The changes that were just sent may have updated the page's state. The components must render the new state
     // before the action runs. Example: "+" has set an amount to 1, and "None" sets it back to 0. Without a render in
     // between, the control would see no change of the state and still show 1.
-    return hasJustSentOtherChanges ? Promise.resolve().then(run) : run();
+    return this.options.queue.hasJustSentOtherChanges ? Promise.resolve() : undefined;
   }
 
-  private async sendCallWhenPageIsReady(call: ActionCall): Promise<void> {
+  /** Whether a call is a search whose result nobody would see, because the page is being closed. */
+  private isUselessSearch({ role }: ActionCall): boolean {
+    return role === 'search' && this.outbox.isLeft && !this.content.isCoveredByOtherPage;
+  }
+
+  private async waitForPageAndSendCall(call: ActionCall): Promise<void> {
     const { content } = this;
-    // The page is being closed, so nobody would see the result of a search.
-    if (call.role === 'search' && this.outbox.isLeft && !content.isCoveredByOtherPage) return;
     // The stored page of the last visit may ask for outdated things, so its requests wait for the new page.
     if (content.showsRememberedPage) await content.waitUntilRememberedPageReplaced();
+    // Requests that trigger each other in a loop are slowed down.
     const delayMs = call.edit?.chain.requestDelayMs;
     if (delayMs) await delay(delayMs);
     await this.sendCall(call);
@@ -366,15 +389,20 @@ export class PageController implements Caller {
     // the cart again and presses "Order" would order twice.
     const isPage = (page?: Caller) => page === this || (call.role === 'order' && this.isSamePage(page));
     const latest = this.options.queue.findLatestCallToSameUrl(call, isPage);
-    if (!latest?.edit) return undefined;
+    const wasMadeByTap = latest?.edit !== undefined;
+    if (!wasMadeByTap) return undefined;
     // If a new document requests its own content, the request is always sent, even if the previous document has just
     // sent the same one.
-    if (!roles[latest.role].changeBy && !this.content.happenedOnCurrentPage(latest.edit)) return undefined;
-    // The button on a new page is another object. It counts as the same button if the document gives it the same key.
-    const isOnOtherPage = latest.page !== this.options.id || latest.layer !== call.layer;
-    const hasSameKey = call.control?.key !== undefined && call.control.key === latest.control?.key;
-    const isSameButton = isOnOtherPage && hasSameKey;
-    return isSameButton ? { ...latest, control: call.control } : latest;
+    const isChange = roles[latest.role].changeBy !== undefined;
+    if (!isChange && !this.content.happenedOnCurrentPage(latest.edit)) return undefined;
+    // Taps are compared by the object of their button, which is a new one after the page was opened again.
+    return this.isButtonOpenedAgain(call, latest) ? { ...latest, control: call.control } : latest;
+  }
+
+  /** Whether both calls come from the same button, but its page or tray was closed and opened again in between. */
+  private isButtonOpenedAgain({ control, layer }: ActionCall, earlier: ActionCall): boolean {
+    const wasOpenedAgain = earlier.page !== this.options.id || earlier.layer !== layer;
+    return wasOpenedAgain && control?.key !== undefined && control.key === earlier.control?.key;
   }
 
   /**
@@ -387,18 +415,18 @@ export class PageController implements Caller {
     void this.sendCall({ ...call, retry });
   }
 
-  /** Opens a page whose document is a part of this page's document. */
-  private openPage(document: JsonMap, { id, view, onClose }: OpenedPage): void {
+  /** Opens a page whose document is a part of this page's document. This page is paused until the other one closes. */
+  private openPageAboveThis(document: JsonMap, { id, view, onClose }: OpenedPage): void {
+    /** Created when the overlay opens. A second tap opens no second overlay, and so creates no second page. */
     let page: PageController | undefined;
     this.options.showOverlay({
       id,
       modal: true,
       fillsScreen: true,
-      // Called only if no overlay with this id is open. So a second tap neither creates a page nor pauses this one.
+      onOpen: () => this.pauseAndSendChanges(),
       view: (layer) => {
         page = new PageController({ ...this.options, restoredInput: undefined, layer, openedBy: this });
         page.content.showIfDifferentOrOutdated(document);
-        this.pauseAndSendChanges();
         const { content, refresh, loadMore, scope } = page;
         return view({ content, refresh, loadMore, scope: createScopeForLayer(scope, layer, scope.memory) });
       },
@@ -427,18 +455,18 @@ export class PageController implements Caller {
   /** Adds a request to the queue, at the end or directly before `next`. */
   private enqueue(requestedCall: ActionCall, next?: QueueEntry): QueueEntry {
     const { id, path, queue } = this.options;
-    const call = { ...requestedCall, page: id, from: path, roundTrip: this.startRoundTrip(requestedCall) };
+    const call = { ...requestedCall, page: id, from: path, roundTrip: this.startRoundTripAndMarkEdits(requestedCall) };
     const entry = next ? queue.insertBefore(next, call, this) : queue.addAndCancelReplaced(call, this);
     this.loads.noteQueuedRequest(entry, next !== undefined);
     if (call.role === 'order' && this.mayShopperHaveReadOutdatedPage)
       this.staleOrderGuards.set(entry, new StaleOrderGuard(this, call.control?.document, call.edit));
-    this.startTimers(entry);
+    this.startMeasurementAndPlaceholderTimer(entry);
     this.refetcher.trackAndRepeatRefusedSearches(entry);
     return entry;
   }
 
   /** Measures how long the page waits for the response, and shows a placeholder if that takes long. */
-  private startTimers(entry: QueueEntry): void {
+  private startMeasurementAndPlaceholderTimer(entry: QueueEntry): void {
     const stopMeasuring = this.options.measure(entry.call);
     const placeholderTimer = setTimeout(() => this.placeholder.showUnlessAnswered(entry), placeholderDelayMs);
     entry.onWaitEnd = () => {
@@ -447,13 +475,21 @@ export class PageController implements Caller {
     };
   }
 
-  private startRoundTrip({ role, edit, editsBefore, callbacks }: ActionCall): RoundTrip {
-    const { loadsPage = false, isSearch, changeBy } = roles[role];
-    const isChange = changeBy !== undefined;
-    const roundTrip = this.timeline.startRoundTripAndMarkEdits(isChange, editsBefore, edit);
+  /** Creates the round trip of a call, and notes in the shopper's edits that the call sends them. */
+  private startRoundTripAndMarkEdits(call: ActionCall): RoundTrip {
+    const { role, edit, editsBefore, callbacks } = call;
+    const { loadsPage = false, changeBy } = roles[role];
+    const roundTrip = this.timeline.startRoundTripAndMarkEdits(changeBy !== undefined, editsBefore, edit);
     // Several taps on "+" are edits of their own, but one request sends their sum.
     for (const changed of callbacks?.edits ?? []) changed.markSentInOwnCall(roundTrip);
     roundTrip.isPageLoad = loadsPage;
+    this.noteIncludedSearches(roundTrip, call);
+    return roundTrip;
+  }
+
+  /** Notes which of the shopper's searches and filters the response to a call will reflect. */
+  private noteIncludedSearches(roundTrip: RoundTrip, { role, edit }: ActionCall): void {
+    const { loadsPage, isSearch } = roles[role];
     if (isSearch) {
       roundTrip.searchedAt = edit?.createdAt ?? roundTrip.createdAt;
       roundTrip.coversSearchesUntil = roundTrip.searchedAt;
@@ -461,7 +497,6 @@ export class PageController implements Caller {
       // A reload contains the parameters of the latest filter, so it covers the same searches as the load before it.
       roundTrip.coversSearchesUntil = this.loads.latestLoad?.roundTrip.coversSearchesUntil ?? 0;
     }
-    return roundTrip;
   }
 
   applyAnswerAndWaitUntilDrawn(entry: QueueEntry): Promise<void> {
@@ -477,12 +512,13 @@ export class PageController implements Caller {
 
   reloadOrRefetchIfStale(entry: QueueEntry): void {
     const { loadsPage, changeBy } = roles[entry.call.role];
-    const hasChangedPage = changeBy !== undefined && entry.answer !== undefined && changesPage(entry.answer);
     if (loadsPage) {
+      // A page that was requested later already contains the changes.
       if (!this.wasLatestLoadSentAfter(entry.unansweredBefore)) this.reloadQuietly();
-    } else if (hasChangedPage) {
-      // The request itself can't be sent again, because it would change something a second time.
-      this.reloadQuietly();
+    } else if (changeBy) {
+      // The response may have shown a total without the earlier changes. The request itself can't be sent again, because
+      // it would change something a second time.
+      if (entry.answer && changesPage(entry.answer)) this.reloadQuietly();
     } else {
       void this.refetcher.refetchSearchesStillWanted([entry]);
     }

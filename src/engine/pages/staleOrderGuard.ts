@@ -5,11 +5,12 @@ import { outdatedResult, unansweredResult } from '../actions/response';
 import type { ContextDataStore } from '../state/contextDataStore';
 import type { ContextState } from '../state/contextState';
 import type { Edit, Timeline } from '../state/timeline';
+import type { PageLoads } from './pageLoads';
 
 /** The page on which the button was pressed. */
 interface Page {
-  readonly isUpToDate: boolean;
-  readonly isLoading: boolean;
+  /** The page that is reloaded if this one is outdated. */
+  readonly nearestPageWithUrl: { readonly loads: Pick<PageLoads, 'isLoading' | 'neededReload'> };
   readonly content: { readonly latestPage?: unknown };
   readonly scope: { readonly timeline: Timeline; readonly states: ContextDataStore };
 }
@@ -46,11 +47,14 @@ export class StaleOrderGuard {
    * ahead of the order.
    */
   reloadOrFindObstacle(reloadFirst: () => QueueEntry): Obstacle | undefined {
-    if (this.page.isLoading) return { rule: 'waits' };
+    const { isLoading, neededReload } = this.page.nearestPageWithUrl.loads;
+    if (isLoading) return { rule: 'waits' };
     // After a successful reload the page may be outdated again, because a change of another queue is still pending. The
     // order doesn't wait for that.
-    if (this.page.isUpToDate || this.latestReload?.answer?.render) return this.obstacleIfPageChangedSincePress;
-    if (this.reloadsLeft-- === 0) return { rule: 'lostPage', result: unansweredResult };
+    const hasReloaded = this.latestReload?.answer?.render !== undefined;
+    if (!neededReload || hasReloaded) return this.obstacleIfPageChangedSincePress;
+    if (this.reloadsLeft === 0) return { rule: 'lostPage', result: unansweredResult };
+    this.reloadsLeft--;
     this.latestReload = reloadFirst();
     return { rule: 'waits' };
   }
@@ -61,8 +65,9 @@ export class StaleOrderGuard {
    */
   get obstacleIfPageChangedSincePress(): Obstacle | undefined {
     const { page, pressedAt, button } = this;
-    const isUnchanged = !page.scope.timeline.hadUnnoticedChangeAt(pressedAt) && (!button || this.isOnPage(button));
-    return isUnchanged ? undefined : { rule: 'otherValues', result: outdatedResult };
+    const hasControlChanged = page.scope.timeline.hadUnnoticedChangeAt(pressedAt);
+    const hasButtonChanged = button !== undefined && !this.isOnPage(button);
+    return hasControlChanged || hasButtonChanged ? { rule: 'otherValues', result: outdatedResult } : undefined;
   }
 
   private isOnPage(shownButton: unknown): boolean {
