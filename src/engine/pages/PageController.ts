@@ -23,7 +23,7 @@ import { type AnswerOptions, changesPage, PageAnswers } from './pageAnswers';
 import { PageForm } from './pageForm';
 import { PageLoads, type ReloadMode } from './pageLoads';
 import { Placeholder, type PlaceholderOptions } from './placeholder';
-import { Refetcher } from './refetcher';
+import { hasEndedWithoutContent, Refetcher } from './refetcher';
 import { StaleOrderGuard } from './staleOrderGuard';
 
 export interface PageOptions
@@ -336,12 +336,12 @@ export class PageController implements Caller {
     const entry = this.enqueue({ ...call, retry });
     this.options.queue.sendWhenReady(entry);
     await entry.done;
-    return this.refetcher.hasFailedWithoutContent(entry);
+    return hasEndedWithoutContent(entry);
   };
 
   /** Repeats requests that failed, because the network may be back. */
   retryMissingParts(): void {
-    this.refetcher.refetchMissing();
+    this.refetcher.repeatFailedSearchesAndParts();
   }
 
   private sendChangesAndRunAction(action: ActionDefinition, event: ActionEvent): Promise<void> | undefined {
@@ -461,14 +461,14 @@ export class PageController implements Caller {
     if (call.role === 'order' && this.mayShopperHaveReadOutdatedPage)
       this.staleOrderGuards.set(entry, new StaleOrderGuard(this, call.control?.document, call.edit));
     this.startMeasurementAndPlaceholderTimer(entry);
-    this.refetcher.trackAndRepeatRefusedSearches(entry);
+    this.refetcher.trackSearchAndRepeatRefusedOnes(entry);
     return entry;
   }
 
   /** Measures how long the page waits for the response, and shows a placeholder if that takes long. */
   private startMeasurementAndPlaceholderTimer(entry: QueueEntry): void {
     const stopMeasuring = this.options.measure(entry.call);
-    const placeholderTimer = setTimeout(() => this.placeholder.showUnlessAnswered(entry), placeholderDelayMs);
+    const placeholderTimer = setTimeout(() => this.placeholder.loadAndShowUnlessAnswered(entry), placeholderDelayMs);
     entry.onWaitEnd = () => {
       clearTimeout(placeholderTimer);
       stopMeasuring();
@@ -520,7 +520,7 @@ export class PageController implements Caller {
       // it would change something a second time.
       if (entry.answer && changesPage(entry.answer)) this.reloadQuietly();
     } else {
-      void this.refetcher.refetchSearchesStillWanted([entry]);
+      this.refetcher.repeatIfStillNeeded(entry);
     }
   }
 

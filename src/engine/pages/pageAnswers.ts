@@ -65,71 +65,73 @@ export class PageAnswers {
   ) {}
 
   /**
-   * Applies a response. Resolves when its result is on the screen and everything else that the response asks for is
-   * done.
+   * Applies a response. Resolves when its result is on the screen, the shopper could read it, and everything else that
+   * the response asks for is done. Until then the call stays in the queue: the shopper still sees the old button, and a
+   * second tap on it must not send another order.
    */
   async applyAnswerAndWaitUntilDrawn(entry: QueueEntry): Promise<void> {
-    const { page } = this;
-    const { call, roundTrip, answer } = entry;
-    // The request was never sent.
-    if (!answer) return page.placeholder.removeUnlessNeeded();
+    const { content, placeholder } = this.page;
+    const { answer, roundTrip } = entry;
+    const wasSent = answer !== undefined;
+    if (!wasSent) return placeholder.removeUnlessNeeded();
     await this.applyAnswer(entry, answer).catch((error) => this.options.report({ type: 'page', error }));
-    // The call stays in the queue until its result is drawn. Until then the shopper sees the old button, and a second
-    // tap on it must not send another order.
-    await page.content.waitUntilDrawn(roundTrip);
-    // A state may contain a new price next to a total that was calculated from the old price. A reload makes them
-    // match.
-    if (
-      page.isUpToDate &&
-      page.scope.states.ownNonGlobalStates.some(({ hidesNewerValuesBehindEdits }) => hidesNewerValuesBehindEdits)
-    )
-      page.reloadQuietly();
+    await content.waitUntilDrawn(roundTrip);
+    this.reloadIfNewValuesAreHidden();
     // The shopper needs a moment to read the result. Until then, another tap counts as part of the same order.
     const hasNews = answer.outcome !== 'done' || answer.message || answer.overlayMessage;
-    if (call.role === 'order' && hasNews) await delay(reactionTimeMs);
+    if (entry.call.role === 'order' && hasNews) await delay(reactionTimeMs);
+  }
+
+  /**
+   * Reloads the page if a state may contain a new price next to a total that was calculated from the old price. The
+   * reload makes them match.
+   */
+  private reloadIfNewValuesAreHidden(): void {
+    const { isUpToDate, scope } = this.page;
+    const hidesNewValues = scope.states.ownNonGlobalStates.some((state) => state.hidesNewerValuesBehindEdits);
+    if (isUpToDate && hidesNewValues) this.page.reloadQuietly();
   }
 
   private async applyAnswer(entry: QueueEntry, answer: ActionResult): Promise<void> {
     const { page } = this;
     const { call, roundTrip } = entry;
-    const hasFailed = mustRollBack(call, answer);
     page.scope.timeline.rememberLatestAnswer(roundTrip);
     page.loads.updateFreshnessAfterAnswer(entry);
-    this.changeStates(entry, answer, hasFailed);
-    // The shopper already knows that this change got lost, so the second failure is not reported.
-    const reportedCall = entry.needsRetry && entry.isRetry ? ({ ...call, role: 'notice' } as const) : call;
-    if (page.isClosed) return this.applyResultAfterClosing(answer, reportedCall);
-    if (hasFailed) page.content.rollBackNodes(call.partialUpdates, roundTrip);
-    page.refetcher.forgetAnsweredOrRefetchAfterRefusal(entry);
+    // Other pages may share the states, so they change even if this page is closed.
+    this.applyReactionsAndRollBackIfFailed(entry, answer);
+    if (page.isClosed) return this.applyRestOfResultForClosedPage(answer, createCallToReport(entry));
+    if (mustRollBack(call, answer)) page.content.rollBackNodes(call.partialUpdates, roundTrip);
+    page.refetcher.handleAnswer(entry, answer);
     if (mayLeavePageOutdated(entry, answer)) page.reloadQuietly();
+    // The shopper has searched for something else since, so the results of this search aren't shown.
     if (entry.isReplaced) return page.placeholder.removeUnlessNeeded();
-
-    await this.showResult(this.omitUnusableParts(answer, entry), entry, reportedCall);
+    await this.applyResultToPageAndApp(this.omitUselessParts(answer, entry), entry);
+    // The response may have closed the page.
     if (page.isClosed) return;
     page.placeholder.removeUnlessNeeded();
-    this.showErrorPageIfNothingElseComes(answer, hasFailed);
+    this.showErrorPageIfNothingElseComes(answer);
   }
 
-  private showResult(result: ActionResult, entry: QueueEntry, reportedCall: ActionCall): Promise<void> {
+  private applyResultToPageAndApp(result: ActionResult, entry: QueueEntry): Promise<void> {
     const { postponedActions, refetcher } = this.page;
     postponedActions.addActionsForEvents(result);
     this.showPageOrReplaceNodes(result, entry);
-    refetcher.refetchOverwritten(entry);
-    this.scheduleTimedActions(result, entry.roundTrip);
-    return this.applyResultBeyondPage(result, reportedCall);
+    refetcher.repeatOverwrittenSearches(entry);
+    this.scheduleTimedActionsWhenDrawn(result, entry.roundTrip);
+    return this.applyResultBeyondPage(result, createCallToReport(entry));
   }
 
   /** Applies the response to the page's states. If the request has failed, its own changes are rolled back. */
-  private changeStates({ call, roundTrip, needsRetry }: QueueEntry, answer: ActionResult, hasFailed: boolean): void {
+  private applyReactionsAndRollBackIfFailed({ call, roundTrip, needsRetry }: QueueEntry, answer: ActionResult): void {
     const { engine } = this.page;
     engine.applyEachBindingOrReport(answer.reactions, roundTrip);
-    if (!hasFailed) return;
+    if (!mustRollBack(call, answer)) return;
     if (roles[call.role].changeBy && !needsRetry) call.edit?.rollBack();
     engine.applyEachBindingOrReport(call.reactions, roundTrip);
   }
 
-  /** Returns the parts of a response that the page can use. */
-  private omitUnusableParts(answer: ActionResult, { call, hasNewerSearch }: QueueEntry): ActionResult {
+  /** Returns the response without the parts that would confuse the shopper or leave the page empty. */
+  private omitUselessParts(answer: ActionResult, { call, hasNewerSearch }: QueueEntry): ActionResult {
     const { render, partialUpdates, outcome } = answer;
     // If the shopper has searched for something else since, or if the page repeats a search by itself, only the nodes
     // of the response are used. Its message would confuse the shopper.
@@ -137,42 +139,45 @@ export class PageAnswers {
     const result = needsOnlyNodes ? { ...emptyResult, render, partialUpdates } : answer;
     return {
       ...result,
-      render: render && (call.loadMore || this.hasContentOrReport(render)) ? render : undefined,
+      render: render && this.canShowOrReport(render, call) ? render : undefined,
       // A page that asks for a reload whenever it arrives would never be shown.
       reload: result.reload && call.url !== 'action:reload_page',
     };
   }
 
-  private hasContentOrReport(document: JsonMap): boolean {
+  /** Whether a document has anything to show. If it doesn't, the error is reported, and the previous page stays. */
+  private canShowOrReport(document: JsonMap, { loadMore }: ActionCall): boolean {
     const { components, report } = this.options;
-    const hasContent = hasKnownNodeOrEmptyBody(document, components);
-    if (!hasContent)
-      report({ type: 'page', error: new Error('The new page has nothing to show, so the previous one stays.') });
-    return hasContent;
+    // The next part of a long page may be empty, because it is added to the page and replaces nothing.
+    if (loadMore || hasKnownNodeOrEmptyBody(document, components)) return true;
+    report({ type: 'page', error: new Error('The new page has nothing to show, so the previous one stays.') });
+    return false;
   }
 
   private showPageOrReplaceNodes(result: ActionResult, entry: QueueEntry): void {
     const { content, placeholder } = this.page;
-    if (result.render && !result.reload) {
-      this.showOrAppend(result.render, result, entry);
-      placeholder.removeUnlessNeeded();
-    } else {
-      content.replaceNodes(result.partialUpdates, entry.roundTrip);
+    const { render, reload, offline, partialUpdates } = result;
+    const showsPage = render !== undefined && !reload;
+    if (!showsPage) {
+      content.replaceNodes(partialUpdates, entry.roundTrip);
+      return;
     }
+    // Without a connection, a stored page takes the place of the whole page, and not only of its next part.
+    if (entry.call.loadMore && !offline) content.appendUnlessPageChanged(render, entry.roundTrip);
+    else this.showPageUnlessOutdated(render, result, entry);
+    placeholder.removeUnlessNeeded();
   }
 
-  private showOrAppend(
+  /** Shows a document as the page, unless the page on the screen was requested later. */
+  private showPageUnlessOutdated(
     document: JsonMap,
     { offline, outdated, outcome, cacheKey }: ActionResult,
     { call, roundTrip, unansweredBefore }: QueueEntry,
   ): void {
     const { page } = this;
-    if (call.loadMore && !offline) {
-      page.content.appendUnlessPageChanged(document, roundTrip);
-      return;
-    }
     if (!page.content.isOlderThan(roundTrip)) return;
-    page.loads.noteShownPage(roundTrip, offline || outdated || unansweredBefore.length > 0);
+    const mayMissChanges = offline || outdated || unansweredBefore.length > 0;
+    page.loads.noteShownPage(roundTrip, mayMissChanges);
     this.cacheKey = cacheKey;
     // If the shopper has changed something on another page while this one was loading, this page doesn't show the
     // change yet.
@@ -183,7 +188,7 @@ export class PageAnswers {
   }
 
   /** Schedules the actions after the new nodes are drawn, because they may change states that belong to these nodes. */
-  private scheduleTimedActions({ pollings }: ActionResult, roundTrip: RoundTrip): void {
+  private scheduleTimedActionsWhenDrawn({ pollings }: ActionResult, roundTrip: RoundTrip): void {
     const { page } = this;
     const schedule = () => {
       if (!page.isClosed) page.postponedActions.scheduleOrReplace(pollings, roundTrip.chain);
@@ -202,7 +207,7 @@ export class PageAnswers {
    * Applies a response after the shopper has left the page. The result of an order is still shown, but a search can no
    * longer open a page.
    */
-  private applyResultAfterClosing(result: ActionResult, call: ActionCall): Promise<void> {
+  private applyRestOfResultForClosedPage(result: ActionResult, call: ActionCall): Promise<void> {
     // Timed actions stop when the page closes, so they are removed from the response. If nothing else is left, as after
     // the end of a session, the app reports a general failure.
     if (roles[call.role].changeBy === 'shopper') return this.applyResultBeyondPage({ ...result, pollings: [] }, call);
@@ -211,15 +216,22 @@ export class PageAnswers {
     return this.options.applyResultBeyondPage(rest, { ...call, parameters: {} });
   }
 
-  private showErrorPageIfNothingElseComes(answer: ActionResult, hasFailed: boolean): void {
-    const { content, loads, pendingCalls, placeholder, postponedActions } = this.page;
+  /** Shows an error page if the response has left the screen empty, and no other request can bring a page. */
+  private showErrorPageIfNothingElseComes(answer: ActionResult): void {
+    const { content, pendingCalls, postponedActions } = this.page;
+    // A page that is covered by another one loads again when the shopper returns.
     if (content.latestPage || content.isCoveredByOtherPage || pendingCalls.length > 0) return;
     this.emptyAnswerCount++;
     // The response may have scheduled another attempt to load the page.
     const willTryAgain = postponedActions.hasTimedActions && this.emptyAnswerCount <= maxEmptyAnswers;
-    if (willTryAgain) return;
-    if (!hasFailed && !answer.render)
+    if (!willTryAgain) this.showErrorPage(answer);
+  }
+
+  private showErrorPage(answer: ActionResult): void {
+    const { content, loads, placeholder } = this.page;
+    if (answer.outcome === 'done' && !answer.render)
       this.options.report({ type: 'page', error: new Error('The response has no page. Put one into "render".') });
+    // An outdated page reloads when the network is back.
     loads.markOutdated('quietly');
     content.showIfDifferentOrOutdated(this.options.createErrorPage(answer));
     placeholder.removeUnlessNeeded();
@@ -239,6 +251,14 @@ function mustRollBack({ role }: ActionCall, answer: ActionResult): boolean {
   return answer.offline || answer.outcome !== 'done';
 }
 
+/**
+ * Returns the call with which the app reports a failure. If the request was repeated because it got lost, the shopper has
+ * already read that, so the second failure is reported like that of an automatic request: not at all.
+ */
+function createCallToReport({ call, isRetry, needsRetry }: QueueEntry): ActionCall {
+  return isRetry && needsRetry ? { ...call, role: 'notice' } : call;
+}
+
 /** Whether the page may show something that is no longer true after this response. */
 function mayLeavePageOutdated({ call, isRetry, needsRetry }: QueueEntry, answer: ActionResult): boolean {
   // The change will be sent again, and the page reloads after that second attempt.
@@ -247,7 +267,9 @@ function mayLeavePageOutdated({ call, isRetry, needsRetry }: QueueEntry, answer:
   // change.
   if (isRetry) return true;
   if (answer.outcome === 'done') return false;
-  // A total on the page may have been calculated with the refused choice.
-  const showsRefusedChoice = roles[call.role].blocksOrdersWhenFailed === true && !changesPage(answer);
-  return mayHaveSucceeded(answer) || showsRefusedChoice;
+  // The backend may have made the change, although the app got no usable response.
+  if (mayHaveSucceeded(answer)) return true;
+  // A total on the page may have been calculated with the refused choice or amount. Usually the response to a refusal
+  // brings the right total.
+  return roles[call.role].blocksOrdersWhenFailed === true && !changesPage(answer);
 }

@@ -15,13 +15,18 @@ export interface PlaceholderOptions extends Pick<NodeScope, 'components' | 'repo
 /** The minimum time for which a placeholder covers a page. A shorter time would make it flash. */
 const minPlaceholderMs = 300;
 
+interface ShownPlaceholder {
+  readonly document: JsonMap;
+  /** The slow request for which the placeholder is shown. */
+  readonly entry: QueueEntry;
+  /** The earliest time at which the placeholder may disappear, as a value of `performance.now()`. */
+  readonly minShownUntil: number;
+}
+
 /** The placeholder that covers a page while a request is slow. */
 export class Placeholder {
-  /** The request for which the placeholder is shown. */
-  private shownFor: QueueEntry | undefined;
-  private minShownUntil = 0;
-  private timer: ReturnType<typeof setTimeout> | undefined;
-  private document: JsonMap | undefined;
+  private shown: ShownPlaceholder | undefined;
+  private removalTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
     private readonly content: PageContent,
@@ -30,54 +35,67 @@ export class Placeholder {
     private readonly options: PlaceholderOptions,
   ) {}
 
-  async showUnlessAnswered(entry: QueueEntry): Promise<void> {
+  /** Loads the placeholder for a slow request, and shows it if there is still no response. */
+  async loadAndShowUnlessAnswered(entry: QueueEntry): Promise<void> {
+    // The stored page of the last visit tells the shopper more than a placeholder.
     if (this.content.showsRememberedPage) return;
     try {
       const document = await this.options.loadPlaceholder(entry.call);
       await loadVisibleComponentsFirst(this.options, document);
       const isStillPending = this.findPendingCalls().includes(entry);
-      if (!document || !isStillPending) return;
-      // A page that updates itself doesn't show a placeholder while the shopper is typing: the keyboard would close,
-      // and the next letters would be lost.
-      const isSelfUpdate = this.content.latestPage !== undefined && !entry.call.edit;
-      if (isSelfUpdate && isTyping()) return;
-      this.shownFor = entry;
-      const isAlreadyShown = deepEqual(document, this.document);
-      if (isAlreadyShown) return;
-      this.document = document;
-      this.minShownUntil = this.content.latestPage ? performance.now() + minPlaceholderMs : 0;
-      this.content.showPlaceholder(document);
+      if (document && isStillPending && !this.wouldInterruptTyping(entry)) this.show(document, entry);
     } catch (error) {
       this.options.report({ type: 'page', error });
     }
   }
 
   /**
-   * Removes the placeholder, unless the page still waits for another request or has nothing to show. Call this after
-   * each response, and when the shopper returns to the page.
-   *
-   * If the shopper has been taken to another page, the placeholder stays, because that page may still be sliding in.
+   * Whether the shopper is typing while the page updates itself. A placeholder would close the keyboard, and the next
+   * letters would be lost.
+   */
+  private wouldInterruptTyping({ call }: QueueEntry): boolean {
+    const isSelfUpdate = this.content.latestPage !== undefined && !call.edit;
+    return isSelfUpdate && isTyping();
+  }
+
+  private show(document: JsonMap, entry: QueueEntry): void {
+    if (this.shown && deepEqual(document, this.shown.document)) {
+      this.shown = { ...this.shown, entry };
+      return;
+    }
+    const minShownUntil = this.content.latestPage ? performance.now() + minPlaceholderMs : 0;
+    this.shown = { document, entry, minShownUntil };
+    this.content.showPlaceholder(document);
+  }
+
+  /**
+   * Removes the placeholder, unless the page still needs it. Call this after each response, and when the shopper returns
+   * to the page.
    */
   removeUnlessNeeded(): void {
-    const { latestPage, isCoveredByOtherPage } = this.content;
-    if (!this.document || !latestPage || isCoveredByOtherPage) return;
-    const pendingCalls = this.findPendingCalls();
-    if (this.shownFor && pendingCalls.includes(this.shownFor)) return;
-    // The placeholder stays for another slow request, unless that request asks for no placeholder.
-    this.shownFor = pendingCalls.findLast(({ call }) => call.skeleton !== '');
-    if (this.shownFor) return;
+    if (!this.shown || this.isNeeded(this.shown)) return;
     this.cancelRemoval();
-    const remainingMs = this.minShownUntil - performance.now();
+    const remainingMs = this.shown.minShownUntil - performance.now();
     if (remainingMs > 0) {
-      this.timer = setTimeout(() => this.removeUnlessNeeded(), remainingMs);
-    } else {
-      this.document = undefined;
-      this.content.removePlaceholder();
+      this.removalTimer = setTimeout(() => this.removeUnlessNeeded(), remainingMs);
+      return;
     }
+    this.shown = undefined;
+    this.content.removePlaceholder();
+  }
+
+  private isNeeded({ entry }: ShownPlaceholder): boolean {
+    const { latestPage, isCoveredByOtherPage } = this.content;
+    // There is nothing else to show.
+    if (!latestPage) return true;
+    // The shopper has been taken to another page, which may still be sliding in above the placeholder.
+    if (isCoveredByOtherPage) return true;
+    // The placeholder also stays for other slow requests, unless they ask for no placeholder.
+    return this.findPendingCalls().some((pending) => pending === entry || pending.call.skeleton !== '');
   }
 
   /** Call this when the page closes. */
   cancelRemoval(): void {
-    clearTimeout(this.timer);
+    clearTimeout(this.removalTimer);
   }
 }

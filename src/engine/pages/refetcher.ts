@@ -2,7 +2,7 @@ import { deepEqual } from '../../records/values';
 import type { ActionCall } from '../actions/actionCall';
 import { areSeparateSearches, type QueueEntry } from '../actions/queueEntry';
 import type { RequestValues } from '../actions/requestValues';
-import { emptyResult, isUnansweredOrUnreadable } from '../actions/response';
+import { type ActionResult, emptyResult, isUnansweredOrUnreadable } from '../actions/response';
 import { roles } from '../actions/roles';
 import { RoundTrip, type Source } from '../state/timeline';
 import type { PageContent } from './PageContent';
@@ -14,7 +14,10 @@ import type { PageContent } from './PageContent';
  * reload of the page. Or a part of the page that loads by itself got no response.
  */
 export class Refetcher {
-  private entries: readonly QueueEntry[] = [];
+  /** The searches whose results the page shows, or would show if the backend refused later ones. */
+  private searches: readonly QueueEntry[] = [];
+  /** The requests for parts of the page that have failed. */
+  private failedParts: readonly QueueEntry[] = [];
 
   constructor(
     private readonly content: PageContent,
@@ -22,139 +25,143 @@ export class Refetcher {
     private readonly run: (call: ActionCall) => void,
   ) {}
 
-  trackAndRepeatRefusedSearches(entry: QueueEntry): void {
-    const { call } = entry;
-    // Earlier searches that were refused are repeated, because they may succeed together with the new one: "size:
-    // large" may exist only with "colour: red". A repeated search doesn't repeat others, or two refused searches would
-    // repeat each other forever.
-    if (isSearch(entry) && !call.isRefetch)
-      void this.refetchSearchesStillWanted(this.entries.filter((other) => this.hasFailedWithoutContent(other)));
-    if (isSearch(entry) || call.retry) this.entries = [...this.entries, entry];
+  /**
+   * Call this for each new request. With a new search, earlier searches that were refused are repeated, because they may
+   * succeed together with it: "size: large" may exist only with "colour: red".
+   */
+  trackSearchAndRepeatRefusedOnes(entry: QueueEntry): void {
+    if (!isSearch(entry)) return;
+    // A repeated search doesn't repeat others, or two refused searches would repeat each other forever.
+    if (!entry.call.isRefetch) void this.repeatSearches(this.searches.filter(hasEndedWithoutContent));
+    this.searches = [...this.searches, entry];
   }
 
   /** Call this when a response has arrived, before the page is drawn with it. */
-  forgetAnsweredOrRefetchAfterRefusal(entry: QueueEntry): void {
-    const isMissing = this.hasFailedWithoutContent(entry);
-    if (isSearch(entry)) this.handleSearchAnswer(entry, isMissing);
-    else if (!isMissing) this.forget([entry]);
+  handleAnswer(entry: QueueEntry, answer: ActionResult): void {
+    if (isSearch(entry)) this.handleSearchAnswer(entry, answer);
+    else if (entry.call.retry && hasEndedWithoutContent(entry)) this.failedParts = [...this.failedParts, entry];
   }
 
-  private handleSearchAnswer(entry: QueueEntry, isMissing: boolean): void {
-    const { call, answer, isReplaced } = entry;
-    if (isReplaced) return;
-    if (!isMissing) this.forget(this.entries.filter((other) => isReplacedBy(other, entry)));
-    if (!answer || isUnansweredOrUnreadable(answer)) return;
-    call.edit?.noteSearchResultAndRollBackIfRefused(isMissing);
-    // The search was refused, so its control has gone back to the previous value. Searches of other controls that
-    // contained the refused value are repeated.
-    const wasRolledBack = isMissing && !this.isStillSelected(call);
-    if (wasRolledBack)
-      void this.refetchSearchesStillWanted(this.entries.filter((other) => this.isStillSelected(other.call)));
-  }
-
-  /** Whether the response contained nothing to show. If so, the request is sent again when the network may be back. */
-  hasFailedWithoutContent(entry: QueueEntry): boolean {
-    const { answer, isReplaced } = entry;
-    if (isReplaced) return true;
-    if (!answer || answer.outcome === 'done') return false;
-    // The backend has answered that this part of the page doesn't exist, so it isn't requested again.
-    if (answer.outcome === 'missing' && !isSearch(entry)) return false;
-    return !answer.render && answer.partialUpdates.length === 0;
+  private handleSearchAnswer(entry: QueueEntry, answer: ActionResult): void {
+    if (entry.isReplaced) return;
+    const { call } = entry;
+    const hasResult = !hasEndedWithoutContent(entry);
+    // From now on, the control can no longer return to one of its earlier values.
+    if (hasResult) this.forget(this.searches.filter((earlier) => isReplacedBy(earlier, entry)));
+    // Without a readable response, it is unknown whether the backend accepts the search.
+    if (isUnansweredOrUnreadable(answer)) return;
+    call.edit?.noteSearchResultAndRollBackIfRefused(!hasResult);
+    // The control has returned to its previous value. Searches of other controls that contained the refused value are
+    // repeated without it.
+    const wasRolledBack = !hasResult && !this.isStillSelected(entry);
+    if (wasRolledBack) void this.repeatSearches(this.searches.filter((other) => this.isStillSelected(other)));
   }
 
   /**
    * Call this when the response to `latest` has changed the page. Repeats the searches whose results this response has
    * overwritten.
    */
-  refetchOverwritten(latest: QueueEntry): void {
-    const wanted: QueueEntry[] = [];
-    for (const entry of this.entries.filter(isSearch)) {
-      const next = this.decideAboutSearch(entry, latest);
-      if (next === 'repeat') wanted.push(entry);
-      if (next === 'forget') this.forget([entry]);
-    }
-    void this.refetchSearchesStillWanted(wanted);
+  repeatOverwrittenSearches(latest: QueueEntry): void {
+    const decisions = new Map(this.searches.map((search) => [search, this.decideAboutSearch(search, latest)]));
+    const findSearches = (decision: Decision) => this.searches.filter((search) => decisions.get(search) === decision);
+    this.forget(findSearches('forget'));
+    void this.repeatSearches(findSearches('repeat'));
   }
 
-  /** Decides what to do with a search after the response to `latest` has changed the page. */
-  private decideAboutSearch(entry: QueueEntry, latest: QueueEntry): 'repeat' | 'keep' | 'forget' {
-    const showsLaterSearch = this.sourcesShownInsteadOf(entry).every((source) => isFromLaterSearch(source, entry));
-    if (showsLaterSearch) return 'forget';
-    if (!this.isOverwritten(entry)) return 'keep';
-    if (entry === latest || this.isStillSelected(entry.call)) return 'repeat';
+  private decideAboutSearch(search: QueueEntry, latest: QueueEntry): Decision {
+    const sources = this.findSourcesShownInsteadOf(search);
+    const showsOnlyLaterSearches = sources.every((source) => isFromLaterSearch(source, search));
+    if (showsOnlyLaterSearches) return 'forget';
+    const isOverwritten = sources.some((source) => hasOverwritten(source, search));
+    return isOverwritten ? this.decideAboutOverwrittenSearch(search, latest) : 'keep';
+  }
+
+  /** Decides what to do with a search whose result was overwritten by the response to `latest`, or by an earlier one. */
+  private decideAboutOverwrittenSearch(search: QueueEntry, latest: QueueEntry): Decision {
+    // The page must show the result for what is selected in its controls.
+    if (search === latest || this.isStillSelected(search)) return 'repeat';
     // The control has a newer value. If the backend refuses the newer value, the control returns to the value of this
-    // search, so the search is kept.
-    if (this.entries.some((other) => isReplacedBy(entry, other))) return 'keep';
-    // No control has the value of this search, so a button started it. If the page has refreshed itself, the search is
-    // repeated to show its result again. If the shopper has loaded another page, the search is dropped.
+    // search.
+    const hasNewerValue = this.searches.some((other) => isReplacedBy(search, other));
+    if (hasNewerValue) return 'keep';
+    // No control has the value of this search, so a button started it. Its result is only gone if the whole page was
+    // replaced. If the page has refreshed itself, the result is shown again. If the shopper has loaded another page, it
+    // is no longer wanted.
     const { role } = latest.call;
-    if (role === 'refresh' && isSafeToRefetch(entry)) return 'repeat';
-    return roles[role].loadsPage ? 'forget' : 'keep';
+    if (!roles[role].loadsPage) return 'keep';
+    return role === 'refresh' && isSafeToRefetch(search) ? 'repeat' : 'forget';
   }
 
   /** Call this when the network may be back. */
-  refetchMissing(): void {
-    const missing = this.entries.filter((entry) => this.hasFailedWithoutContent(entry));
-    void this.refetchSearchesStillWanted(missing);
-    const parts = missing.filter((entry) => !isSearch(entry));
-    this.forget(parts);
+  repeatFailedSearchesAndParts(): void {
+    void this.repeatSearches(this.searches.filter(hasEndedWithoutContent));
     // If another page has arrived since, it has requested its parts itself.
-    const wanted = parts.filter(({ roundTrip }) => this.content.happenedOnCurrentPage(roundTrip));
-    for (const retry of new Set(wanted.map(({ call }) => call.retry))) retry?.();
+    const missingParts = this.failedParts.filter(({ roundTrip }) => this.content.happenedOnCurrentPage(roundTrip));
+    this.failedParts = [];
+    for (const retry of new Set(missingParts.map(({ call }) => call.retry))) retry?.();
+  }
+
+  /** Repeats a search if its result may lack a change, unless the search is no longer needed. */
+  repeatIfStillNeeded(entry: QueueEntry): void {
+    void this.repeatSearches(this.searches.filter((search) => search === entry));
   }
 
   /** Repeats searches. A search without a result is repeated only if its control still has the same value. */
-  async refetchSearchesStillWanted(entries: readonly QueueEntry[]): Promise<void> {
-    const wanted = this.entries
-      .filter((entry) => entries.includes(entry) && isSearch(entry))
-      .map((entry) => ({ entry, wasSelected: this.isStillSelected(entry.call) }))
-      .filter(({ entry, wasSelected }) => wasSelected || !this.hasFailedWithoutContent(entry));
-    this.forget(wanted.map(({ entry }) => entry));
+  private async repeatSearches(searches: readonly QueueEntry[]): Promise<void> {
+    const selected = searches.filter((search) => this.isStillSelected(search));
+    const wanted = searches.filter((search) => selected.includes(search) || !hasEndedWithoutContent(search));
+    this.forget(wanted);
     // Repeated searches contain the values of all controls. These may be unmounted and mounted again right now, so the
     // requests wait one microtask. If a control hasn't come back by then, another page has taken its place.
     await undefined;
-    for (const { entry, wasSelected } of wanted) {
-      const isControlGone = wasSelected && !this.isStillSelected(entry.call);
-      if (!isControlGone) this.run({ ...entry.call.repeat(), skeleton: '', isRefetch: true });
+    for (const search of wanted) {
+      const isControlGone = selected.includes(search) && !this.isStillSelected(search);
+      if (!isControlGone) this.run({ ...search.call.repeat(), skeleton: '', isRefetch: true });
     }
   }
 
-  private forget(entries: readonly QueueEntry[]): void {
-    this.entries = this.entries.filter((entry) => !entries.includes(entry));
+  private forget(searches: readonly QueueEntry[]): void {
+    this.searches = this.searches.filter((search) => !searches.includes(search));
   }
 
   /**
    * Returns the sources of the content that the result of this search will replace. Until the response arrives, the
    * result may replace the whole page, so the page's source is returned.
    */
-  private sourcesShownInsteadOf(entry: QueueEntry): readonly (Source | undefined)[] {
-    const { answer } = entry;
-    const mayBeWholePage = !answer || answer.render || this.hasFailedWithoutContent(entry);
+  private findSourcesShownInsteadOf(search: QueueEntry): readonly (Source | undefined)[] {
+    const { answer } = search;
+    const mayBeWholePage = !answer || answer.render || hasEndedWithoutContent(search);
     return this.content.sourcesOfPageOrNodes(mayBeWholePage ? undefined : answer.partialUpdates);
   }
 
-  /** Whether the result of the search was overwritten by a response that doesn't reflect the search. */
-  private isOverwritten(entry: QueueEntry): boolean {
-    if (this.hasFailedWithoutContent(entry) || entry.isUnsent) return false;
-    const { roundTrip } = entry;
-    const { searchedAt = 0 } = roundTrip;
-    return this.sourcesShownInsteadOf(entry).some(
-      (source) => source instanceof RoundTrip && source.coversSearchesUntil < searchedAt && !roundTrip.reflects(source),
-    );
-  }
-
   /** Whether the control still has the value for which the request was sent. */
-  private isStillSelected({ edit }: ActionCall): boolean {
+  private isStillSelected({ call: { edit } }: QueueEntry): boolean {
     return edit !== undefined && this.inputValues.editsOfInputs.includes(edit);
   }
 }
 
+/** What to do with a search after a response has changed the page. */
+type Decision = 'repeat' | 'keep' | 'forget';
+
+/**
+ * Whether a request has ended without anything to show, because it has failed or a newer search has replaced it. Such a
+ * request is sent again when the network may be back.
+ */
+export function hasEndedWithoutContent(entry: QueueEntry): boolean {
+  const { answer, isReplaced } = entry;
+  if (isReplaced) return true;
+  if (!answer || answer.outcome === 'done') return false;
+  // The backend has answered that this part of the page doesn't exist, so it isn't requested again.
+  if (answer.outcome === 'missing' && !isSearch(entry)) return false;
+  return !answer.render && answer.partialUpdates.length === 0;
+}
+
 /** Whether the same control has started a later search. */
-function isReplacedBy(entry: QueueEntry, later: QueueEntry): boolean {
+function isReplacedBy(search: QueueEntry, later: QueueEntry): boolean {
   return (
-    isFromLaterSearch(later.roundTrip, entry) &&
-    entry.call.control === later.call.control &&
-    !areSeparateSearches(entry.call, later.call)
+    isFromLaterSearch(later.roundTrip, search) &&
+    search.call.control === later.call.control &&
+    !areSeparateSearches(search.call, later.call)
   );
 }
 
@@ -164,6 +171,14 @@ function isSearch({ roundTrip }: QueueEntry): boolean {
 
 function isFromLaterSearch(source: Source | undefined, { roundTrip: { searchedAt = 0 } }: QueueEntry): boolean {
   return source instanceof RoundTrip && source.coversSearchesUntil > searchedAt;
+}
+
+/** Whether the content from `source` has replaced the result of a search, although it doesn't reflect the search. */
+function hasOverwritten(source: Source | undefined, search: QueueEntry): boolean {
+  const { roundTrip, isUnsent } = search;
+  const hasOrAwaitsResult = !isUnsent && !hasEndedWithoutContent(search);
+  if (!hasOrAwaitsResult || !(source instanceof RoundTrip)) return false;
+  return source.coversSearchesUntil < (roundTrip.searchedAt ?? 0) && !roundTrip.reflects(source);
 }
 
 /**
