@@ -1,4 +1,4 @@
-import { Component, memo, type ReactNode, useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { Component, memo, type ReactNode, useEffect, useRef, useSyncExternalStore } from 'react';
 import { ThemeScope } from '../design/ThemeScope';
 import type { Theme } from '../design/theme';
 import { Overlays } from '../engine/overlays/Overlays';
@@ -11,7 +11,7 @@ import { createErrorPageWithRetryButton } from './errorPage';
 import type { DrawnPage } from './openPages';
 import { usePageTheme } from './pageTheme';
 import { ignoreTapsMeantForCachedPage } from './redirectOrBlockTapsOnMovedContent';
-import { useIgnoreTapsAfterOpening } from './useIgnoreTapsAfterOpening';
+import { TapShield } from './TapShield';
 
 interface AppViewProps {
   readonly app: App;
@@ -22,37 +22,27 @@ interface AppViewProps {
 /** Draws all open pages, each in its own theme, and the app's notices above them. */
 export function AppView({ app, firstTheme }: AppViewProps): ReactNode {
   const drawnPages = useSyncExternalStore(app.pages.subscribe, app.pages.drawnPages);
-  const theme = usePageTheme(app, app.navigation.current?.theme, firstTheme);
-  const top = app.navigation.stack.findLast(isClosedByBackButton);
-  const isOverlaid = top !== undefined && !isPage(top);
-  useIgnoreTapsAfterOpening(isOverlaid ? top.id : undefined);
-  const hasTopChanged = useHasEverChanged(top?.id);
+  const { current: topPage, stack } = app.navigation;
+  const theme = usePageTheme(app, topPage?.theme, firstTheme);
+  // This is the top page, or a dialog, tray or menu above it.
+  const top = stack.findLast(isClosedByBackButton);
   return (
     <>
       {drawnPages.map((drawnPage) => (
         <PageLayer
           key={drawnPage.page.id}
           drawnPage={drawnPage}
-          isOnTop={drawnPage.page.id === app.navigation.current?.id}
+          isOnTop={drawnPage.page.id === topPage?.id}
           currentTheme={theme}
           app={app}
         />
       ))}
-      {/* The shield blocks taps that were meant for the previous page. The first page has no previous one. */}
-      {!isOverlaid && hasTopChanged && <div key={top?.id} className={css.shield} />}
+      <TapShield top={top} />
       <ThemeScope theme={theme}>
-        <Notices messages={app.messages} overPanel={isOverlaid && !top.fillsScreen} />
+        <Notices messages={app.messages} overPanel={top !== undefined && !isPage(top) && !top.fillsScreen} />
       </ThemeScope>
     </>
   );
-}
-
-/** Whether a value has ever differed from the value at the first render. */
-function useHasEverChanged(value: unknown): boolean {
-  const [firstValue] = useState(value);
-  const [hasChanged, setHasChanged] = useState(false);
-  if (!hasChanged && value !== firstValue) setHasChanged(true);
-  return hasChanged;
 }
 
 /** Renders a page again only when the page itself has changed, and not whenever another page opens. */

@@ -12,11 +12,11 @@ export function createReloadOrUpdateCheck(mayReload: () => boolean): () => Promi
   const { serviceWorker } = navigator;
   let checkedAt = Date.now();
   let hasNewVersion = false;
-  let worker = serviceWorker?.controller;
+  let isFirstWorker = !serviceWorker?.controller;
   serviceWorker?.addEventListener('controllerchange', () => {
     // The first service worker has the same version as the running app. Each later one is newer.
-    hasNewVersion ||= worker !== null;
-    worker = serviceWorker.controller;
+    if (!isFirstWorker) hasNewVersion = true;
+    isFirstWorker = false;
   });
   return async () => {
     if (hasNewVersion && mayReload()) return location.reload();

@@ -44,8 +44,11 @@ const frameRemovalMs = 1000;
  * that the browser confirms to be the app's.
  */
 export class BrowserHistory {
-  /** Called when the browser has finished going back. While this is set, the history can't be changed. */
-  private onArrival: (() => void) | undefined;
+  /**
+   * Set while the browser is going back because the app has closed pages. The history can't be changed during this time.
+   * Call this function when the browser has arrived.
+   */
+  private reportArrival: (() => void) | undefined;
   /**
    * Marks the entries that the app can rely on: entries with the same id follow each other without a gap, beginning
    * with the first page.
@@ -70,57 +73,53 @@ export class BrowserHistory {
    * the pages change when the shopper uses the browser's back and forward buttons.
    */
   startSyncing(): void {
-    const { history } = this.browser;
-    history.scrollRestoration = 'manual';
-    // After a reload, the history entries from before can still be used if the browser has all of them, back to the
-    // first page.
-    const isFirstEntryReachable = this.findEarlierEntryOfDocument(this.readStepsOrEmpty().length - 1) !== undefined;
-    if (isFirstEntryReachable) this.historyId = this.storedHistoryId ?? this.historyId;
+    this.browser.history.scrollRestoration = 'manual';
+    this.continueHistoryFromBeforeReload();
     this.browser.addEventListener('popstate', () => {
-      if (this.onArrival) this.finishGoingBack();
-      else this.applyBrowserNavigation();
+      // The browser reports in the same way that the app has gone back, and that the shopper has pressed a button.
+      if (this.reportArrival) this.endGoingBack();
+      else this.showPagesOfCurrentEntry();
       this.syncBrowserWithApp();
     });
     this.navigation.subscribe(() => this.syncBrowserWithApp());
     this.syncBrowserWithApp();
   }
 
-  /** Opens or closes pages after the shopper has used the browser's back or forward button. */
-  private applyBrowserNavigation(): void {
-    const steps = this.readStepsOrEmpty();
-    // Entries from before a reload come before those of all open pages. The shopper has reached this one by going back
-    // a single step, so only the top page closes.
-    const isFromBeforeReload = steps.length > 0 && !this.isInCurrentHistory;
-    const entries = isFromBeforeReload
-      ? this.navigation.stack.filter(isClosedByBackButton).slice(0, -1)
-      : this.reuseOpenOrCreateEntries(steps);
-    if (entries.length > 0) this.navigation.restoreEntriesUnlessGuarded(entries);
-    // There is no page left to show, so the shopper leaves the app.
-    else if (steps.length > 0) this.browser.history.back();
+  /** Uses the history entries from before a reload again, if the browser has all of them, back to the first page. */
+  private continueHistoryFromBeforeReload(): void {
+    const stepsToFirstPage = this.readStepsOrEmpty().length - 1;
+    const firstEntry = this.findEarlierEntryOfDocument(stepsToFirstPage);
+    if (firstEntry && this.storedHistoryId) this.historyId = this.storedHistoryId;
   }
 
-  /**
-   * Updates the browser's history after pages have opened or closed. Goes back to the last entry that is still right,
-   * and adds entries for the new pages from there.
-   */
+  /** Opens or closes pages after the shopper has used the browser's back or forward button. */
+  private showPagesOfCurrentEntry(): void {
+    const steps = this.readStepsOrEmpty();
+    if (steps.length === 0) return;
+    const entries = this.findEntriesToShow(steps);
+    if (entries.length > 0) this.navigation.restoreEntriesUnlessGuarded(entries);
+    // There is no page left to show, so the shopper leaves the app.
+    else this.browser.history.back();
+  }
+
+  /** Returns the pages and dialogs that are open at the browser's current history entry, which lists these steps. */
+  private findEntriesToShow(steps: readonly Step[]): readonly PageOrOverlay[] {
+    if (this.isInCurrentHistory) return this.reuseOpenOrCreateEntries(steps);
+    // The entry is from before a reload, and comes before those of all open pages. The shopper has reached it by going
+    // back a single step, so only the top page closes.
+    return this.navigation.stack.filter(isClosedByBackButton).slice(0, -1);
+  }
+
+  /** Updates the browser's history after pages have opened or closed. */
   private syncBrowserWithApp(): void {
+    // When the browser has arrived, the `popstate` listener calls this function again.
+    if (this.reportArrival) return;
     const wanted = this.navigation.stack.filter(isClosedByBackButton).map(toStep);
     const current = this.isInCurrentHistory ? this.readStepsOrEmpty() : [];
-    const isGoingBack = this.onArrival !== undefined;
-    if (isGoingBack || wanted.length === 0 || deepEqual(current, wanted)) return;
-    const firstDifference = wanted.findIndex(({ id }, index) => id !== current[index]?.id);
-    const commonLength = firstDifference < 0 ? wanted.length : firstDifference;
-    // If only the last entry is wrong, it is replaced. This doesn't work if a web page in a frame has added entries to
-    // the history, because they would stay before the entry of the new page.
-    const hasFrames = this.browser.length > 0;
-    const canReplaceLast = commonLength === current.length - 1 && wanted.length > commonLength && !hasFrames;
-    const stepsBack = canReplaceLast ? 0 : current.length - Math.max(commonLength, 1);
-    if (stepsBack > 0) {
-      // Once the browser has finished going back, the `popstate` listener calls this function again.
-      this.navigation.historyUpdate = new Promise((resolve) => void this.goBack(stepsBack, resolve));
-      return;
-    }
-    this.replaceLastAndAddEntries(wanted, Math.max(current.length, 1));
+    if (wanted.length === 0 || deepEqual(current, wanted)) return;
+    const stepsBack = countStepsToGoBack(current, wanted, this.browser.length > 0);
+    if (stepsBack > 0) this.navigation.historyUpdate = this.goBackAndWaitForArrival(stepsBack);
+    else this.replaceLastAndAddEntries(wanted, Math.max(current.length, 1));
   }
 
   /** Writes the steps to the history. The first `existingLength` of them already have an entry. */
@@ -130,32 +129,48 @@ export class BrowserHistory {
       this.writeStepsAndPageUrl('pushState', steps.slice(0, length));
   }
 
-  private async goBack(stepsBack: number, onArrival: () => void): Promise<void> {
-    this.onArrival = onArrival;
-    const { navigation, history, length: frameCount } = this.browser;
-    if (!navigation) {
-      // Without the Navigation API, `back()` also stops at the entries of frames in the closed page. The browser
-      // removes these entries together with the frames.
-      if (frameCount > 0) await delay(frameRemovalMs);
-      if (this.onArrival === onArrival) history.back();
-      return;
-    }
+  private goBackAndWaitForArrival(stepsBack: number): Promise<void> {
+    return new Promise((resolve) => {
+      this.reportArrival = resolve;
+      const hasArrived = () => this.reportArrival !== resolve;
+      const { navigation } = this.browser;
+      if (navigation) void this.goBackOrBeginNewHistory(navigation, stepsBack, hasArrived);
+      else void this.goBackWithoutNavigationApi(hasArrived);
+    });
+  }
+
+  private async goBackOrBeginNewHistory(
+    navigation: NonNullable<Window['navigation']>,
+    stepsBack: number,
+    hasArrived: () => boolean,
+  ): Promise<void> {
+    // `history.go` would also count the entries of web pages in frames. If the entry is missing, the browser refuses the
+    // empty key.
+    const { key = '' } = this.findEarlierEntryOfDocument(stepsBack) ?? {};
     try {
-      // `history.go` would also count the entries of web pages in frames.
-      const { committed, finished } = navigation.traverseTo(this.findEarlierEntryOfDocument(stepsBack)?.key ?? '');
+      const { committed, finished } = navigation.traverseTo(key);
       await Promise.all([committed, finished]);
     } catch {
-      if (this.onArrival !== onArrival) return;
+      if (hasArrived()) return;
       // The browser has dropped the entry, so a new history begins at the current one.
-      this.finishGoingBack();
+      this.endGoingBack();
       this.historyId = randomId();
       this.syncBrowserWithApp();
     }
   }
 
-  private finishGoingBack(): void {
-    this.onArrival?.();
-    this.onArrival = undefined;
+  /**
+   * Goes back one step. `back()` also stops at the entries of frames in the closed page, so this waits until the browser
+   * has removed these entries together with the frames.
+   */
+  private async goBackWithoutNavigationApi(hasArrived: () => boolean): Promise<void> {
+    if (this.browser.length > 0) await delay(frameRemovalMs);
+    if (!hasArrived()) this.browser.history.back();
+  }
+
+  private endGoingBack(): void {
+    this.reportArrival?.();
+    this.reportArrival = undefined;
   }
 
   /**
@@ -164,7 +179,8 @@ export class BrowserHistory {
    */
   private findEarlierEntryOfDocument(stepsBack: number): NavigationHistoryEntry | undefined {
     const { navigation } = this.browser;
-    const entry = navigation?.entries()[(navigation.currentEntry?.index ?? 0) - stepsBack];
+    const currentIndex = navigation?.currentEntry?.index ?? 0;
+    const entry = navigation?.entries()[currentIndex - stepsBack];
     return entry?.sameDocument ? entry : undefined;
   }
 
@@ -207,4 +223,19 @@ export class BrowserHistory {
 
 function toStep(entry: PageOrOverlay): Step {
   return Step.read(isPage(entry) ? entry : { id: entry.id });
+}
+
+/**
+ * Returns how many steps the browser must go back to the last history entry that is still right. The entries of the
+ * wanted pages are written from there.
+ */
+function countStepsToGoBack(current: readonly Step[], wanted: readonly Step[], hasFrames: boolean): number {
+  const firstDifference = wanted.findIndex(({ id }, index) => id !== current[index]?.id);
+  const commonLength = firstDifference < 0 ? wanted.length : firstDifference;
+  const isOnlyLastWrong = commonLength === current.length - 1 && wanted.length > commonLength;
+  // A single wrong entry is overwritten. This doesn't work if a web page in a frame has added entries to the history,
+  // because they would stay before the entry of the new page.
+  if (isOnlyLastWrong && !hasFrames) return 0;
+  // The first entry is always overwritten, because going back any further would leave the app.
+  return current.length - Math.max(commonLength, 1);
 }

@@ -165,7 +165,8 @@ function createPageController(
       if (hasNothingToShow(result) || isOutdated) scheduleRetry();
       return applyResult({ result, call, page: id }, app);
     },
-    onCachedPageShownAgain: (cacheKey) => void device.fileCache.read(cacheKey).catch(report),
+    // Reading the page from the cache marks it as recently used.
+    onCachedPageShownAgain: (cacheKey) => void device.fileCache.readUnlessExpired(cacheKey).catch(report),
     showAlert(alert, scope) {
       // If this page has been closed, the alert appears on the top page.
       const alertScope = (navigation.findPage(id) ? undefined : findTopPage()?.scope) ?? scope;

@@ -10,50 +10,46 @@ import { BrowserHistory } from './browserHistory';
 import type { App } from './createApp';
 import { resendStoredChangesAndShowStoredMessages } from './unconfirmedChanges';
 
-/**
- * Opens the pages that were open before a reload. If there were none, opens the first page, and above it the page that
- * the browser's URL names.
- */
+/** Opens the app's pages. If the shopper comes back from the sign-in server, finishes the sign-in, too. */
 export async function finishSignInAndRestoreApp(app: App, resources?: Promise<unknown>): Promise<void> {
-  const { navigation } = app;
   const { store } = app.device;
   // Signing out sets this to "true", so that the consent banner doesn't appear right after it. From now on, the banner
   // may appear again.
   store.write('runNextExecution', 'false');
   if (location.pathname === returnPath) await storeSignInResponse(app);
+  const openPages = () => restoreOrOpenPages(app, resources);
   const isBackFromSignIn = store.read(journeyAnswerKey) !== undefined;
-  const finishSignIn = isBackFromSignIn
-    ? await (await import('./finishSignInAfterReload')).finishSignInAfterReload(app)
-    : undefined;
+  if (!isBackFromSignIn) return openPages();
+  const { finishSignInAndOpenPages } = await import('./finishSignInAndOpenPages');
+  await finishSignInAndOpenPages(app, openPages);
+}
 
+/**
+ * Opens the pages that were open before a reload. If there were none, opens the first page, and above it the page that
+ * the browser's URL names.
+ */
+async function restoreOrOpenPages(app: App, resources: Promise<unknown> | undefined): Promise<void> {
   const firstPath = await loadRoutesAndFindFirstPath(app, resources);
   resendStoredChangesAndShowStoredMessages(app, app.queues, () => app.pages.topPage?.reloadNowOrLater('quietly'));
-  const history = new BrowserHistory(navigation, window);
+  const history = new BrowserHistory(app.navigation, window);
   if (!history.restorePagesAfterReload()) await openFirstAndLinkedPage(firstPath, app);
   history.startSyncing();
-  app.lifecycle.sessionSettled = finishSignIn?.().catch(app.report) ?? Promise.resolve();
 }
 
 /** Opens the first page, and above it the page that the browser's URL names, if that is another one. */
 async function openFirstAndLinkedPage(firstPath: string, app: App): Promise<void> {
   const { navigation, device } = app;
-  const addresses = await findFirstAndLinkedPage(firstPath, app);
+  const { href, pathname, search } = location;
+  const isLinkToOtherPage = pathname !== '/' && pathname !== firstPath;
+  const first = parseFirstPath(firstPath, isLinkToOtherPage ? '' : search);
+  // Analytics events name the campaign that has led the shopper to the app. `resolveOrPostponeLink` stores it for links
+  // to other pages.
+  if (!isLinkToOtherPage) navigation.mediaSource = first.query.mediaSource;
+  const linked = isLinkToOtherPage ? await resolveOrPostponeLink(href, app) : undefined;
   const theme = readStoredFirstTheme(device.store);
-  const pages = addresses.map((address) => createOpenPage(address, theme));
+  const pages = [first, linked].flatMap((address) => (address ? createOpenPage(address, theme) : []));
   // Anything that opened during the start, such as the dialog that asks for the shopper's address, stays on top.
   navigation.restoreEntriesUnlessGuarded([...pages, ...navigation.stack]);
-}
-
-async function findFirstAndLinkedPage(firstPath: string, app: App): Promise<readonly AppAddress[]> {
-  const { href, pathname, search } = location;
-  if (pathname === '/' || pathname === firstPath) {
-    const first = parseFirstPath(firstPath, search);
-    app.navigation.mediaSource = first.query.mediaSource;
-    return [first];
-  }
-  const first = parseFirstPath(firstPath);
-  const linked = await resolveOrPostponeLink(href, app);
-  return linked ? [first, linked] : [first];
 }
 
 /**

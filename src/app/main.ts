@@ -4,7 +4,7 @@ import { applyLocale } from '../platform/texts/appText';
 import { ReadError } from '../records/errors';
 import { loadRoutesAndTexts } from '../services/actions/resources';
 import { returnPath } from '../services/session/dependencies';
-import { createBaseServices } from './baseServices';
+import { type BaseServices, createBaseServices } from './baseServices';
 import { createErrorPageWithRetryButton } from './errorPage';
 import { setUpServiceWorker } from './setUpServiceWorker';
 
@@ -36,33 +36,45 @@ if ('document' in self) start().catch(showFailure);
  * loading.
  */
 async function start(): Promise<void> {
-  // `creation` is defined below, before any response can call this function.
+  // Analytics events in responses wait until the app is created below.
   const baseServices = createBaseServices(
     report,
     (...event) => void creation.then(({ track }) => track(...event), report),
   );
-  // Loads more code only after the stored data has been read. Reading the data takes many short steps, and each would
-  // have to wait while new code runs.
-  const loadLater = <T>(load: () => Promise<T>) => baseServices.storedDataLoaded.then(load);
-  // The imports are in the order in which the app needs them, so that a slow connection loads the most urgent one
-  // first.
-  const loadingCreateApp = loadLater(() => import('./createApp'));
-  const loadingFirstPage = loadLater(() => import('./firstPage'));
-  const loadingScreen = loadLater(() => import('./screen'));
+  const parts = loadPartsAfter(baseServices.storedDataLoaded);
   applyLocale(baseServices.device).catch(report);
-  const { store } = baseServices.device;
-  // After a sign-in, the access tokens haven't been fetched yet. The routes are loaded after the tokens, because
-  // signed-out shoppers get other routes.
-  const isBackFromSignIn = location.pathname === returnPath || store.read(journeyAnswerKey) !== undefined;
-  const resources = isBackFromSignIn || hasStoredSpecialRoutes(store) ? undefined : loadRoutesAndTexts(baseServices);
-  const creation = loadingCreateApp.then(({ createApp }) => createApp(baseServices));
-  const [app, { finishSignInAndRestoreApp }] = await Promise.all([creation, loadingFirstPage]);
-  const [{ renderAppWhenReady }] = await Promise.all([loadingScreen, finishSignInAndRestoreApp(app, resources)]);
+  const resources = loadRoutesUnlessStoredOrSigningIn(baseServices);
+  const creation = parts.createApp.then(({ createApp }) => createApp(baseServices));
+  const [app, { finishSignInAndRestoreApp }] = await Promise.all([creation, parts.firstPage]);
+  const [{ renderAppWhenReady }] = await Promise.all([parts.screen, finishSignInAndRestoreApp(app, resources)]);
   await renderAppWhenReady(app, showFailure);
   removeSplash();
   if ('serviceWorker' in navigator) setTimeout(() => setUpServiceWorker().catch(report), serviceWorkerDelayMs);
   const { markFirstPageShownAndStartServices } = await import('../services/start/afterFirstPage');
   markFirstPageShownAndStartServices(app);
+}
+
+/**
+ * Loads the other parts of the app in the order in which the app needs them, so that a slow connection loads the most
+ * urgent one first. Waits for the stored data, because reading it takes many short steps, and each would have to wait
+ * while new code runs.
+ */
+function loadPartsAfter(storedDataLoaded: Promise<unknown>) {
+  return {
+    createApp: storedDataLoaded.then(() => import('./createApp')),
+    firstPage: storedDataLoaded.then(() => import('./firstPage')),
+    screen: storedDataLoaded.then(() => import('./screen')),
+  };
+}
+
+/**
+ * Requests the routes and texts of the shop. Returns undefined if the app already has routes, or if the shopper comes
+ * back from the sign-in server: the routes then depend on the access tokens, which haven't been fetched yet.
+ */
+function loadRoutesUnlessStoredOrSigningIn(baseServices: BaseServices): Promise<unknown> | undefined {
+  const { store } = baseServices.device;
+  const isBackFromSignIn = location.pathname === returnPath || store.read(journeyAnswerKey) !== undefined;
+  return isBackFromSignIn || hasStoredSpecialRoutes(store) ? undefined : loadRoutesAndTexts(baseServices);
 }
 
 /**

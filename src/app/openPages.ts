@@ -12,11 +12,12 @@ export interface DrawnPage {
   readonly state: 'shown' | 'hidden' | 'entering' | 'leaving';
 }
 
-/** A page that is sliding in or out above another one. Both are visible during this time. */
+/** The animation from one page to another. Both are visible during this time. */
 interface PageTransition {
-  readonly upper: OpenPage;
-  readonly lower: OpenPage;
-  readonly isOpening: boolean;
+  readonly from: OpenPage;
+  readonly to: OpenPage;
+  /** If true, the previous page slides out above the next one. Otherwise, the next one slides in above it. */
+  readonly isGoingBack: boolean;
 }
 
 /**
@@ -65,7 +66,7 @@ export class OpenPages {
    */
   resendChangesAndReloadOutdatedPages(): void {
     this.topPage?.scope.outbox.sendLostAndPostponedChanges();
-    for (const { id } of [...this.pagesOfOtherTabs, ...this.pages]) {
+    for (const { id } of this.openPages) {
       const controller = this.controllers.get(id);
       if (!controller) continue;
       controller.retryMissingParts();
@@ -84,26 +85,31 @@ export class OpenPages {
     this.updateDrawnPages();
   };
 
-  /**
-   * Applies a change of the navigation: pauses or closes the pages that are no longer on top, loads the new top page, and
-   * starts the animation between them.
-   */
+  /** All open pages, including those that are covered by other pages or tabs. */
+  private get openPages(): readonly OpenPage[] {
+    return [...this.pagesOfOtherTabs, ...this.pages];
+  }
+
+  /** Loads, draws and closes pages after a change of the navigation. */
   private syncWithNavigation(): void {
     const { pages: previousPages, pagesOfOtherTabs: previousTabs } = this;
     this.pages = this.navigation.pagesInStack;
     this.pagesOfOtherTabs = this.navigation.backgroundTabs;
-    const openPages = [...this.pagesOfOtherTabs, ...this.pages];
-    const closedPages = [...previousTabs, ...previousPages].filter((page) => !includesPage(openPages, page));
-    const [from, to] = [previousPages.at(-1), this.pages.at(-1)];
-    const hasNewTop = from?.id !== to?.id;
-    if (from && to && hasNewTop) this.transition = createTransition(from, to, !includesPage(previousPages, to));
-    for (const { id, valid } of openPages) if (!valid) this.controllers.get(id)?.markOutdated('visibly');
-    if (from && hasNewTop && includesPage(openPages, from)) this.controllers.get(from.id)?.pauseAndSendChanges();
-    // Changes on the closed page are sent before the next page is requested, so that the response contains them.
+    for (const { id, valid } of this.openPages) if (!valid) this.controllers.get(id)?.markOutdated('visibly');
+
+    const closedPages = [...previousTabs, ...previousPages].filter((page) => !includesPage(this.openPages, page));
+    // Changes on these pages are sent before the next page is requested, so that its response contains them.
     for (const { id } of closedPages) this.controllers.get(id)?.leaveAndRememberPendingInput();
-    if (to && hasNewTop) this.resumeOrStartPage(to, includesPage(previousTabs, to));
+
+    const [from, to] = [previousPages.at(-1), this.pages.at(-1)];
+    const isGoingBack = to !== undefined && includesPage(previousPages, to);
+    if (to && to.id !== from?.id) {
+      if (from) this.transition = { from, to, isGoingBack };
+      if (from && includesPage(this.openPages, from)) this.controllers.get(from.id)?.pauseAndSendChanges();
+      this.resumeOrStartPage(to, includesPage(previousTabs, to));
+    }
     this.updateDrawnPages();
-    for (const page of closedPages) this.closeControllerOfPage(page, page === from && !this.transition?.isOpening);
+    this.closeControllers(closedPages, isGoingBack ? from : undefined);
   }
 
   private resumeOrStartPage(page: OpenPage, mustReload: boolean): void {
@@ -115,27 +121,32 @@ export class OpenPages {
     else controller.startLoading();
   }
 
-  private closeControllerOfPage({ id }: OpenPage, wasPopped: boolean): void {
-    const controller = this.controllers.get(id);
-    if (wasPopped) controller?.runActionsFor('onPagePopped');
-    controller?.sendChangesAndClose();
-    this.controllers.delete(id);
+  /** Ends the controllers of closed pages. `leftPage` is the one from which the shopper has gone back. */
+  private closeControllers(closedPages: readonly OpenPage[], leftPage: OpenPage | undefined): void {
+    for (const page of closedPages) {
+      const controller = this.controllers.get(page.id);
+      if (page === leftPage) controller?.runActionsFor('onPagePopped');
+      controller?.sendChangesAndClose();
+      this.controllers.delete(page.id);
+    }
   }
 
   private updateDrawnPages(): void {
-    const { transition } = this;
-    // The first page of the selected tab is among the first pages of all tabs.
-    const pages = [...this.firstPagesInStableOrder(), ...this.pages.slice(1)];
-    // A page that has just been closed is drawn until the end of the animation.
-    const previousTop = transition?.isOpening ? transition.lower : transition?.upper;
-    if (previousTop && !includesPage(pages, previousTop)) pages.push(previousTop);
-    this.currentDrawnPages = pages.flatMap((page) => {
+    this.currentDrawnPages = this.findPagesToDraw().flatMap((page) => {
       const controller = this.controllers.get(page.id) ?? this.findDrawnController(page);
-      return controller
-        ? [{ page, controller, overlays: this.findOverlaysOfPage(page), state: this.drawnStateOf(page) }]
-        : [];
+      const [overlays, state] = [this.findOverlaysOfPage(page), this.drawnStateOf(page)];
+      // A page has no controller before it was on top for the first time.
+      return controller ? [{ page, controller, overlays, state }] : [];
     });
     this.listeners.notify();
+  }
+
+  /** Returns the open pages, and on top of them a page that has just been closed, until its animation has ended. */
+  private findPagesToDraw(): readonly OpenPage[] {
+    // The first page of the selected tab is among the first pages of all tabs.
+    const openPages = [...this.firstPagesInStableOrder(), ...this.pages.slice(1)];
+    const leftPage = this.transition?.from;
+    return leftPage && !includesPage(openPages, leftPage) ? [...openPages, leftPage] : openPages;
   }
 
   /** A closed page keeps its controller until its animation has ended. */
@@ -145,9 +156,11 @@ export class OpenPages {
 
   private drawnStateOf(page: OpenPage): DrawnPage['state'] {
     const { transition } = this;
-    if (page.id === transition?.upper.id) return transition.isOpening ? 'entering' : 'leaving';
-    const isVisible = page === this.pages.at(-1) || page.id === transition?.lower.id;
-    return isVisible ? 'shown' : 'hidden';
+    const isTop = page === this.pages.at(-1);
+    if (!transition) return isTop ? 'shown' : 'hidden';
+    if (transition.isGoingBack && page.id === transition.from.id) return 'leaving';
+    if (!transition.isGoingBack && page.id === transition.to.id) return 'entering';
+    return isTop || includesPage([transition.from, transition.to], page) ? 'shown' : 'hidden';
   }
 
   /**
@@ -167,10 +180,6 @@ export class OpenPages {
     const end = stack.findIndex((entry, index) => index >= start && isPage(entry));
     return stack.slice(start, end < 0 ? undefined : end) as readonly OpenOverlay[];
   }
-}
-
-function createTransition(from: OpenPage, to: OpenPage, isOpening: boolean): PageTransition {
-  return isOpening ? { upper: to, lower: from, isOpening } : { upper: from, lower: to, isOpening };
 }
 
 /** Compares ids, because a changed page is a new object, for example when it has become outdated. */

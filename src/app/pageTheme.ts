@@ -11,8 +11,7 @@ import type { ThemeReference } from '../services/navigation/navigation';
 
 /**
  * Returns the theme of a page. A page without a theme of its own gets the app's theme, in the phone's light or dark
- * mode. While a stored theme is loading, or if it doesn't exist, the page keeps the previous theme; a new page begins
- * with `currentTheme`.
+ * mode. A new page begins with `currentTheme` if its own theme has to be loaded first.
  */
 export function usePageTheme(
   app: AppServices,
@@ -22,12 +21,21 @@ export function usePageTheme(
   const isDark = useSyncExternalStore(subscribeToDarkMode, () => darkModeQuery.matches);
   const wantedMode = themeMode.names.find((known) => known === mode) ?? (isDark ? 'dark' : 'light');
   const builtIn = useMemo(() => findBuiltInThemeOrDefault(name, wantedMode), [name, wantedMode]);
-  const [stored, setStored] = useState(currentTheme);
-  const isStored = name !== '' && !isBuiltInTheme(name);
+  const isBuiltIn = name === '' || isBuiltInTheme(name);
+  const stored = useStoredTheme(isBuiltIn ? undefined : name, app, currentTheme);
+  return stored ?? builtIn;
+}
+
+/**
+ * Returns a theme of the shop's configuration. While it is loading, or if it doesn't exist, returns the theme before
+ * it. Returns undefined without a name.
+ */
+function useStoredTheme(name: string | undefined, app: AppServices, firstTheme: Theme | undefined): Theme | undefined {
+  const [theme, setTheme] = useState(firstTheme);
   useEffect(() => {
-    if (!isStored) return;
+    if (name === undefined) return;
     let isCurrent = true;
-    const show = (theme: Theme | undefined) => isCurrent && theme && setStored(theme);
+    const show = (loaded: Theme | undefined) => isCurrent && loaded && setTheme(loaded);
     loadThemeOrRefresh(name, app).then(show, app.report);
     // The backend may change the theme while the page is open.
     const unsubscribe = app.device.documents.themes.subscribe(() => loadStoredTheme(name, app).then(show, app.report));
@@ -35,8 +43,8 @@ export function usePageTheme(
       isCurrent = false;
       unsubscribe();
     };
-  }, [isStored, name, app]);
-  return (isStored && stored) || builtIn;
+  }, [name, app]);
+  return name === undefined ? undefined : theme;
 }
 
 /**

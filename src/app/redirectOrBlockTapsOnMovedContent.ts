@@ -10,6 +10,8 @@ const maxFingerDriftPx = 30;
 interface Aim {
   readonly x: number;
   readonly y: number;
+  /** When the latest of the taps began, by `performance.now()`. */
+  readonly tappedAt: number;
   readonly name: string;
   /** The control that was under the finger. Undefined if its page has been replaced since. */
   readonly control?: Element;
@@ -17,16 +19,16 @@ interface Aim {
   readonly overlay?: Element | null;
 }
 
-/** The aim of the latest tap, and the time at which taps in a row last began or continued. */
-let aim: Aim | undefined;
-let lastTapAt = Number.NEGATIVE_INFINITY;
+let latestAim: Aim | undefined;
 
-/**
- * The controls of a page that has just been replaced. Until the time in `replacedUntil`, taps are still meant for them,
- * because the shopper needs a moment to notice the new page.
- */
-let replacedControls: readonly { readonly name: string; readonly box: DOMRect }[] = [];
-let replacedUntil = 0;
+/** A page that has just been replaced by another one. The shopper needs a moment to notice this. */
+interface ReplacedPage {
+  readonly controls: readonly { readonly name: string; readonly box: DOMRect }[];
+  /** When the new page appeared on the screen, by `performance.now()`. Undefined until the browser has drawn it. */
+  readonly newPageDrawnAt: number | undefined;
+}
+
+let replacedPage: ReplacedPage | undefined;
 
 /**
  * Makes taps press the control at which the shopper has aimed, although the page changes under the finger. Taps in a
@@ -38,11 +40,11 @@ export function redirectOrBlockTapsOnMovedContent(): void {
   document.addEventListener('pointerdown', rememberAim, { capture: true });
   // The browser sends this event when the finger scrolls instead of tapping.
   document.addEventListener('pointercancel', () => {
-    aim = undefined;
+    latestAim = undefined;
   });
   // `mousedown` moves the focus into a field, and `click` presses a button.
   for (const type of ['mousedown', 'click'] as const)
-    document.addEventListener(type, redirectOrBlockClick, { capture: true });
+    document.addEventListener(type, blockOrRedirectIfMisplaced, { capture: true });
 }
 
 /**
@@ -54,23 +56,26 @@ export function ignoreTapsMeantForCachedPage(content: Pick<PageContent, 'current
     if (content.current().remembered) return;
     unsubscribe();
     // As long as the logo covers the cached copy, nobody can have aimed at its controls.
-    if (document.getElementById('splash')) return;
-    // The copy's controls stay in the document until the new page is drawn.
-    replacedControls = findControlsOfCachedPage();
-    // The finger may already be on the screen, and its tap is then meant for the cached copy.
-    if (aim) aim = findAimOnReplacedPage(aim);
-    replacedUntil = Number.POSITIVE_INFINITY;
-    requestAnimationFrame(() => {
-      replacedUntil = performance.now() + reactionTimeMs;
-    });
+    if (!document.getElementById('splash')) rememberReplacedPage();
   });
   return unsubscribe;
+}
+
+/** Call this before the new page is drawn, because the controls of the cached copy are still in the document then. */
+function rememberReplacedPage(): void {
+  const controls = findControlsOfCachedPage();
+  replacedPage = { controls, newPageDrawnAt: undefined };
+  requestAnimationFrame(() => {
+    replacedPage = { controls, newPageDrawnAt: performance.now() };
+  });
+  // The finger may already be on the screen, and its tap is then meant for the cached copy.
+  if (latestAim) latestAim = moveAimToReplacedPage(latestAim, controls);
 }
 
 /**
  * Returns the controls with their positions. The controls of bars come last, because bars cover the scrolled content.
  */
-function findControlsOfCachedPage(): typeof replacedControls {
+function findControlsOfCachedPage(): ReplacedPage['controls'] {
   const controlsInBody = document.querySelectorAll(`[data-remembered] main :is(${controlSelector})`);
   const controlsInBars = document.querySelectorAll(`[data-remembered] :is(${controlSelector}):not(main *)`);
   return [...controlsInBody, ...controlsInBars].map((control) => ({
@@ -80,53 +85,66 @@ function findControlsOfCachedPage(): typeof replacedControls {
 }
 
 function rememberAim(event: PointerEvent): void {
-  const { clientX: x, clientY: y, timeStamp } = event;
-  const last = aim;
-  // Further taps are meant for the same control, even if it has moved or disappeared. If the first tap hit no control,
-  // the next one is a new attempt.
-  if (last && isRepeatedTap(event, last) && last.control?.matches(controlSelector) && !isStillUnderFinger(last)) {
-    // Each further tap extends the time in which taps count as repeated, unless the dialog of the first tap has closed.
-    // After that, taps soon press the page behind the dialog.
-    if (!last.overlay || isReachable(last.overlay)) lastTapAt = timeStamp;
+  if (!latestAim || !isRepeatedTapOnMovedControl(event, latestAim)) {
+    latestAim = findAim(event);
     return;
   }
-  lastTapAt = timeStamp;
+  // The tap is still meant for the same control. Each such tap extends the time in which the next one counts as
+  // repeated, unless the dialog of the first tap has closed: taps then soon press the page behind the dialog.
+  const { overlay } = latestAim;
+  if (!overlay || isReachable(overlay)) latestAim = { ...latestAim, tappedAt: event.timeStamp };
+}
+
+/**
+ * Whether the tap belongs to a row of taps on a control that has moved or disappeared since. If the first tap hit no
+ * control, the next one is a new attempt.
+ */
+function isRepeatedTapOnMovedControl({ clientX, clientY, timeStamp }: PointerEvent, aim: Aim): boolean {
+  const isClose = Math.hypot(clientX - aim.x, clientY - aim.y) < maxFingerDriftPx;
+  const isSoon = timeStamp - aim.tappedAt < reactionTimeMs;
+  const isOnControl = aim.control?.matches(controlSelector) ?? false;
+  return isClose && isSoon && isOnControl && !isStillUnderFinger(aim);
+}
+
+function findAim({ clientX: x, clientY: y, timeStamp }: PointerEvent): Aim {
   // The event's target may be wrong: a message that has just appeared or disappeared moves the controls.
   const control = closestControlOrElement(findElementMeantByTap(x, y, timeStamp));
-  aim = { x, y, name: labelOf(control), control, overlay: control.closest('[data-overlay]') };
-  if (timeStamp < replacedUntil) aim = findAimOnReplacedPage(aim);
+  const overlay = control.closest('[data-overlay]');
+  const aim = { x, y, tappedAt: timeStamp, name: labelOf(control), control, overlay };
+  if (!replacedPage) return aim;
+  const { controls, newPageDrawnAt = timeStamp } = replacedPage;
+  const hasNoticedNewPage = timeStamp - newPageDrawnAt >= reactionTimeMs;
+  return hasNoticedNewPage ? aim : moveAimToReplacedPage(aim, controls);
 }
 
-function isRepeatedTap({ clientX, clientY, timeStamp }: PointerEvent, last: Aim): boolean {
-  const isClose = Math.hypot(clientX - last.x, clientY - last.y) < maxFingerDriftPx;
-  return isClose && timeStamp - lastTapAt < reactionTimeMs;
+/** Returns what the tap would have hit on the page that has just been replaced. */
+function moveAimToReplacedPage(aim: Aim, controls: ReplacedPage['controls']): Aim {
+  const { x, y, tappedAt, overlay } = aim;
+  // Dialogs and trays stay open when the page below them is replaced.
+  if (overlay) return aim;
+  const isAround = (box: DOMRect) => x >= box.left && x <= box.right && y >= box.top && y <= box.bottom;
+  return { x, y, tappedAt, name: controls.findLast(({ box }) => isAround(box))?.name ?? '' };
 }
 
-function redirectOrBlockClick(event: MouseEvent): void {
-  // Keyboards and screen readers press a control without a finger.
-  const isByFinger = event.detail > 0 && event.timeStamp - lastTapAt < maxTapMs;
-  if (!aim || !isByFinger || isStillUnderFinger(aim)) return;
-  const { control, name } = aim;
-  const pressed = closestControlOrElement(event.target as Element);
-  // If the control has been replaced, a control with the same label counts as the same one.
-  const isMeant = isReachable(control) ? pressed === control : labelOf(pressed) === name;
-  if (isMeant) return;
+/** Blocks a `mousedown` or `click` that hits another control than the one at which the shopper has aimed. */
+function blockOrRedirectIfMisplaced(event: MouseEvent): void {
+  if (!latestAim || isMeantForTarget(event, latestAim)) return;
   event.preventDefault();
   event.stopPropagation();
-  // A misdirected `mousedown` is only blocked. The `click` that follows it is redirected to the right control, if that
-  // control still exists.
+  const { control } = latestAim;
+  // The control may have moved. The `click`, which comes after `mousedown`, then presses it at its new position.
   if (event.type !== 'click' || !isReachable(control) || !(control instanceof HTMLElement)) return;
   control.focus();
   control.click();
 }
 
-/** Returns what a tap would have hit on the page that has just been replaced. */
-function findAimOnReplacedPage(newAim: Aim): Aim {
-  const { x, y, overlay } = newAim;
-  // Dialogs and trays stay open when the page below them is replaced.
-  if (overlay) return newAim;
-  const isAround = (box: DOMRect) => x >= box.left && x <= box.right && y >= box.top && y <= box.bottom;
-  return { x, y, name: replacedControls.findLast(({ box }) => isAround(box))?.name ?? '' };
+function isMeantForTarget({ detail, timeStamp, target }: MouseEvent, aim: Aim): boolean {
+  // Keyboards and screen readers press a control without a finger.
+  const isByFinger = detail > 0 && timeStamp - aim.tappedAt < maxTapMs;
+  if (!isByFinger || isStillUnderFinger(aim)) return true;
+  const pressed = closestControlOrElement(target as Element);
+  // If the control has been replaced, a control with the same label counts as the same one.
+  return isReachable(aim.control) ? pressed === aim.control : labelOf(pressed) === aim.name;
 }
 
 /**

@@ -3,11 +3,14 @@ import { createRoot, type Root } from 'react-dom/client';
 import { components } from '../components/firstPage';
 import '../design/fonts.css';
 import type { PageContent } from '../engine/pages/PageContent';
+import type { Content } from '../engine/pages/pageScaffold';
 import { markPageWhileKeyboardIsOpen } from '../platform/browserWindow';
 import { keepScrollPositionOnRotation } from '../platform/keepScrollPositionOnRotation';
-import { delay, withTimeout } from '../platform/timeLimits';
+import { withTimeout } from '../platform/timeLimits';
+import { waitForChange } from '../services/navigation/navigation';
 import { AppView } from './AppView';
 import type { App } from './createApp';
+import type { OpenPages } from './openPages';
 import { loadStoredThemeOfTopPage } from './pageTheme';
 import { redirectOrBlockTapsOnMovedContent } from './redirectOrBlockTapsOnMovedContent';
 
@@ -32,39 +35,67 @@ export async function renderAppWhenReady(app: App, onError: (error: unknown) => 
     // Without this function, React would print the error a second time: the failed page reports it itself.
     onCaughtError: () => {},
   });
-  // A page waits only a limited time for its components to load, so these components are registered before the first
-  // page opens.
+  // The code of these components is already loaded. If they weren't registered, the first page would wait for it.
   app.components.add(components);
-  redirectOrBlockTapsOnMovedContent();
-  markPageWhileKeyboardIsOpen();
-  keepScrollPositionOnRotation();
-  const content = await waitForFirstPage(app);
+  adaptToTapsKeyboardAndRotation();
+  const stopPreloading = preloadThemeOfTopPage(app);
+  const content = await waitForFirstPage(app.pages);
+  stopPreloading();
   for (const font of fonts) document.fonts.load(font).catch(() => {});
   const theme = await loadStoredThemeOfTopPage(app);
   await renderAndWait(root, <AppView app={app} firstTheme={theme} />);
-  // Keeps the logo over the cached copy until `cachedPageDelayMs` has passed, because the new page often arrives before
-  // that.
-  const remainingMs = cachedPageDelayMs - performance.now();
-  if (content?.showsRememberedPage && remainingMs > 0)
-    await withTimeout(content.waitUntilRememberedPageReplaced(), remainingMs);
+  if (content?.showsRememberedPage) await keepLogoOverCachedPage(content);
+}
+
+function adaptToTapsKeyboardAndRotation(): void {
+  redirectOrBlockTapsOnMovedContent();
+  markPageWhileKeyboardIsOpen();
+  keepScrollPositionOnRotation();
+}
+
+/**
+ * Loads the theme and the code that reads it while the page is still loading. Another page may come to the top in the
+ * meantime, with another theme. Returns a function that stops this.
+ */
+function preloadThemeOfTopPage(app: App): () => void {
+  const preload = () => void loadStoredThemeOfTopPage(app);
+  preload();
+  return app.navigation.subscribe(preload);
 }
 
 /** Waits until the first page, its cached copy or a placeholder can be drawn. Returns the content of the page. */
-async function waitForFirstPage(app: App): Promise<PageContent | undefined> {
-  // Loads the theme and the code that reads it, while the page is still loading.
-  const preloadTheme = () => void loadStoredThemeOfTopPage(app);
-  preloadTheme();
-  const stopPreloading = app.navigation.subscribe(preloadTheme);
-  await waitForVisibleContent(app, delay(cachedPageDelayMs));
-  const content = app.pages.topPage?.content;
+async function waitForFirstPage(pages: OpenPages): Promise<PageContent | undefined> {
+  const hasPageOrCopy = ({ page, remembered }: Content) => page !== undefined || remembered !== undefined;
+  await withTimeout(waitForTopPage(pages, hasPageOrCopy), cachedPageDelayMs);
+  // If the page takes longer, the shopper sees a placeholder.
+  await waitForTopPage(pages, (content) => hasPageOrCopy(content) || content.placeholder !== undefined);
+  const content = pages.topPage?.content;
   if (content?.showsRememberedPage) {
     // The response may already have arrived and be waiting for the main thread. In that case, the cached copy needn't
     // be drawn.
     const idle = new Promise((resolve) => requestIdleCallback(resolve, { timeout: idleTimeoutMs }));
     await Promise.race([content.waitUntilRememberedPageReplaced(), idle]);
   }
-  stopPreloading();
   return content;
+}
+
+/** Waits until `canDraw` returns true for the content of the page on top. */
+async function waitForTopPage(pages: OpenPages, canDraw: (content: Content) => boolean): Promise<void> {
+  for (;;) {
+    const content = pages.topPage?.content;
+    if (content && canDraw(content.current())) return;
+    // Another page may come to the top in the meantime, because the first page can redirect to it.
+    await Promise.race((content ? [pages, content] : [pages]).map(waitForChange));
+  }
+}
+
+/**
+ * Keeps the logo over the cached copy of the page until `cachedPageDelayMs` has passed since the start, because the new
+ * page often arrives before that.
+ */
+async function keepLogoOverCachedPage(content: PageContent): Promise<void> {
+  const remainingMs = cachedPageDelayMs - performance.now();
+  if (remainingMs > 0) await withTimeout(content.waitUntilRememberedPageReplaced(), remainingMs);
 }
 
 /** Renders the content. Resolves when React has added it to the document. */
@@ -75,32 +106,4 @@ function renderAndWait(root: Root, content: ReactNode): Promise<void> {
 function AfterFirstRender({ then, children }: { then: () => void; children: ReactNode }): ReactNode {
   useLayoutEffect(then, [then]);
   return children;
-}
-
-/**
- * Waits until the top page has something to show. Once `late` has resolved, a placeholder is enough. The top page may
- * change in the meantime, because the first page can redirect to another one.
- */
-function waitForVisibleContent({ pages }: App, late: Promise<void>): Promise<void> {
-  return new Promise((resolve) => {
-    let isLate = false;
-    let unsubscribeFromTopPage: (() => void) | undefined;
-    const check = () => {
-      unsubscribeFromTopPage?.();
-      const content = pages.topPage?.content;
-      const { remembered, page, placeholder } = content?.current() ?? {};
-      if (page || remembered || (placeholder && isLate)) {
-        unsubscribeFromPages();
-        resolve();
-      } else {
-        unsubscribeFromTopPage = content?.subscribe(check);
-      }
-    };
-    void late.then(() => {
-      isLate = true;
-      check();
-    });
-    const unsubscribeFromPages = pages.subscribe(check);
-    check();
-  });
 }

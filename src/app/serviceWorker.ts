@@ -106,26 +106,29 @@ async function cacheWholeBuild(): Promise<void> {
   const cache = await caches.open(buildCacheName);
   // The HTML file is stored last, so the build is complete if this file is there.
   if (await cache.match(appPagePath)) return;
-  const hashes: Readonly<Record<string, string>> = await (await fetchVerifiedFile('/files.json', build)).json();
+  const { [appPagePath]: page, ...otherFiles } = await fetchWholeBuild();
+  await Promise.all(Object.entries(otherFiles).map(([path, file]) => cache.put(path, file)));
+  if (page) await cacheAppPage(page, cache);
+}
+
+/** Fetches all files of this build. Returns the responses by path. */
+async function fetchWholeBuild(): Promise<Readonly<Record<string, Response>>> {
+  const fileList = await fetchVerifiedFile('/files.json', build);
+  const hashes: Readonly<Record<string, string>> = await fileList.json();
   const fetching = Object.entries(hashes).map(
     async ([path, hash]) => [path, await fetchVerifiedFile(path, hash)] as const,
   );
-  const { [appPagePath]: page, ...otherFiles } = Object.fromEntries(await Promise.all(fetching));
-  await Promise.all(Object.entries(otherFiles).map(([path, file]) => cache.put(path, file)));
-  if (!page) return;
-  const pageWithPreload = await replaceModulePreloads(page);
-  // The app's address with an empty query ("/?") uses the same route, but has a cache entry of its own.
-  await cache.put(`${appPagePath}?`, pageWithPreload.clone());
-  await cache.put(appPagePath, pageWithPreload);
+  return Object.fromEntries(await Promise.all(fetching));
 }
 
 /**
- * Makes Chrome reuse the compiled code of preloaded scripts. It does so for `preload`, but compiles scripts with
- * `modulepreload` again at each visit.
+ * Stores the HTML file. Its scripts with `modulepreload` are changed to `preload`, because Chrome reuses the compiled
+ * code only for those, and compiles the others again at each visit.
  */
-async function replaceModulePreloads(page: Response): Promise<Response> {
-  const html = await page.text();
-  return new Response(html.replaceAll('rel="modulepreload"', 'rel="preload" as="script"'), page);
+async function cacheAppPage(page: Response, cache: Cache): Promise<void> {
+  const html = (await page.text()).replaceAll('rel="modulepreload"', 'rel="preload" as="script"');
+  // Browsers cache the app's address with an empty query ("/?") separately.
+  for (const path of [`${appPagePath}?`, appPagePath]) await cache.put(path, new Response(html, page));
 }
 
 /**

@@ -24,23 +24,28 @@ export async function getCachedOrFetchPicture(
   const pictures = await caches.open(cacheName);
   const cached = await pictures.match(request, { ignoreVary: true });
   if (cached && wasStoredRecently(cached)) return cached;
-  const fetching = fetchPicture(request).then((response) => {
-    const isPicture = response.status === 200 && /^(image|font)\//.test(response.headers.get('content-type') ?? '');
-    if (isPicture) event.waitUntil(storePicture(pictures, request, response.clone()));
-    return response;
-  });
-  if (cached && cacheName === assetCacheName) {
+  const fetching = fetchAndStorePicture(request, pictures, event);
+  if (!cached) return fetching;
+  if (cacheName === assetCacheName) {
     // The app's own icons are updated in the background, so that the app never waits for them.
     event.waitUntil(fetching.catch(() => {}));
     return cached;
   }
-  try {
-    const response = await fetching;
-    return cached && response.status >= 400 ? cached : response;
-  } catch (error) {
-    if (cached) return cached;
-    throw error;
-  }
+  const response = await fetching.catch(() => undefined);
+  return response && response.status < 400 ? response : cached;
+}
+
+async function fetchAndStorePicture(
+  request: Request,
+  pictures: Cache,
+  event: Pick<ExtendableEvent, 'waitUntil'>,
+): Promise<Response> {
+  const response = await fetchPicture(request);
+  const type = response.headers.get('content-type') ?? '';
+  // The page gets the picture at once, and needn't wait until it is stored.
+  if (response.status === 200 && /^(image|font)\//.test(type))
+    event.waitUntil(storePicture(pictures, request, response.clone()));
+  return response;
 }
 
 function cacheNameFor(url: string): string {
@@ -81,8 +86,9 @@ async function storePicture(pictures: Cache, request: Request, response: Respons
  * content type of a picture.
  */
 async function containsPicture(content: Blob): Promise<boolean> {
-  const start = await content.slice(0, 100).text();
-  return !/^\s*([<{]|$)/.test(start) || (await content.text()).includes('<svg');
+  const start = (await content.slice(0, 100).text()).trim();
+  const isTextOrEmpty = start === '' || start.startsWith('<') || start.startsWith('{');
+  return !isTextOrEmpty || (await content.text()).includes('<svg');
 }
 
 /**

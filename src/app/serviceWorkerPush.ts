@@ -19,13 +19,16 @@ export async function showPushInAppOrAsNotification(content = ''): Promise<void>
 /** Opens the app, and the link of the message, after the shopper has tapped a notification. */
 export async function openAppFromNotification(message: PushMessage): Promise<void> {
   const { link } = message;
-  const page = link && urlInsideApp(link);
   const [openWindow] = await appWindows();
-  const window = openWindow ?? (await self.clients.openWindow(page || '/'));
-  // A new window that was opened at the link's URL needs no message. The app itself opens all other links, because it
-  // knows which hosts belong to the shop.
-  if (window && link && (openWindow || !page)) sendToWindow(window, { message, isTapped: true });
-  await openWindow?.focus();
+  if (openWindow) {
+    if (link) sendToWindow(openWindow, { message, isTapped: true });
+    await openWindow.focus();
+    return;
+  }
+  const linkedPage = link && urlInsideApp(link);
+  const newWindow = await self.clients.openWindow(linkedPage || '/');
+  // Links to other hosts are opened by the app, because it knows which hosts belong to the shop.
+  if (newWindow && link && !linkedPage) sendToWindow(newWindow, { message, isTapped: true });
 }
 
 /**

@@ -10,12 +10,17 @@ declare const self: ServiceWorkerGlobalScope;
  */
 const pendingResponses = new Map<string, Promise<Response>>();
 /**
- * Three time limits: for the server to respond, for a page to store the new tokens, and for keeping the response for
- * the next page if the first one was closed. The last limit is needed because browsers stop a service worker after some
- * minutes. The page's own time limit is a little longer than `serverTimeoutMs`, so that its second attempt doesn't get
+ * How long to wait for the server. The page's own time limit is a little longer, so that its second attempt doesn't get
  * the lost response to the first one.
  */
-const [serverTimeoutMs, storingTimeMs, nextPageTimeMs] = [28_000, 10_000, 200_000];
+const serverTimeoutMs = 28_000;
+/** How long a page may take to store the new tokens. */
+const storingTimeMs = 10_000;
+/**
+ * How long to keep the response for the next page if the first one was closed. Browsers stop a service worker after some
+ * minutes anyway.
+ */
+const nextPageTimeMs = 200_000;
 
 /**
  * Sends a request for new tokens only once, because a refresh token may work only once. If the page is closed or

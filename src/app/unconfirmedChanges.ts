@@ -105,25 +105,30 @@ export function resendStoredChangesAndShowStoredMessages(
 }
 
 async function restoreState(key: string, app: AppServices, queue: CallQueue, reloadPage: () => void): Promise<void> {
-  const { device, lifecycle, report } = app;
-  const { store } = device;
+  const { store } = app.device;
   const state: Partial<UnconfirmedState> = JSON.parse(store.read(key) ?? '{}');
   const { leftAt = 0, shopper, settings = [], news = [] } = state;
-  if (shopper !== shopperKey(store)) {
-    store.remove(key);
-    return;
+  if (shopper === shopperKey(store)) {
+    // From now on, the queue has the changes, and stores them itself if the shopper leaves again. The messages stay
+    // stored until the shopper can read them.
+    store.write(key, JSON.stringify({ ...state, settings: [] }));
+    // If the first page is already shown, the shopper may have set newer values on it.
+    const mayResend = isRecent(leftAt, maxResendAgeMs) && !app.lifecycle.isFirstPageShown;
+    if (mayResend && settings.length > 0) resendChangesAndReloadPage(settings, app, queue, reloadPage);
+    await showMissedMessages(news, app, reloadPage);
   }
-  // Removes the changes from the stored data, because the restarted app stores them again if the shopper leaves. The
-  // messages stay stored until the shopper can read them.
-  store.write(key, JSON.stringify({ ...state, settings: [] }));
-  const isLatest = isRecent(leftAt, maxResendAgeMs) && !lifecycle.isFirstPageShown;
-  if (isLatest && settings.length > 0) {
-    resendChanges(settings, app, queue).catch(report);
-    // The page is outdated until it shows these changes, and orders wait until it is up to date.
-    reloadPage();
-  }
-  await showMissedMessages(news, app, reloadPage);
   store.remove(key);
+}
+
+function resendChangesAndReloadPage(
+  settings: UnconfirmedState['settings'],
+  app: AppServices,
+  queue: CallQueue,
+  reloadPage: () => void,
+): void {
+  for (const setting of settings) resendChange(setting, app, queue).catch(app.report);
+  // The page is outdated until it shows these changes, and orders wait until it is up to date.
+  reloadPage();
 }
 
 async function showMissedMessages(
@@ -140,27 +145,25 @@ async function showMissedMessages(
 }
 
 /**
- * Sends changes again. The page that made them is closed, so everything in the responses that concerns a page is
- * ignored. If a change is refused, the shopper still gets a message.
+ * Sends a change again. The page that made it is closed, so everything in the response that concerns a page is ignored.
+ * If the change is refused, the shopper still gets a message.
  */
-async function resendChanges(
-  settings: UnconfirmedState['settings'],
+async function resendChange(
+  { url, type, parameters, ...otherProperties }: UnconfirmedState['settings'][number],
   app: AppServices,
   queue: CallQueue,
 ): Promise<void> {
-  const resending = settings.map(async ({ url, type, parameters, ...otherProperties }) => {
-    const call = {
-      ...createActionCallFromItem({ action: url, type, parameters }, app.engine.states),
-      ...otherProperties,
-      callbacks: resentOnce,
-    };
-    const { outcome, message, overlayMessage } = await queue.sendWithoutPage(call);
-    if (outcome === 'done') return;
-    const result = { ...emptyResult, outcome, message, overlayMessage };
-    const showMessage = () => applyResult({ result, call: { ...call, parameters: {} }, page: '' }, app);
-    void app.lifecycle.firstPageShown.then(showMessage);
-  });
-  await Promise.all(resending);
+  const action = { action: url, type, parameters };
+  const call = {
+    ...createActionCallFromItem(action, app.engine.states),
+    ...otherProperties,
+    callbacks: resentOnce,
+  };
+  const { outcome, message, overlayMessage } = await queue.sendWithoutPage(call);
+  if (outcome === 'done') return;
+  const result = { ...emptyResult, outcome, message, overlayMessage };
+  await app.lifecycle.firstPageShown;
+  await applyResult({ result, call: { ...call, parameters: {} }, page: '' }, app);
 }
 
 function shopperKey(store: Device['store']): string {

@@ -79,7 +79,7 @@ async function clearCacheOnNewVersion({
   const isNew = knownVersions.size > 0 && !knownVersions.has(version);
   knownVersions.add(version);
   if (!isNew) return;
-  await device.fileCache.clear(cacheValidSince);
+  await device.fileCache.deleteWrittenBefore(cacheValidSince ?? Date.now());
   onNewVersion();
 }
 
@@ -92,7 +92,7 @@ async function cacheResponse({
   report,
 }: Interception): Promise<void> {
   const { fileCache } = device;
-  if (response.action?.cleanAllCache) await fileCache.clear(cacheValidSince);
+  if (response.action?.cleanAllCache) await fileCache.deleteWrittenBefore(cacheValidSince ?? Date.now());
   const hasSucceeded = response.responseCode >= 200 && response.responseCode < 300;
   if (!hasSucceeded || response.lifeTime <= 0) return;
   // Not awaited, so that the page appears before the response is stored.

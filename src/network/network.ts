@@ -210,7 +210,7 @@ async function waitForUsefulDocument(request: Promise<JsonMap>): Promise<JsonMap
 
 async function readCachedDocument(key: string, { device, report }: NetworkDependencies): Promise<JsonMap | undefined> {
   try {
-    const text = await device.fileCache.read(key);
+    const text = await device.fileCache.readUnlessExpired(key);
     return text ? map.read(parseJsonOrThrow(text)) : undefined;
   } catch (error) {
     report(error);

@@ -16,52 +16,60 @@ export interface Table {
 type Values = ReadonlyMap<string, unknown>;
 
 /**
- * Opens an IndexedDB database when it is first used, and again after the browser has closed it. If the browser can't
- * store a value, the table stays in memory until the app is closed.
+ * Opens an IndexedDB database when it is first used, and again after an error or after the browser has closed it. If the
+ * browser can't store a value, the table stays in memory until the app is closed.
  */
 export function browserDatabase(name: string, tables: readonly string[]) {
   let opening: Promise<IDBDatabase> | undefined;
+  const reopenWhenUsed = () => {
+    opening = undefined;
+  };
   const open = () => {
-    opening ??= openDatabase(name, tables, () => {
-      opening = undefined;
-    });
+    opening ??= openDatabase(name, tables, reopenWhenUsed);
     return opening;
   };
   return { open, table: (tableName: string) => createTable(tableName, open) };
 }
 
 /**
- * Fails if the user has blocked storage, or if the browser doesn't support it. `onClose` is called when the database
- * has to be opened again.
+ * Fails if the user has blocked storage, or if the browser doesn't support it. `onUnusable` is called when the database
+ * could not be opened or was closed.
  */
-function openDatabase(name: string, tables: readonly string[], onClose: () => void): Promise<IDBDatabase> {
+function openDatabase(name: string, tables: readonly string[], onUnusable: () => void): Promise<IDBDatabase> {
   return new Promise((resolve, reject) => {
     const request = indexedDB.open(name, 1);
     request.onupgradeneeded = () => {
       for (const table of tables) request.result.createObjectStore(table);
     };
     request.onsuccess = () => {
-      const database = request.result;
-      database.onclose = onClose;
-      // Otherwise a newer version of the app in another tab could not open the database.
-      database.onversionchange = () => {
-        database.close();
-        onClose();
-      };
-      resolve(database);
+      closeForNewerVersion(request.result, onUnusable);
+      resolve(request.result);
     };
     request.onerror = () => {
-      onClose();
+      onUnusable();
       reject(request.error);
     };
-    // A browser with damaged storage never answers; the app then falls back to memory. Count one second at a time: a
-    // single long timer would expire as soon as the phone wakes up, before the database had a chance to open.
-    const countDown = (remainingMs: number) => {
-      if (remainingMs > 0) setTimeout(() => countDown(remainingMs - 1000), 1000);
-      else reject(new Error('Opening the database takes too long.'));
-    };
-    countDown(timeLimits.database);
+    // A browser with damaged storage never answers. The app then keeps its data in memory, and doesn't try again.
+    runAfterAwakeTime(timeLimits.database, () => reject(new Error('Opening the database takes too long.')));
   });
+}
+
+/** Closes the database when another tab needs it. Otherwise a newer version of the app could not open it there. */
+function closeForNewerVersion(database: IDBDatabase, onClose: () => void): void {
+  database.onclose = onClose;
+  database.onversionchange = () => {
+    database.close();
+    onClose();
+  };
+}
+
+/**
+ * Calls `run` when the phone has been awake for this time. A single long timer would expire as soon as the phone wakes
+ * up, so each timer lasts only a second.
+ */
+function runAfterAwakeTime(milliseconds: number, run: () => void): void {
+  if (milliseconds <= 0) run();
+  else setTimeout(() => runAfterAwakeTime(milliseconds - 1000, run), 1000);
 }
 
 /** Runs requests in one transaction, and returns their results. */
@@ -100,23 +108,16 @@ function createTable(name: string, open: () => Promise<IDBDatabase>): Table {
 
   /** Returns the table in memory, or undefined if everything is stored in the database. */
   async function findTableInMemory(): Promise<Values | undefined> {
-    const isOpen = await open().then(
-      () => true,
-      () => false,
-    );
-    if (!isOpen) memory ??= new Map();
+    if (!(await hasSucceeded(open()))) memory ??= new Map();
     return memory;
   }
 
-  async function write(values: Values, replacesAll: boolean): Promise<void> {
+  async function writeToDatabaseOrMemory(values: Values, replacesAll: boolean): Promise<void> {
     const storing = run('readwrite', (store) => {
       if (replacesAll) store.clear();
       return [...values].map(([key, value]) => store.put(value, key));
     });
-    const isStored = await storing.then(
-      () => true,
-      () => false,
-    );
+    const isStored = await hasSucceeded(storing);
     if (isStored && !memory) return;
     const storedValues = memory ?? (await readWholeTable().catch(() => new Map()));
     // Another call may have put the table into memory in the meantime.
@@ -138,11 +139,18 @@ function createTable(name: string, open: () => Promise<IDBDatabase>): Table {
       const [all] = await run('readonly', (store) => [store.getAll()]);
       return all as unknown[];
     },
-    put: (values) => write(values, false),
-    replace: (values) => write(values, true),
+    put: (values) => writeToDatabaseOrMemory(values, false),
+    replace: (values) => writeToDatabaseOrMemory(values, true),
     async remove(keys) {
       if (await findTableInMemory()) memory = new Map([...(memory ?? [])].filter(([key]) => !keys.includes(key)));
       await run('readwrite', (store) => keys.map((key) => store.delete(key)));
     },
   };
+}
+
+function hasSucceeded(step: Promise<unknown>): Promise<boolean> {
+  return step.then(
+    () => true,
+    () => false,
+  );
 }

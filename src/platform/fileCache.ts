@@ -3,14 +3,16 @@ import { sha256 } from './sha256';
 
 /** Caches responses of the backend, each for a limited time. */
 export interface FileCache {
-  read(key: string): Promise<string | undefined>;
+  /** Returns a text, which then counts as recently used. */
+  readUnlessExpired(key: string): Promise<string | undefined>;
   /**
-   * Stores a text, unless the cache was cleared after `requestedAt` (milliseconds since 1970): the response may then be
-   * outdated.
+   * Stores a text, unless older texts were deleted after `requestedAt` (milliseconds since 1970): the response may then
+   * be outdated.
    */
   write(key: string, text: string, lifetimeSeconds: number, requestedAt?: number): Promise<void>;
-  /** Deletes all texts, or only those that were stored before a time (milliseconds since 1970). */
-  clear(writtenBefore?: number): Promise<void>;
+  deleteAll(): Promise<void>;
+  /** Deletes the texts that were stored before a time (milliseconds since 1970). */
+  deleteWrittenBefore(time: number): Promise<void>;
 }
 
 const cacheName = 'file_cache';
@@ -20,91 +22,117 @@ const maxLifetimeSeconds = 30 * 24 * 60 * 60;
 const writtenHeader = 'written-at';
 const lifetimeHeader = 'lifetime';
 
+/** The time of writing of each file, by path, beginning with the least recently used file. */
+type FileList = Map<string, number>;
+
 export const browserFileCache: FileCache = {
-  async read(key) {
+  async readUnlessExpired(key) {
     const path = await filePathFor(key);
     const files = await listFiles();
     const writtenAt = files.get(path);
     if (writtenAt === undefined) return undefined;
-    // Moves the file to the end of the list, because it was used last.
-    files.delete(path);
-    files.set(path, writtenAt);
-    const cache = await caches.open(cacheName);
-    const file = await cache.match(path);
-    const numberIn = (header: string) => Number(file?.headers.get(header));
-    if (isRecent(numberIn(writtenHeader), numberIn(lifetimeHeader) * 1000)) return file?.text();
-    files.delete(path);
-    await cache.delete(path);
+    addAsMostRecentlyUsed(path, writtenAt, files);
+    const file = await (await caches.open(cacheName)).match(path);
+    const readNumber = (header: string) => Number(file?.headers.get(header));
+    if (isRecent(readNumber(writtenHeader), readNumber(lifetimeHeader) * 1000)) return file?.text();
+    await deleteFiles([path], files);
     return undefined;
   },
 
   async write(key, text, lifetimeSeconds, requestedAt = Date.now()) {
-    if (isRecent(clearedAt, Date.now() - requestedAt)) return;
+    if (wasRequestedBefore(deletedUntil, requestedAt)) return;
     const writtenAt = Date.now();
     const path = await filePathFor(key);
     const files = await listFiles();
-    files.delete(path);
-    // Before the first `await`, so that a `clear` in the meantime also deletes this file.
-    files.set(path, writtenAt);
+    // The file is listed before it is written, so that `deleteWrittenBefore` also finds it in the meantime.
+    addAsMostRecentlyUsed(path, writtenAt, files);
     const cache = await caches.open(cacheName);
     const lifetime = Math.min(lifetimeSeconds, maxLifetimeSeconds);
     const headers = { [writtenHeader]: String(writtenAt), [lifetimeHeader]: String(lifetime) };
     await cache.put(path, new Response(text, { headers }));
-    const leastUsed = [...files.keys()].slice(0, -maxFiles);
-    for (const file of leastUsed) files.delete(file);
-    await Promise.all(leastUsed.map((file) => cache.delete(file)));
+    await deleteFiles([...files.keys()].slice(0, -maxFiles), files);
   },
 
-  async clear(since) {
-    clearedAt = Math.max(clearedAt, since ?? Date.now());
-    const files = since === undefined ? new Map() : await listFiles();
-    const older = [...files.keys()].filter((path) => !isRecent(files.get(path), Date.now() - Number(since)));
-    if (older.length === files.size) {
-      await caches.delete(cacheName);
-      filePaths = undefined;
-      return;
-    }
-    const cache = await caches.open(cacheName);
-    for (const file of older) files.delete(file);
-    await Promise.all(older.map((file) => cache.delete(file)));
+  async deleteAll() {
+    deletedUntil = Date.now();
+    await caches.delete(cacheName);
+    fileList = undefined;
+  },
+
+  async deleteWrittenBefore(time) {
+    deletedUntil = Math.max(deletedUntil, time);
+    const files = await listFiles();
+    const paths = [...files.keys()].filter((path) => wasWrittenBefore(time, files.get(path) ?? 0));
+    await deleteFiles(paths, files);
   },
 };
 
-let clearedAt = 0;
-let filePaths: Promise<Map<string, number>> | undefined;
+/** Responses that were requested before this time are not stored, in milliseconds since 1970. */
+let deletedUntil = 0;
+let fileList: Promise<FileList> | undefined;
 
 /**
- * Returns the paths of all cached files with their times of writing, least recently used first. The list is kept in
- * memory, because looking for each file on the disk would delay every tap.
+ * Lists all cached files. The list is kept in memory, because looking for each file on the disk would delay every tap.
+ * Files from before the start of the app are in the order of writing, and have the time 0.
  */
-function listFiles(): Promise<Map<string, number>> {
-  filePaths ??= caches
+function listFiles(): Promise<FileList> {
+  fileList ??= caches
     .open(cacheName)
     .then((cache) => cache.keys())
     .then((files) => new Map(files.map(({ url }) => [new URL(url).pathname, 0])));
-  filePaths.catch(() => {
-    filePaths = undefined;
+  fileList.catch(() => {
+    fileList = undefined;
   });
-  return filePaths;
+  return fileList;
 }
 
+function addAsMostRecentlyUsed(path: string, writtenAt: number, files: FileList): void {
+  // Without this, the file would keep its earlier position in the list.
+  files.delete(path);
+  files.set(path, writtenAt);
+}
+
+async function deleteFiles(paths: readonly string[], files: FileList): Promise<void> {
+  for (const path of paths) files.delete(path);
+  const cache = await caches.open(cacheName);
+  await Promise.all(paths.map((path) => cache.delete(path)));
+}
+
+/** Stores texts until the app is closed, for browsers without a file cache and for tests. */
 export function memoryFileCache(): FileCache {
   const files = new Map<string, { readonly text: string; readonly writtenAt: number; readonly seconds: number }>();
-  let emptiedAt = 0;
+  let emptiedUntil = 0;
   return {
-    async read(key) {
+    async readUnlessExpired(key) {
       const file = files.get(key);
       return file && isRecent(file.writtenAt, file.seconds * 1000) ? file.text : undefined;
     },
     async write(key, text, seconds, requestedAt = Date.now()) {
-      if (isRecent(emptiedAt, Date.now() - requestedAt)) return;
+      if (wasRequestedBefore(emptiedUntil, requestedAt)) return;
       files.set(key, { text, writtenAt: Date.now(), seconds });
     },
-    async clear(since = Number.POSITIVE_INFINITY) {
-      emptiedAt = Math.min(since, Date.now());
-      for (const [key, { writtenAt }] of files) if (!isRecent(writtenAt, Date.now() - since)) files.delete(key);
+    async deleteAll() {
+      emptiedUntil = Date.now();
+      files.clear();
+    },
+    async deleteWrittenBefore(time) {
+      emptiedUntil = time;
+      for (const [key, { writtenAt }] of files) if (wasWrittenBefore(time, writtenAt)) files.delete(key);
     },
   };
+}
+
+/**
+ * Whether a response was requested before the latest deletion. A deletion in the future doesn't count: its time was noted
+ * while the phone's clock was wrong.
+ */
+function wasRequestedBefore(deletedUntil: number, requestedAt: number): boolean {
+  return requestedAt < deletedUntil && deletedUntil <= Date.now();
+}
+
+/** Whether a text is older than this time. A text from the future was written while the phone's clock was wrong. */
+function wasWrittenBefore(time: number, writtenAt: number): boolean {
+  return writtenAt <= time || writtenAt > Date.now();
 }
 
 /** Returns a path with a hash of the key, because keys can contain what the shopper has entered. */

@@ -1,3 +1,10 @@
+/** The element in the middle of the screen, and which part of it is exactly there: 0 is its top, and 1 its end. */
+interface ScreenMiddle {
+  readonly scroller: Element;
+  readonly element: Element;
+  readonly fraction: number;
+}
+
 /**
  * When the phone is rotated, the element that was in the middle of the screen stays in the middle, or the focused text
  * field stays in view. Browsers keep the scroll position when content above changes its height, but not when the window
@@ -5,25 +12,33 @@
  */
 export function keepScrollPositionOnRotation(): void {
   let width = innerWidth;
-  let middle: { readonly scroller: Element; readonly element: Element; readonly fraction: number } | undefined;
+  let middle: ScreenMiddle | undefined;
   const rememberMiddle = ({ target: scroller }: Event) => {
     // Only vertical scroll positions are kept.
-    if (!(scroller instanceof Element) || scroller.scrollTop === 0) return;
-    // A quarter from the left: in a grid with two columns, the exact middle would be the gap between the tiles.
-    const element = document.elementFromPoint(innerWidth / 4, innerHeight / 2);
-    if (!element || !scroller.contains(element)) return;
-    const { top, height } = element.getBoundingClientRect();
-    middle = { scroller, element, fraction: (innerHeight / 2 - top) / height };
+    if (scroller instanceof Element && scroller.scrollTop > 0) middle = findMiddle(scroller) ?? middle;
   };
   const restoreMiddle = () => {
     if (innerWidth === width) return;
     width = innerWidth;
     const field = document.querySelector('[data-typing] :read-write:focus');
-    if (field) return field.scrollIntoView({ block: 'nearest', behavior: 'instant' });
-    if (!middle?.element.isConnected || middle.scroller.scrollTop === 0) return;
-    const { top, height } = middle.element.getBoundingClientRect();
-    middle.scroller.scrollBy({ top: top + middle.fraction * height - innerHeight / 2, behavior: 'instant' });
+    if (field) field.scrollIntoView({ block: 'nearest', behavior: 'instant' });
+    else if (middle) scrollToMiddle(middle);
   };
   document.addEventListener('scrollend', rememberMiddle, { capture: true, passive: true });
   addEventListener('resize', restoreMiddle);
+}
+
+function findMiddle(scroller: Element): ScreenMiddle | undefined {
+  // A quarter from the left: in a grid with two columns, the exact middle would be the gap between the tiles.
+  const element = document.elementFromPoint(innerWidth / 4, innerHeight / 2);
+  if (!element || !scroller.contains(element)) return undefined;
+  const { top, height } = element.getBoundingClientRect();
+  return { scroller, element, fraction: (innerHeight / 2 - top) / height };
+}
+
+function scrollToMiddle({ scroller, element, fraction }: ScreenMiddle): void {
+  // The page may have changed or scrolled back to its start since.
+  if (!element.isConnected || scroller.scrollTop === 0) return;
+  const { top, height } = element.getBoundingClientRect();
+  scroller.scrollBy({ top: top + fraction * height - innerHeight / 2, behavior: 'instant' });
 }

@@ -11,8 +11,8 @@ export class ChunkLoadError extends Error {
   }
 }
 
-/** The server has responded with another file, such as an error page. */
-class MissingFileError extends Error {}
+/** Only a reload can help: the server no longer has the file, or the browser can't repeat an import that has failed. */
+class ReloadNeededError extends Error {}
 
 /** Files that every start of the app loads, by their names in `vite.config.ts`. */
 export const startFilePattern = /^\/?assets\/(rolldown-runtime|start|opening|screen)-/;
@@ -30,7 +30,7 @@ async function findOwnFile(): Promise<unknown> {
 }
 
 /** Requests that are running or have succeeded, by file. */
-const scriptRequests = new Map<string, Promise<void>>();
+const fileRequests = new Map<string, Promise<void>>();
 const styleRequests = new Map<string, Promise<void>>();
 
 /**
@@ -39,23 +39,27 @@ const styleRequests = new Map<string, Promise<void>>();
  * browser's cache.
  */
 export async function loadChunk<T>(importChunk: () => Promise<T>, neededFiles: readonly string[] = []): Promise<T> {
-  for (const file of neededFiles) if (startFilePattern.test(file) && !isStyleSheet(file)) preload(file);
+  const startFiles = neededFiles.filter((file) => startFilePattern.test(file));
+  for (const file of startFiles) if (!isStyleSheet(file)) preload(file);
   try {
-    const missing = (await isCachedByServiceWorker) ? [] : neededFiles.filter((file) => !startFilePattern.test(file));
-    await trackLoading(Promise.all(missing.map((file) => shareRequest(scriptRequests, file, fetchWithRetry))));
+    await fetchUnlessCached(neededFiles.filter((file) => !startFiles.includes(file)));
     const importing = importChunk().catch((error) => {
-      throw new MissingFileError(error);
+      throw new ReloadNeededError(error);
     });
     const styleSheets = neededFiles.filter(isStyleSheet);
-    const [chunk] = await Promise.all([
-      importing,
-      ...styleSheets.map((file) => shareRequest(styleRequests, file, addStyleSheet)),
-    ]);
+    const addingStyles = styleSheets.map((file) => shareRequest(styleRequests, file, addStyleSheet));
+    const [chunk] = await Promise.all([importing, ...addingStyles]);
     return chunk;
   } catch (error) {
-    const canRetry = !(error instanceof MissingFileError);
+    const canRetry = !(error instanceof ReloadNeededError);
     throw new ChunkLoadError(error, canRetry ? () => loadChunk(importChunk, neededFiles) : undefined);
   }
+}
+
+/** Fetches files into the browser's cache, unless the service worker has them. */
+async function fetchUnlessCached(files: readonly string[]): Promise<void> {
+  if (await isCachedByServiceWorker) return;
+  await trackLoading(Promise.all(files.map((file) => shareRequest(fileRequests, file, fetchWithRetry))));
 }
 
 /**
@@ -74,46 +78,52 @@ export async function retryUntilCodeLoaded<T>(load: () => Promise<T>): Promise<T
 }
 
 const loadingChunks = new Set<Promise<unknown>>();
+/** Called when a chunk begins or ends to load. */
 const loadingListeners = new Set<() => void>();
 
+/** Shorter waits for code are not reported, because a loading indicator would only flash. */
+const lateAfterMs = 150;
+
 /**
- * Runs a function, and calls `onChange` when the function starts or stops waiting for a code chunk to load. Waits of
- * less than 150 ms are ignored, because a loading indicator would only flash.
+ * Runs a function, and tells `onChange` whether the function is waiting for a code chunk to load. At the end, `onChange`
+ * always gets false, even if nothing was late.
  */
 export function watchChunkLoading(run: () => unknown, onChange: (isLate: boolean) => void): void {
-  const earlierChunks = new Set(loadingChunks);
+  // Chunks that were already loading belong to other functions.
+  const otherChunks = new Set(loadingChunks);
   const result = run();
   if (!(result instanceof Promise)) return;
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const checkSoon = () => {
+  const reportLater = () => {
     clearTimeout(timer);
-    timer = setTimeout(() => onChange([...loadingChunks].some((code) => !earlierChunks.has(code))), 150);
+    timer = setTimeout(() => onChange([...loadingChunks].some((chunk) => !otherChunks.has(chunk))), lateAfterMs);
   };
   const stop = () => {
-    loadingListeners.delete(checkSoon);
+    loadingListeners.delete(reportLater);
     clearTimeout(timer);
     onChange(false);
   };
-  loadingListeners.add(checkSoon);
-  checkSoon();
+  loadingListeners.add(reportLater);
+  reportLater();
   result.then(stop, stop);
 }
 
-async function trackLoading(code: Promise<unknown>): Promise<void> {
+/** Lists the chunk in `loadingChunks` until it has loaded. */
+async function trackLoading(chunk: Promise<unknown>): Promise<void> {
   const notifyListeners = () => {
     for (const listener of loadingListeners) listener();
   };
-  loadingChunks.add(code);
+  loadingChunks.add(chunk);
   notifyListeners();
   try {
-    await code;
+    await chunk;
   } finally {
-    loadingChunks.delete(code);
+    loadingChunks.delete(chunk);
     notifyListeners();
   }
 }
 
-/** Failed requests are forgotten, so that the next call tries again. */
+/** Returns the earlier request for this file, or starts one. A failed request is forgotten, so that it can be repeated. */
 function shareRequest(
   requests: Map<string, Promise<void>>,
   file: string,
@@ -148,7 +158,7 @@ async function fetchCompletely(file: string, cache: RequestCache): Promise<void>
     const response = await fetch(`/${file}`, { cache, signal: timeout.signal });
     if (response.status >= 500) throw new Error(`The response has the status ${response.status}.`);
     const type = isStyleSheet(file) ? 'css' : 'javascript';
-    if (!response.ok || !response.headers.get('content-type')?.includes(type)) throw new MissingFileError(file);
+    if (!response.ok || !response.headers.get('content-type')?.includes(type)) throw new ReloadNeededError(file);
     await response.body?.pipeTo(new WritableStream({ write: restartTimer }));
   } finally {
     clearTimeout(timer);

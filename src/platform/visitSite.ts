@@ -26,19 +26,24 @@ export async function visitSiteAndWaitForReturn(url: string, currentUrl: string)
   // The shopper has gone back in the meantime.
   if (location.href !== currentUrl) return true;
   tabKeyValueStore().write(departureKey, JSON.stringify(departure));
+  const isBack = waitForReturn();
+  location.assign(url);
+  // If the site loads after the timeout, it must not replace the app.
+  if (!(await isBack)) await cancelNavigation();
+  return isBack;
+}
+
+/** Resolves with true when the shopper returns to this page, and with false if they haven't left it until the timeout. */
+function waitForReturn(): Promise<boolean> {
   const end = new AbortController();
   const { signal } = end;
-  const returning = new Promise<boolean>((resolve) => {
+  return new Promise<boolean>((resolve) => {
+    // While the other site is open, this page stands still, and so does the timeout.
     window.addEventListener('pageshow', ({ persisted }) => persisted && resolve(true), { signal });
     // If the shopper goes back before the site has loaded, the browser cancels the navigation.
     addEventListener('popstate', () => resolve(true), { signal });
     setTimeout(resolve, timeoutMs, false);
-  });
-  location.assign(url);
-  const isBack = await returning;
-  end.abort();
-  if (!isBack) await findHistoryPosition();
-  return isBack;
+  }).finally(() => end.abort());
 }
 
 /**
@@ -50,22 +55,32 @@ export async function goBackPastVisitedSite(): Promise<void> {
   const { place, state, address }: Departure = JSON.parse(tabKeyValueStore().read(departureKey) ?? '{}');
   history.replaceState(state, '', address);
   if (place === undefined || history.length >= maxHistoryLength) return;
-  history.go(place + 1 - history.length);
+  const currentPlace = history.length - 1;
+  history.go(place - currentPlace);
   await delay(timeoutMs);
 }
 
 /**
- * Returns the position of the current entry in the history. `history.length` also counts the entries after it, so this
- * adds an entry, which removes those, and then goes back. Side effect: going back cancels a navigation that is still
- * loading.
+ * Returns the position of the current entry in the history. `history.length` also counts the entries after it. Adding an
+ * entry removes those, so that the length tells the position.
  */
 async function findHistoryPosition(): Promise<number> {
   history.pushState(history.state, '');
   const position = history.length - 2;
+  await goBackOneStep();
+  return position;
+}
+
+/** Going back cancels a navigation that is still loading. The added entry makes sure that this stays on the same page. */
+async function cancelNavigation(): Promise<void> {
+  history.pushState(history.state, '');
+  await goBackOneStep();
+}
+
+async function goBackOneStep(): Promise<void> {
   history.back();
   await new Promise((resolve) => {
     addEventListener('popstate', resolve, { once: true });
     setTimeout(resolve, timeoutMs);
   });
-  return position;
 }

@@ -25,12 +25,12 @@ interface WebPageOptions {
  */
 export class WebPage {
   private readonly pageFrame: HTMLIFrameElement;
-  private hasLoaded = false;
-  private isReloading = false;
+  /** Whether the next page to load is the first one or a reload. Neither adds an entry to the browser's history. */
+  private isFirstLoadOrReload = true;
   /** The URL of the shown page, if it has the app's own origin. */
   private sameOriginUrl: string | undefined;
   /** When a page last tried to open a host that isn't allowed, in milliseconds since 1970. */
-  private refusedAt = 0;
+  private blockedAt = 0;
   /** How many steps the shopper can go back within the frame. It is an estimate for pages of other origins. */
   private historySteps = 0;
   private historyLength = history.length;
@@ -52,7 +52,7 @@ export class WebPage {
   goBackWithinFrame(): void {
     if (this.sameOriginWindow?.navigation?.canGoBack || this.historySteps > 0) history.back();
     // Some browsers have no history entry for the page before the blocked one.
-    else if (this.isPageBlocked) this.loadFirstPage();
+    else if (isBlockedPage(this.sameOriginWindow)) this.loadFirstPage();
   }
 
   /**
@@ -60,7 +60,7 @@ export class WebPage {
    * instead.
    */
   reloadOrLoadFirstPage(): void {
-    this.isReloading = true;
+    this.isFirstLoadOrReload = true;
     if (this.sameOriginUrl) this.pageFrame.contentWindow?.location.reload();
     else this.loadFirstPage();
   }
@@ -83,6 +83,7 @@ export class WebPage {
     return runInSandbox(script, copy.innerHTML, outerWindow);
   }
 
+  /** Adds the frame of the page to the outer frame, and starts to load the page. */
   private setUpPageFrame(): void {
     const { pageFrame, outerFrame, options } = this;
     const { contentWindow: outerWindow, contentDocument: outerDocument } = outerFrame;
@@ -94,14 +95,20 @@ export class WebPage {
     outerWindow.addEventListener('message', ({ source, data, origin }) => {
       if (source === pageFrame.contentWindow) options.onMessage(data, origin);
     });
-    outerDocument.addEventListener('securitypolicyviolation', () => {
-      const isRepeated = isRecent(this.refusedAt, 3000);
-      this.refusedAt = Date.now();
-      // Shows the last page of the app's own origin again. If that page redirects to the blocked host once more, shows
-      // an empty page.
-      pageFrame.contentWindow?.location.replace((!isRepeated && this.sameOriginUrl) || refusedUrl);
-    });
+    // The browser reports here that the page has tried to open a host that isn't allowed.
+    outerDocument.addEventListener('securitypolicyviolation', () => this.replaceBlockedPage());
     outerDocument.body.append(pageFrame);
+  }
+
+  /**
+   * Replaces the browser's error page by the last page of the app's own origin. If that page redirects to the blocked
+   * host once more, an empty page replaces it.
+   */
+  private replaceBlockedPage(): void {
+    const isRepeated = isRecent(this.blockedAt, 3000);
+    this.blockedAt = Date.now();
+    const lastPage = isRepeated ? undefined : this.sameOriginUrl;
+    this.pageFrame.contentWindow?.location.replace(lastPage ?? blockedPageUrl);
   }
 
   /** The window of the page, if it has the app's own origin. */
@@ -109,57 +116,55 @@ export class WebPage {
     return this.pageFrame.contentDocument && this.pageFrame.contentWindow;
   }
 
-  private get isPageBlocked(): boolean {
-    return this.sameOriginWindow?.location.href === refusedUrl;
-  }
-
   private readonly reloadWhenOnline = () => this.reloadOrLoadFirstPage();
 
+  /** Called when the frame has loaded a page, or the browser's error page instead. */
   private handleLoad(): void {
-    const { sameOriginWindow, isPageBlocked } = this;
-    const isMissing = !sameOriginWindow && !navigator.onLine;
-    // Hides the browser's error page.
-    this.pageFrame.hidden = isMissing || isPageBlocked;
-    if (isMissing) {
+    const { sameOriginWindow, options } = this;
+    // The browser's error page has another origin.
+    const isOffline = !sameOriginWindow && !navigator.onLine;
+    const isBlocked = isBlockedPage(sameOriginWindow);
+    this.pageFrame.hidden = isOffline || isBlocked;
+    if (isOffline) {
       addEventListener('online', this.reloadWhenOnline, { once: true });
-      this.options.onOffline();
+      options.onOffline();
       return;
     }
     removeEventListener('online', this.reloadWhenOnline);
     this.countHistorySteps();
-    this.hasLoaded = true;
-    this.isReloading = false;
-    this.sameOriginUrl = isPageBlocked ? undefined : sameOriginWindow?.location.href;
-    if (sameOriginWindow && !isPageBlocked) this.keepNavigationInFrame(sameOriginWindow);
-    if (isPageBlocked) this.options.onRefused();
-    else this.options.onLoad(this.sameOriginUrl);
+    this.sameOriginUrl = isBlocked ? undefined : sameOriginWindow?.location.href;
+    if (sameOriginWindow && !isBlocked) this.checkNavigationOf(sameOriginWindow);
+    if (isBlocked) options.onRefused();
+    else options.onLoad(this.sameOriginUrl);
   }
 
   /** A longer history means that the shopper has opened another page in the frame. Otherwise they have gone back. */
   private countHistorySteps(): void {
     const hasNewEntry = history.length > this.historyLength;
     this.historyLength = history.length;
-    if (!this.hasLoaded || this.isReloading) return;
-    this.historySteps = Math.max(0, this.historySteps + (hasNewEntry ? 1 : -1));
+    if (!this.isFirstLoadOrReload) this.historySteps = Math.max(0, this.historySteps + (hasNewEntry ? 1 : -1));
+    this.isFirstLoadOrReload = false;
   }
 
   /**
-   * Keeps links and forms from leaving the frame. This only works for pages of the app's own origin, because browsers
-   * give no access to others.
+   * Opens links and forms of the page in its frame, and only if `mayNavigateTo` allows their URL. This only works for
+   * pages of the app's own origin, because browsers give no access to others.
    */
-  private keepNavigationInFrame({ document, navigation }: Window): void {
-    // Links and forms that would open in a new tab open in this frame instead.
-    const keepInFrame = ({ target }: Event) => {
-      const element = (target as Element).closest<HTMLAnchorElement | HTMLFormElement>('a, area, form');
-      if (element && /^_(blank|parent|top)$/i.test(element.target)) element.target = '_self';
-    };
-    document.addEventListener('click', keepInFrame, true);
-    document.addEventListener('submit', keepInFrame, true);
+  private checkNavigationOf({ document, navigation }: Window): void {
+    for (const event of ['click', 'submit']) document.addEventListener(event, openInSameFrame, true);
     navigation?.addEventListener('navigate', (event) => {
       const { url } = event.destination;
-      if (event.cancelable && url !== refusedUrl && !this.options.mayNavigateTo(url)) event.preventDefault();
+      // The app itself opens the empty page in place of a blocked one.
+      if (!event.cancelable || url === blockedPageUrl) return;
+      if (!this.options.mayNavigateTo(url)) event.preventDefault();
     });
   }
+}
+
+/** Links and forms that would open in a new tab, or in place of the app, open in the frame of their page instead. */
+function openInSameFrame({ target }: Event): void {
+  const element = (target as Element).closest<HTMLAnchorElement | HTMLFormElement>('a, area, form');
+  if (element && /^_(blank|parent|top)$/i.test(element.target)) element.target = '_self';
 }
 
 /** Runs a script on a page in a frame without the rights of the app, and returns the script's result. */
@@ -182,5 +187,9 @@ function runInSandbox(script: string, page: string, outerWindow: Window): Promis
   });
 }
 
-/** Shown in the frame instead of a blocked page. */
-const refusedUrl = 'about:blank';
+/** The URL of the empty page that replaces a blocked one. */
+const blockedPageUrl = 'about:blank';
+
+function isBlockedPage(page: Window | null): boolean {
+  return page?.location.href === blockedPageUrl;
+}

@@ -42,13 +42,24 @@ export function createCalendarFile(event: CalendarEvent, now: Date): string {
   return `${lines.map(wrapLine).join('\r\n')}\r\n`;
 }
 
-/**
- * Parses a date with an optional time. If the text has no time zone, the result has none either: 18:00 then means 18:00
- * local time, wherever the shopper is.
- */
-function parseEventTime(text: string) {
-  const [, day = '', , time = '00:00', zone] =
-    /^(\d{4}-\d\d-\d\d)([T ](\d\d:\d\d)(?::\d\d(?:\.\d+)?)?(Z|[+-]\d\d:?\d\d)?)?$/.exec(text.trim()) ?? [];
+/** A date, such as "2027-01-04", with or without a time, such as "T18:00" or " 18:00:00.000+01:00". */
+const eventTimePattern = /^(?<day>\d{4}-\d\d-\d\d)([T ](?<time>\d\d:\d\d)(:\d\d(\.\d+)?)?(?<zone>Z|[+-]\d\d:?\d\d)?)?$/;
+
+interface EventTime {
+  /** Milliseconds since 1970, for comparisons. */
+  readonly at: number;
+  /** In the iCalendar format, such as "20270104". */
+  readonly day: string;
+  /**
+   * In the iCalendar format, such as "20270104T180000Z". Without the "Z" at the end, it is local time, wherever the
+   * shopper is.
+   */
+  readonly time: string;
+}
+
+/** Parses the time of an event. If the text names no time zone, the result has none either. */
+function parseEventTime(text: string): EventTime {
+  const { day = '', time = '00:00', zone } = eventTimePattern.exec(text.trim())?.groups ?? {};
   const at = Date.parse(`${day}T${time}:00${zone ?? 'Z'}`);
   // Chrome reads "2027-02-31" as a day in March.
   const isDay = new Date(day).toJSON()?.startsWith(day);

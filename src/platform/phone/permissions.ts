@@ -23,7 +23,8 @@ const permissions: Readonly<Record<string, BrowserPermission | 'none needed' | u
 
 export async function hasPermission(name: string): Promise<boolean> {
   const permission = permissions[name];
-  if (!permission || permission === 'none needed') return permission !== undefined;
+  if (permission === undefined) return false;
+  if (permission === 'none needed') return true;
   // Some browsers don't know a permission until it was requested once.
   const status = await navigator.permissions.query({ name: permission as PermissionName }).catch(() => undefined);
   return status?.state === 'granted';
@@ -32,7 +33,8 @@ export async function hasPermission(name: string): Promise<boolean> {
 /** Asks the user for a permission. If the user has refused it for good, the browser returns false without asking. */
 export async function requestPermission(name: string): Promise<boolean> {
   const permission = permissions[name];
-  if (!permission || permission === 'none needed') return permission !== undefined;
+  if (permission === undefined) return false;
+  if (permission === 'none needed') return true;
   pendingRequests[permission] ??= requests[permission]().finally(() => {
     delete pendingRequests[permission];
   });

@@ -16,18 +16,9 @@ export const push = {
    */
   async subscribeToPush(publicKey: string): Promise<string | undefined> {
     const pushManager = await findPushManager();
-    const subscribe = () => pushManager?.subscribe({ userVisibleOnly: true, applicationServerKey: publicKey });
-    const subscribing = Promise.resolve(subscribe())
-      .catch(async (error) => {
-        // The browser allows only one subscription. The one for another key has to be removed first.
-        if (error.name !== 'InvalidStateError' || !(await push.unsubscribeFromPush())) throw error;
-        return subscribe();
-      })
-      .catch((error) => {
-        // `AbortError` means that the push service can't be reached.
-        if (error.name !== 'AbortError') throw error;
-      });
-    return JSON.stringify(await withTimeout(subscribing, subscribeTimeoutMs));
+    if (!pushManager) return undefined;
+    const subscription = await withTimeout(subscribeOrReplace(pushManager, publicKey), subscribeTimeoutMs);
+    return subscription && JSON.stringify(subscription);
   },
 
   /** Returns false if there was no subscription. */
@@ -42,6 +33,20 @@ export const push = {
     for (const notification of (await worker?.getNotifications()) ?? []) notification.close();
   },
 };
+
+/** Returns undefined if the push service can't be reached. */
+async function subscribeOrReplace(pushManager: PushManager, publicKey: string): Promise<PushSubscription | undefined> {
+  try {
+    return await pushManager.subscribe({ userVisibleOnly: true, applicationServerKey: publicKey });
+  } catch (error) {
+    const { name } = error as DOMException;
+    if (name === 'AbortError') return undefined;
+    // The browser allows only one subscription. The one for another key has to be removed first.
+    const isReplaceable = name === 'InvalidStateError' && (await push.unsubscribeFromPush());
+    if (!isReplaceable) throw error;
+    return subscribeOrReplace(pushManager, publicKey);
+  }
+}
 
 async function findPushManager(): Promise<PushManager | undefined> {
   const worker = await navigator.serviceWorker?.getRegistration();

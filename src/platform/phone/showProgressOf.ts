@@ -17,13 +17,9 @@ export async function showProgressOf<T>(
   bar.style.color = getComputedStyle(page).getPropertyValue('--qx-custom-surface-primary');
   document.body.append(bar);
   const watch = (content: Content, size: number | undefined) => {
-    let arrived = 0;
-    const counter = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
-      transform(part, sink) {
-        arrived += part.length;
-        if (size) bar.value = Math.min(arrived / size, 1);
-        sink.enqueue(part);
-      },
+    if (!size) return content;
+    const counter = createByteCounter((arrivedBytes) => {
+      bar.value = Math.min(arrivedBytes / size, 1);
     });
     return content.pipeThrough(counter);
   };
@@ -32,4 +28,16 @@ export async function showProgressOf<T>(
   } finally {
     bar.remove();
   }
+}
+
+/** Passes data on unchanged, and reports how many bytes have arrived so far. */
+function createByteCounter(onArrival: (arrivedBytes: number) => void) {
+  let arrivedBytes = 0;
+  return new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
+    transform(part, sink) {
+      arrivedBytes += part.length;
+      onArrival(arrivedBytes);
+      sink.enqueue(part);
+    },
+  });
 }

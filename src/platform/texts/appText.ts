@@ -11,32 +11,35 @@ let currentTexts: OwnTexts = english;
 const storedKey = 'persistent:translations';
 type StoredTranslations = readonly [file?: string, translations?: Translations];
 
-/** Switches the app's own texts to the stored language. Resolves when they have loaded, or after a timeout. */
-export async function applyLocale({
-  store,
-  setDocumentLanguageAndDirection,
-  fetchTranslations,
-}: Device): Promise<void> {
-  const { language: tag = 'en-US' } = storedLocale(store);
-  setDocumentLanguageAndDirection(tag);
+/**
+ * Switches the page and the app's own texts to the stored language. Resolves when the texts have loaded, or after a
+ * timeout.
+ */
+export async function applyLocale(device: Device): Promise<void> {
+  const { language: tag = 'en-US' } = storedLocale(device.store);
+  device.setDocumentLanguageAndDirection(tag);
   // Converts outdated codes, such as "iw" to "he", and accepts "pt_BR" for "pt-BR".
-  const { language, region } = new Intl.Locale(tag.replaceAll('_', '-'));
-  const setTexts = (translations: Translations = {}) => {
-    currentTexts = { ...english, ...translations[language], ...translations[`${language}_${region}`] };
-  };
-  const [storedFile, stored]: StoredTranslations = JSON.parse(store.read(storedKey) ?? '[]');
+  const locale = new Intl.Locale(tag.replaceAll('_', '-'));
+  const [storedFile, storedTranslations = {}]: StoredTranslations = JSON.parse(device.store.read(storedKey) ?? '[]');
   // Translations of an older release are shown until the new ones have loaded.
-  setTexts(stored);
-  const file = `${import.meta.env.TRANSLATIONS}/${language}.json`;
-  if (file === storedFile || (language === 'en' && region !== 'BG')) return;
-  const loadTranslations = async () => {
-    const translations = await fetchTranslations(file);
+  showTexts(storedTranslations, locale);
+  const file = `${import.meta.env.TRANSLATIONS}/${locale.language}.json`;
+  // The app contains the English texts. Only English in Bulgaria has a text of its own.
+  const isBuiltIn = locale.language === 'en' && locale.region !== 'BG';
+  if (file === storedFile || isBuiltIn) return;
+  const loading = retryUntilCodeLoaded(async () => {
+    const translations = await device.fetchTranslations(file);
     // The shopper may have chosen another language in the meantime.
-    if (storedLocale(store).language !== tag) return;
-    store.write(storedKey, JSON.stringify([file, translations] satisfies StoredTranslations));
-    setTexts(translations);
-  };
-  await withTimeout(retryUntilCodeLoaded(loadTranslations), timeLimits.translations);
+    if (storedLocale(device.store).language !== tag) return;
+    device.store.write(storedKey, JSON.stringify([file, translations] satisfies StoredTranslations));
+    showTexts(translations, locale);
+  });
+  await withTimeout(loading, timeLimits.translations);
+}
+
+/** Texts that are missing in the translations stay English. */
+function showTexts(translations: Translations, { language, region }: Intl.Locale): void {
+  currentTexts = { ...english, ...translations[language], ...translations[`${language}_${region}`] };
 }
 
 /** Returns one of the app's own texts in the shopper's language. */

@@ -27,7 +27,7 @@ export const actions = {
       await storeAndApplyLocale({ ...storedLocale(app.device.store), country }, app);
       startOutsideServicesAndPush(app).catch(app.report);
       app.navigation.markPagesOutdated({ keepTop: false });
-      await app.device.fileCache.clear();
+      await app.device.fileCache.deleteAll();
       return fetchUrlOrReloadPage(request, app);
     },
   ),
@@ -43,7 +43,7 @@ export const actions = {
       await storeAndApplyLocale({ ...storedLocale(app.device.store), language }, app);
       app.outsideServices().then((services) => services?.engagement.changeLanguage(language), app.report);
       app.navigation.markPagesOutdated({ keepTop: false });
-      await app.device.fileCache.clear();
+      await app.device.fileCache.deleteAll();
       await withTimeout(loadRoutesAndTexts(app), resourcesTimeoutMs);
       return fetchUrlOrReloadPage(request, app);
     },

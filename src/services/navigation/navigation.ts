@@ -41,10 +41,13 @@ export function isClosedByBackButton(entry: PageOrOverlay): boolean {
   return isPage(entry) || !entry.isIgnoredByBackButton;
 }
 
-/** Resolves at the next change of the navigation, such as when a page or a dialog opens or closes. */
-export function waitForChange(navigation: Navigation): Promise<void> {
+/**
+ * Resolves at the next change of the navigation, such as when a page or a dialog opens or closes, or of another object
+ * with listeners.
+ */
+export function waitForChange({ subscribe }: Pick<Navigation, 'subscribe'>): Promise<void> {
   return new Promise((resolve) => {
-    const end = navigation.subscribe(() => {
+    const end = subscribe(() => {
       end();
       resolve();
     });

@@ -7,7 +7,7 @@ import { endJourney, type JourneyOutcome } from './journeyEnd';
 import { createAdditionalParameters, createReturnUrl } from './journeyRequest';
 import { type Journey, missingParameter, takeStoredJourneyAndStoredResponse } from './storedJourney';
 
-interface ReturnedJourney {
+export interface ReturnedJourney {
   readonly journey: Journey;
   readonly result: Promise<ActionResult>;
 }

@@ -1,0 +1,52 @@
+import { type ReactNode, useLayoutEffect, useState } from 'react';
+import { isPage, type PageOrOverlay } from '../services/navigation/navigation';
+import css from './AppView.module.css';
+
+/** How long a dialog, tray or menu ignores taps after it has come to the top. */
+const ignoreTapsMs = 280;
+
+/**
+ * Ignores taps for a moment after another page, dialog or tray has come to the top. Nobody can aim at something that
+ * still moves, and the second tap of a trembling finger would press whatever appears there.
+ */
+export function TapShield({ top }: { readonly top: PageOrOverlay | undefined }): ReactNode {
+  const isOverlay = top !== undefined && !isPage(top);
+  useIgnoreTapsOnNewOverlay(isOverlay ? top.id : undefined);
+  const hasTopChanged = useHasEverChanged(top?.id);
+  // The first page needs no shield, because nobody can have aimed at a page before it.
+  if (isOverlay || !hasTopChanged) return null;
+  return <div key={top?.id} className={css.shield} />;
+}
+
+/**
+ * Disables the controls of the dialog, tray or menu that has just come to the top. It can still be scrolled, other than
+ * a page under the shield. Pages use the shield because it is faster if there are many controls.
+ */
+function useIgnoreTapsOnNewOverlay(overlayId: string | undefined): void {
+  useLayoutEffect(() => {
+    if (overlayId === undefined) return;
+    // Overlays are drawn in the order in which they lie above each other.
+    const topOverlay = [...document.querySelectorAll<HTMLElement>('[data-overlay]:not([inert])')].at(-1);
+    if (!topOverlay) return;
+    let timer: ReturnType<typeof setTimeout>;
+    const enableControls = () => delete topOverlay.dataset.calm;
+    topOverlay.dataset.calm = '';
+    // The time begins when the overlay is on the screen, because a slow phone needs long to draw it.
+    const frame = requestAnimationFrame(() => {
+      timer = setTimeout(enableControls, ignoreTapsMs);
+    });
+    return () => {
+      cancelAnimationFrame(frame);
+      clearTimeout(timer);
+      enableControls();
+    };
+  }, [overlayId]);
+}
+
+/** Whether a value has ever differed from the value at the first render. */
+function useHasEverChanged(value: unknown): boolean {
+  const [firstValue] = useState(value);
+  const [hasChanged, setHasChanged] = useState(false);
+  if (!hasChanged && value !== firstValue) setHasChanged(true);
+  return hasChanged;
+}
