@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type MouseEvent, type ReactNode, type UIEvent, useEffect } from 'react';
+import { type KeyboardEvent, type MouseEvent, type PointerEvent, type ReactNode, type UIEvent, useEffect } from 'react';
 import { resizePageForKeyboardDuringOverlay } from '../../platform/browserWindow';
 import { keepFocusOnReplacedElements } from './focus';
 import css from './OverlayPanel.module.css';
@@ -38,25 +38,11 @@ interface OverlayPanelProps {
  */
 export function OverlayPanel(props: OverlayPanelProps): ReactNode {
   const { side = 'middle', modal, dimmer = true, label, labelledBy, onDismiss, className = '', testId } = props;
-  const canBePushedOut = onDismiss !== undefined && side !== 'middle';
   useEffect(resizePageForKeyboardDuringOverlay, []);
-  const dismissIfBesidePanel = ({ target, currentTarget }: MouseEvent) => {
-    if (target === currentTarget) onDismiss?.();
-  };
-  const dismissIfPushedOut = (event: UIEvent) => {
-    if (isPushedOut(event)) onDismiss?.();
-  };
   return (
     <div className={css.layer}>
       {modal && dimmer && <div className={css.dimmer} />}
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: for fingers; keyboards have Escape and the buttons inside */}
-      <div
-        className={`${css.room} ${css[side]} ${modal ? css.modal : ''} ${canBePushedOut ? css.loose : ''}`}
-        onClick={dismissIfBesidePanel}
-        onScrollEnd={dismissIfPushedOut}
-        onKeyDown={lockAfterScrollKey}
-        onPointerDown={({ currentTarget }) => currentTarget.removeAttribute('data-by-keys')}
-      >
+      <DismissArea side={side} modal={modal} onDismiss={onDismiss}>
         <dialog
           open
           ref={takeFocus}
@@ -69,7 +55,34 @@ export function OverlayPanel(props: OverlayPanelProps): ReactNode {
         >
           {props.children}
         </dialog>
-      </div>
+      </DismissArea>
+    </div>
+  );
+}
+
+interface DismissAreaProps extends Pick<OverlayPanelProps, 'modal' | 'onDismiss' | 'children'> {
+  readonly side: NonNullable<OverlayPanelProps['side']>;
+}
+
+/** The area around a panel. It dismisses the panel after a tap beside it, or when a finger pushes the panel out. */
+function DismissArea({ side, modal, onDismiss, children }: DismissAreaProps): ReactNode {
+  const canBePushedOut = onDismiss !== undefined && side !== 'middle';
+  const dismissIfBesidePanel = ({ target, currentTarget }: MouseEvent) => {
+    if (target === currentTarget) onDismiss?.();
+  };
+  const dismissIfPushedOut = (event: UIEvent) => {
+    if (isPushedOut(event)) onDismiss?.();
+  };
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: for fingers; keyboards have Escape and the buttons inside
+    <div
+      className={`${css.room} ${css[side]} ${modal ? css.modal : ''} ${canBePushedOut ? css.loose : ''}`}
+      onClick={dismissIfBesidePanel}
+      onScrollEnd={dismissIfPushedOut}
+      onKeyDown={lockAfterScrollKey}
+      onPointerDown={unlockForFinger}
+    >
+      {children}
     </div>
   );
 }
@@ -77,11 +90,15 @@ export function OverlayPanel(props: OverlayPanelProps): ReactNode {
 const scrollKeys = /^(Arrow|Page|Home|End| )/;
 
 /**
- * Locks the box around the panel after a key that scrolls. Otherwise the key would scroll the panel itself off the screen
- * once the content has reached its end. A touch unlocks the box.
+ * Stops the area around the panel from scrolling after a key that scrolls. Otherwise the key would push the panel off the
+ * screen once the content has reached its end. The style sheet does this for elements with `data-by-keys`.
  */
 function lockAfterScrollKey({ key, currentTarget }: KeyboardEvent): void {
   currentTarget.toggleAttribute('data-by-keys', scrollKeys.test(key));
+}
+
+function unlockForFinger({ currentTarget }: PointerEvent): void {
+  currentTarget.removeAttribute('data-by-keys');
 }
 
 function takeFocus(panel: HTMLElement | null): (() => void) | undefined {

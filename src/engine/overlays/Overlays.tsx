@@ -1,5 +1,5 @@
 import { type ReactNode, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
-import { captureFocusedElement, restoreFocus } from './focus';
+import { captureFocusedElement, restoreFocusUntilNextInput } from './focus';
 import type { OpenOverlay } from './layer';
 
 interface Props {
@@ -35,7 +35,8 @@ export function Overlays({ overlays, className, children }: Props): ReactNode {
           <OverlayContainer
             key={overlay.id}
             inert={index < topModalIndex || !isOpen}
-            onClosed={isOpen ? undefined : () => remove(overlay)}
+            isClosing={!isOpen}
+            onClosed={() => remove(overlay)}
           >
             {overlay.view}
           </OverlayContainer>
@@ -47,20 +48,22 @@ export function Overlays({ overlays, className, children }: Props): ReactNode {
 
 interface OverlayContainerProps {
   readonly inert: boolean;
-  /** Called when the closing transition has ended. Only overlays that are closing have this callback. */
-  readonly onClosed: (() => void) | undefined;
+  /** Whether the closing transition is running. */
+  readonly isClosing: boolean;
+  /** Called when the closing transition has ended. */
+  readonly onClosed: () => void;
   readonly children: ReactNode;
 }
 
-function OverlayContainer({ inert, onClosed, children }: OverlayContainerProps): ReactNode {
+/** The element around one overlay. When the overlay closes, the element that was focused before gets the focus back. */
+function OverlayContainer({ inert, isClosing, onClosed, children }: OverlayContainerProps): ReactNode {
   const container = useRef<HTMLDivElement>(null);
   const [focusBefore] = useState(() => captureFocusedElement());
-  const handleClosed = useEffectEvent(() => onClosed?.());
-  const isClosing = onClosed !== undefined;
+  const handleClosed = useEffectEvent(() => onClosed());
   useLayoutEffect(() => {
     if (!isClosing) return;
     const page = container.current?.parentElement;
-    if (page) restoreFocus(focusBefore, page);
+    if (page) restoreFocusUntilNextInput(focusBefore, page);
     void waitForTransitions(container.current).then(() => handleClosed());
   }, [isClosing, focusBefore]);
   return (

@@ -20,21 +20,25 @@ export function captureFocusedElement(): FocusPosition {
 }
 
 /**
- * Focuses the element again, unless another element has the focus. The response to a choice in a dialog may replace the
- * page after the dialog has closed, and the focused element with it. Then the element with the same name and position
- * gets the focus. After the next tap or key press, the focus is no longer restored.
+ * Focuses an element again after a dialog has closed, unless another element has the focus. The response to a choice in
+ * the dialog may arrive later and replace the page, and the focused element with it. Then the element with the same name
+ * and position gets the focus. This ends with the shopper's next tap or key press.
  */
-export function restoreFocus({ element, name, index }: FocusPosition, page: Element): void {
+export function restoreFocusUntilNextInput({ element, name, index }: FocusPosition, page: Element): void {
   let target = element;
-  const focusAgain = () => {
+  const restoreFocus = () => {
     if (!isFocusLost()) return;
     if (!target?.isConnected && name) target = findFocusableIn(name)[index] ?? null;
     if (target instanceof HTMLElement) target.focus({ preventScroll: true });
   };
-  focusAgain();
-  const isReplaceable = index >= 0;
-  if (!isReplaceable) return;
-  const observer = new MutationObserver(focusAgain);
+  restoreFocus();
+  const canFindReplacement = index >= 0;
+  if (canFindReplacement) callOnPageChangesUntilNextInput(page, restoreFocus);
+}
+
+/** Calls a function whenever nodes or the focus of the page change, until the shopper taps or presses a key. */
+function callOnPageChangesUntilNextInput(page: Element, handleChange: () => void): void {
+  const observer = new MutationObserver(handleChange);
   observer.observe(page, { childList: true, subtree: true });
   const listeners = new AbortController();
   const { signal } = listeners;
@@ -42,7 +46,7 @@ export function restoreFocus({ element, name, index }: FocusPosition, page: Elem
     observer.disconnect();
     listeners.abort();
   };
-  page.addEventListener('focusin', focusAgain, { signal });
+  page.addEventListener('focusin', handleChange, { signal });
   addEventListener('pointerdown', stop, { capture: true, signal });
   addEventListener('keydown', stop, { capture: true, signal });
 }
@@ -71,15 +75,11 @@ export function keepFocusOnReplacedElements(page: HTMLElement): () => void {
     ancestors = findAncestors(focused, page);
   };
   const observer = new MutationObserver(() => {
+    // When the focused element is removed, browsers move the focus to the body.
     if (!focused || focused.isConnected || document.activeElement !== document.body) return;
     const removed = focused;
     focused = undefined;
-    // If a response has replaced the text field in which the shopper is typing, the new field must get the focus, or
-    // the keyboard would close.
-    const field = findFieldWithSameName(removed as HTMLInputElement, page);
-    if (field && makeFocusableAndFocus(field)) return;
-    const ancestor = ancestors.find(({ element }) => element.isConnected);
-    if (ancestor) focusElementOrParentOfTextField(findReplacement(ancestor));
+    focusReplacement(removed, ancestors, page);
   });
   page.addEventListener('focusin', rememberFocus);
   observer.observe(page, { childList: true, subtree: true });
@@ -87,6 +87,16 @@ export function keepFocusOnReplacedElements(page: HTMLElement): () => void {
     observer.disconnect();
     page.removeEventListener('focusin', rememberFocus);
   };
+}
+
+/** Focuses the element that has taken the place of a removed one. `ancestors` are those of the removed element. */
+function focusReplacement(removed: Element, ancestors: readonly Ancestor[], page: Element): void {
+  // If a response has replaced the text field in which the shopper is typing, the new field must get the focus, or the
+  // keyboard would close.
+  const field = findFieldWithSameName(removed as HTMLInputElement, page);
+  if (field && makeFocusableAndFocus(field)) return;
+  const ancestor = ancestors.find(({ element }) => element.isConnected);
+  if (ancestor) focusElementOrParentOfTextField(findReplacement(ancestor));
 }
 
 /** An ancestor of the focused element, and the index of its child that contains the focused element. */
@@ -154,6 +164,7 @@ export function captureScrollAndFocus(part: Element): () => void {
   return () => {
     for (const animation of part.getAnimations({ subtree: true }))
       if (animation instanceof CSSTransition) animation.finish();
+    // All elements are new, so they are recognised by their index.
     const now = [...part.querySelectorAll('*')];
     for (const [index, { top, left }] of scrollPositions.entries())
       if (top !== 0 || left !== 0) now[index]?.scrollTo({ top, left, behavior: 'instant' });

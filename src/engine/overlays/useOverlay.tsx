@@ -39,14 +39,8 @@ interface OverlayControl {
  */
 export function useOverlay(self: IdentifiableComponent = unidentifiedComponent, onClose?: () => void): OverlayControl {
   const scope = useNodeScope();
-  const themeClass = useThemeClassForOverlays();
-  const screensAhead = use(ScreensAhead);
   const overlay = useOverlayState(self, onClose);
   const opened = useSyncExternalStore(overlay.subscribe, overlay.current);
-  const scopeInside = useMemo(
-    () => opened && createScopeForLayer(scope, opened.layer, overlay.memory),
-    [scope, opened, overlay],
-  );
   const show = (options?: Parameters<OverlayControl['open']>[0]) => {
     // The component may have been removed while the code for the content was loading.
     if (!overlay.isMounted) return;
@@ -59,14 +53,36 @@ export function useOverlay(self: IdentifiableComponent = unidentifiedComponent, 
     draw: (content) =>
       opened &&
       createPortal(
-        <NodeScopeContext value={scopeInside}>
-          <ScreensAhead value={overlay.wasMountedAgain ? Number.POSITIVE_INFINITY : screensAhead}>
-            <div className={themeClass}>{content}</div>
-          </ScreensAhead>
-        </NodeScopeContext>,
+        <OverlayContent overlay={overlay} layer={opened.layer}>
+          {content}
+        </OverlayContent>,
         opened.element,
       ),
   };
+}
+
+interface OverlayContentProps {
+  readonly overlay: OverlayState;
+  readonly layer: Layer;
+  readonly children: ReactNode;
+}
+
+/** Draws the content of an overlay with the theme of the component, and with a layer and a memory of its own. */
+function OverlayContent({ overlay, layer, children }: OverlayContentProps): ReactNode {
+  const scope = useNodeScope();
+  const scopeInside = useMemo(() => createScopeForLayer(scope, layer, overlay.memory), [scope, layer, overlay]);
+  const themeClass = useThemeClassForOverlays();
+  const screensAheadOnPage = use(ScreensAhead);
+  // After its component has moved, an open overlay is scrolled to the previous position. That may be far down, so long
+  // lists draw all their nodes at once.
+  const screensAhead = overlay.wasMountedAgain ? Number.POSITIVE_INFINITY : screensAheadOnPage;
+  return (
+    <NodeScopeContext value={scopeInside}>
+      <ScreensAhead value={screensAhead}>
+        <div className={themeClass}>{children}</div>
+      </ScreensAhead>
+    </NodeScopeContext>
+  );
 }
 
 const unidentifiedComponent = { identity: undefined };
@@ -99,10 +115,7 @@ interface OpenedOverlay {
 class OverlayState {
   readonly id = randomId();
   onClose: (() => void) | undefined;
-  /**
-   * Whether the open overlay was mounted again and is scrolled to its previous position. Then long lists draw all their
-   * nodes at once, as the position may be far down.
-   */
+  /** Whether the component was unmounted and mounted again while the overlay was open. */
   wasMountedAgain = false;
   isMounted = false;
   private opened: OpenedOverlay | undefined;
