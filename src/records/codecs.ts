@@ -1,5 +1,5 @@
 import { ReadError, unsupportedValueError, wrongTypeError } from './errors';
-import { formatAnyValue, parseNumber } from './values';
+import { formatAnyValue, formatMap, parseNumber } from './values';
 
 /**
  * Called with an error for each invalid part of a document. The error contains the path of that part, but never its
@@ -94,15 +94,14 @@ export function withAliases<T>(field: Field<T>, ...aliases: readonly string[]): 
 
 export type JsonMap = Readonly<Record<string, unknown>>;
 
-/** Numbers and booleans are converted to strings. */
-export const text = withFieldFactory<string>({
-  read(value) {
-    if (typeof value === 'string') return value;
-    return typeof value === 'boolean' || Number.isFinite(value) ? String(value) : throwWrongType('a string', value);
-  },
-  write: identity,
-  format: identity,
-});
+export const text = withFieldFactory<string>({ read: readText, write: identity, format: identity });
+
+/** Reads a string. Numbers and booleans are converted. */
+function readText(value: unknown): string {
+  if (typeof value === 'string') return value;
+  if (typeof value === 'boolean' || Number.isFinite(value)) return String(value);
+  throw wrongTypeError('a string', value);
+}
 
 /** Strings that contain a number are converted. */
 export const real = withFieldFactory<number>({
@@ -111,14 +110,13 @@ export const real = withFieldFactory<number>({
   format: (value) => (Number.isInteger(value) ? value.toFixed(1) : String(value)),
 });
 
-export const integer = withFieldFactory<number>({
-  read(value) {
-    const number = toNumber(value);
-    return Number.isInteger(number) ? (number as number) : throwWrongType('an integer', value);
-  },
-  write: identity,
-  format: String,
-});
+export const integer = withFieldFactory<number>({ read: readInteger, write: identity, format: String });
+
+function readInteger(value: unknown): number {
+  const number = toNumber(value);
+  if (number === undefined || !Number.isInteger(number)) throw wrongTypeError('an integer', value);
+  return number;
+}
 
 /** The longest timer of browsers. A longer one would end immediately. */
 export const maxTimerMs = 2 ** 31 - 1;
@@ -127,14 +125,15 @@ export const maxTimerMs = 2 ** 31 - 1;
 export const milliseconds = durationIn(1);
 export const seconds = durationIn(1000);
 
-export const boolean = withFieldFactory<boolean>({
-  read(value) {
-    if (value === 'true' || value === 'false') return value === 'true';
-    return typeof value === 'boolean' ? value : throwWrongType('a boolean', value);
-  },
-  write: identity,
-  format: String,
-});
+export const boolean = withFieldFactory<boolean>({ read: readBoolean, write: identity, format: String });
+
+/** Reads a boolean, or the string "true" or "false". */
+function readBoolean(value: unknown): boolean {
+  if (typeof value === 'boolean') return value;
+  if (value === 'true') return true;
+  if (value === 'false') return false;
+  throw wrongTypeError('a boolean', value);
+}
 
 export const map = withFieldFactory<JsonMap>({
   read: (value) => (isMap(value) ? value : throwWrongType('an object', value)),
@@ -166,6 +165,7 @@ export function oneOf<const N extends string>(names: readonly N[], type?: string
   return Object.assign(codec, { names, has });
 }
 
+/** An array. Invalid entries are left out. */
 export function listOf<T>(item: Codec<T>): FieldCodec<readonly T[]> {
   const listWithGaps = listWithGapsOf(item);
   return withFieldFactory<readonly T[]>({
@@ -188,21 +188,19 @@ export function listWithGapsOf<T>(item: Codec<T>): FieldCodec<readonly (T | unde
   });
 }
 
-/** An object with any keys and values of one type. */
+/** An object with any keys and values of one type. Invalid values are left out. */
 export function mapOf<T>(item: Codec<T>): FieldCodec<Readonly<Record<string, T>>> {
   return withFieldFactory<Readonly<Record<string, T>>>({
     read(value, report) {
       if (!isMap(value)) throw wrongTypeError('an object', value);
-      const read = Object.entries(value).map(
-        ([key, entry]) => [key, readNestedAndReportOrThrow(item, entry, key, report) as T] as const,
-      );
-      return Object.fromEntries(report ? read.filter(([, entry]) => entry !== undefined) : read);
+      const entries = Object.entries(value).flatMap(([key, entry]) => {
+        const read = readNestedAndReportOrThrow(item, entry, key, report);
+        return read === undefined ? [] : [[key, read] as const];
+      });
+      return Object.fromEntries(entries);
     },
     write: (value) => Object.fromEntries(Object.entries(value).map(([key, entry]) => [key, item.write(entry)])),
-    format: (value) =>
-      `{${Object.entries(value)
-        .map(([key, entry]) => `${key}: ${item.format(entry)}`)
-        .join(', ')}}`,
+    format: (value) => formatMap(value, item.format),
     structure: ['map', item],
   });
 }
@@ -217,8 +215,14 @@ export function readValidEntries<T, R>(
   read: (entry: T, report: Report) => R,
   report: Report,
 ): readonly R[] {
-  const entryReader = { read: (entry: unknown, reportNested = report) => read(entry as T, reportNested) };
-  return entries.flatMap((entry, index) => readNestedAndReportOrThrow(entryReader, entry, index, report) ?? []);
+  return entries.flatMap((entry, index) => {
+    try {
+      return read(entry, reportAt(index, report)) ?? [];
+    } catch (error) {
+      report(addParentKeyToReadError(error, index));
+      return [];
+    }
+  });
 }
 
 /**

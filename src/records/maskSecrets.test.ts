@@ -16,6 +16,7 @@ test.each([
   ],
   ['{"render":[{"password":"abc"}]}', '{"render":[{"password":"•••"}]}'],
   ['{"id":"7","refresh_token": "a b","acce', '{"id":"7","refresh_token": "•••","acce'],
+  ['{"next":"/redirect?code=abc&x=1","acce', '{"next":"/redirect?code=•••&x=1","acce'],
   ['https://shop.example/oauth/redirect?code=abc&state=1', 'https://shop.example/oauth/redirect?code=•••&state=1'],
   ['A token of love', 'A token of love'],
   ['Refused: eyJhbGciOi.eyJzdWIi.abc (refresh_token=abc)', 'Refused: ••• (refresh_token=•••'],

@@ -28,17 +28,31 @@ function isSecretField(key: string, value: unknown): boolean {
 }
 
 function maskText(text: string): string {
-  if (/^\s*[{[]/.test(text)) {
-    try {
-      return JSON.stringify(maskValue(JSON.parse(text)));
-    } catch {
-      // The JSON is incomplete, but may contain secrets all the same.
-    }
+  return maskJson(text) ?? maskNamedValues(text).replace(signedTokenPattern, mask);
+}
+
+/** Masks the secrets in a JSON string. Returns undefined for any other text, also for JSON that was cut off. */
+function maskJson(text: string): string | undefined {
+  const mayBeJson = /^\s*[{[]/.test(text);
+  if (!mayBeJson) return undefined;
+  try {
+    return JSON.stringify(maskValue(JSON.parse(text)));
+  } catch {
+    return undefined;
   }
-  // Masks secrets in URLs and form data, even in the middle of a sentence, such as "...?code=abc&x=1".
-  const withoutSecrets = text.replace(
-    /(?<![\w%-])([\w%-]+)(=|"\s*:\s*")((?<=")[^"]*|[^&#\s"']+)/g,
-    (whole, key, sign) => (secretNamePattern.test(key) || key === 'code' ? key + sign + mask : whole),
-  );
-  return withoutSecrets.replace(signedTokenPattern, mask);
+}
+
+/**
+ * The name and the sign before a value, as in `code=abc`. The lookbehind only allows a match at the start of a name.
+ * Without it, the search in a long text without spaces would take very long.
+ */
+const parameterPattern = /(?<![\w%-])([\w%-]+)(=)[^&#\s"']+/g;
+/** The same for JSON that was cut off, as in `"code": "abc`. */
+const jsonFieldPattern = /(?<![\w%-])([\w%-]+)("\s*:\s*")[^"]*/g;
+
+/** Masks secrets in URLs, form data and incomplete JSON, even in the middle of a sentence. */
+function maskNamedValues(text: string): string {
+  const maskIfSecret = (whole: string, name: string, sign: string) =>
+    secretNamePattern.test(name) || name === 'code' ? name + sign + mask : whole;
+  return text.replace(jsonFieldPattern, maskIfSecret).replace(parameterPattern, maskIfSecret);
 }

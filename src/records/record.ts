@@ -29,13 +29,14 @@ export interface RecordType<F extends Fields> extends Codec<Values<F>> {
   readonly options?: Options;
   /** The record with the default of each property. */
   readonly defaults: Values<F>;
-  /** Reads only the properties that the document sets, without defaults. */
-  readGiven(document: unknown, pass?: OnInvalidField, report?: Report): Partial<Values<F>>;
+  /**
+   * Reads only the properties that the document sets, without defaults. `onInvalid` is called for each missing or invalid
+   * property, and `report` for errors inside a property. Without `onInvalid`, the first error is thrown.
+   */
+  readGiven(document: unknown, onInvalid?: OnInvalidField, report?: Report): Partial<Values<F>>;
 }
 
-/**
- * Called for each missing or invalid property. Unless this callback throws, the remaining properties are still read.
- */
+/** Unless this callback throws, the remaining properties are still read. */
 type OnInvalidField = (key: string, error: unknown) => void;
 
 interface Options {
@@ -48,10 +49,10 @@ interface Options {
 }
 
 /**
- * The key under which each record stores its definition, so that `deepEqual` can compare the definitions and logs can
- * show them.
+ * The key under which each record stores the definition that it was read with, so that `recordTypeOf` finds it and
+ * `deepEqual` compares it.
  */
-const table = Symbol('table');
+const definitionKey = Symbol('definition');
 
 /**
  * Defines a record. Reading a document returns a plain object with all properties in `fields`. Properties that are
@@ -79,23 +80,30 @@ export function record<F extends Fields>(name: string, fields: F, options: Optio
       return plan().defaults as Values<F>;
     },
     read(document, report) {
-      return freezeInDevelopment(
-        readFields({ ...plan().template }, prepareDocument(document), plan(), report),
-      ) as Values<F>;
+      const { byKey, defaults } = plan();
+      const reportOrThrow = (key: string, error: unknown) => {
+        if (!report || byKey.get(key)?.isEssential) throw error;
+        report(error);
+      };
+      const values = { ...defaults };
+      setGivenValues(values, prepareDocument(document), plan(), reportOrThrow, report);
+      return freezeInDevelopment(values) as Values<F>;
     },
-    readGiven: (document, pass, report) =>
-      readFields({}, prepareDocument(document), plan(), report, pass) as Partial<Values<F>>,
+    readGiven(document, onInvalid = throwError, report) {
+      const values = {};
+      setGivenValues(values, prepareDocument(document), plan(), onInvalid, report);
+      return values;
+    },
 
     write(values) {
       const document: Record<string, unknown> = {};
       for (const [key, field] of plan().byKey) {
         const value = values[key];
-        if (value === undefined || value === null) {
-          if (options.writeNull) document[key] = null;
-        } else {
-          const written = field.codec.write(value);
-          if (!(options.dropEmptyLists && Array.isArray(written) && written.length === 0)) document[key] = written;
-        }
+        const hasValue = value !== undefined && value !== null;
+        const written = hasValue ? field.codec.write(value) : null;
+        const isEmptyList = Array.isArray(written) && written.length === 0;
+        const isOmitted = hasValue ? isEmptyList && options.dropEmptyLists : !options.writeNull;
+        if (!isOmitted) document[key] = written;
       }
       return document;
     },
@@ -113,70 +121,75 @@ export function record<F extends Fields>(name: string, fields: F, options: Optio
 
 type Draft = Record<string | symbol, unknown>;
 
+/** Everything that reading needs to know about the fields of a record. It is computed only once. */
 interface Plan {
   readonly byKey: ReadonlyMap<string, Fields[string]>;
-  readonly required: readonly string[];
+  readonly requiredKeys: readonly string[];
   readonly keysWithAliases: readonly string[];
-  /**
-   * Copied for each new record with the spread syntax. Don't freeze this object, because that makes copying much
-   * slower.
-   */
-  readonly template: Draft;
+  /** The default of each property, and the record's definition. Each new record begins as a copy. */
   readonly defaults: Draft;
 }
 
 function createPlan(type: unknown, fields: Fields): Plan {
-  const byKey = new Map(Object.entries(fields));
-  const keysWith = (has: (field: Fields[string]) => unknown) =>
-    [...byKey].filter(([, field]) => has(field)).map(([key]) => key);
-  const fallbacks = Object.fromEntries([...byKey].map(([key, field]) => [key, field.fallback]));
-  const template = { ...fallbacks, [table]: type };
+  const entries = Object.entries(fields);
+  const defaults = Object.fromEntries(entries.map(([key, { fallback }]) => [key, fallback]));
   return {
-    byKey,
-    required: keysWith((field) => field.required),
-    keysWithAliases: keysWith((field) => field.aliases),
-    template,
-    defaults: freezeInDevelopment({ ...template }),
+    byKey: new Map(entries),
+    requiredKeys: entries.flatMap(([key, { required }]) => (required ? key : [])),
+    keysWithAliases: entries.flatMap(([key, { aliases }]) => (aliases ? key : [])),
+    defaults: freezeInDevelopment({ ...defaults, [definitionKey]: type }),
   };
 }
 
-function readFields(values: Draft, document: unknown, plan: Plan, report?: Report, pass?: OnInvalidField): Draft {
+/**
+ * Reads the properties that the document sets, and puts them into `values`. Calls `onInvalid` for each missing or invalid
+ * property, and `report` for errors inside a property.
+ */
+function setGivenValues(
+  values: Draft,
+  document: unknown,
+  plan: Plan,
+  onInvalid: OnInvalidField,
+  report: Report | undefined,
+): void {
   if (!isMap(document)) throw wrongTypeError('an object', document);
-  const { byKey, required, keysWithAliases } = plan;
-  const source = keysWithAliases.length > 0 ? resolveAliases(document, byKey, keysWithAliases) : document;
-  const missing = required.filter((key) => source[key] === undefined);
-  for (const key of missing) handleInvalidField(key, missingKeysError(missing), plan, report, pass);
+  const source = plan.keysWithAliases.length > 0 ? resolveAliases(document, plan) : document;
+  const missingKeys = plan.requiredKeys.filter((key) => source[key] === undefined);
+  for (const key of missingKeys) onInvalid(key, missingKeysError(missingKeys));
   for (const key of Object.keys(source)) {
-    const field = byKey.get(key);
+    const field = plan.byKey.get(key);
     const value = source[key];
+    // For an optional property, null means "no value". Codecs of required properties decide for themselves.
     if (!field || value === undefined || (value === null && !field.required)) continue;
     // Errors name the key that the document uses.
-    const name = field.aliases?.find((alias) => document[alias] === value) ?? key;
+    const usedKey = field.aliases?.find((alias) => document[alias] === value) ?? key;
     try {
-      const read = field.codec.read(value, report && reportAt(name, report));
+      const read = field.codec.read(value, report && reportAt(usedKey, report));
       if (read !== undefined) values[key] = read;
-      else if (field.required && field.isEssential) throw missingKeysError([name]);
+      else if (field.required && field.isEssential) throw missingKeysError([usedKey]);
     } catch (error) {
-      handleInvalidField(key, addParentKeyToReadError(error, name), plan, report, pass);
+      onInvalid(key, addParentKeyToReadError(error, usedKey));
     }
   }
-  return values;
 }
 
 /**
- * Handles an invalid field. With `report`, the error is reported and the rest of the record is read; without it, the
- * whole record is rejected. If `pass` is given, that function decides instead.
+ * Copies the document, and gives each property with aliases the value that it has under one of them. If a document uses
+ * several aliases, an object wins: most of these properties are objects, and other values would be invalid.
  */
-function handleInvalidField(
-  key: string,
-  error: unknown,
-  { byKey }: Plan,
-  report?: Report,
-  pass?: OnInvalidField,
-): void {
-  if (pass) pass(key, error);
-  else if (!report || byKey.get(key)?.isEssential) throw error;
-  else report(error);
+function resolveAliases(document: JsonMap, { byKey, keysWithAliases }: Plan): JsonMap {
+  const source = { ...document };
+  for (const key of keysWithAliases) {
+    const aliases = byKey.get(key)?.aliases ?? [];
+    const hasValue = (alias: string) => document[alias] !== undefined && document[alias] !== null;
+    const usedAlias = aliases.find((alias) => isMap(document[alias])) ?? aliases.find(hasValue);
+    source[key] = usedAlias === undefined ? undefined : document[usedAlias];
+  }
+  return source;
+}
+
+function throwError(_key: string, error: unknown): never {
+  throw error;
 }
 
 /** Creates a variant of a record whose documents are changed by `prepare` before they are read. */
@@ -206,21 +219,12 @@ type Changes<R> = { readonly [K in keyof R]?: R[K] | undefined };
 
 /** Returns the definition that a value was read with, or undefined if the value isn't a record. */
 export function recordTypeOf(value: unknown): RecordType<Fields> | undefined {
-  return typeof value === 'object' && value !== null ? (Reflect.get(value, table) as RecordType<Fields>) : undefined;
+  return typeof value === 'object' && value !== null
+    ? (Reflect.get(value, definitionKey) as RecordType<Fields>)
+    : undefined;
 }
 
 /** Records must not be changed. Freezing takes longer than reading, so only development and tests enforce it. */
 function freezeInDevelopment<T extends object>(values: T): T {
   return import.meta.env?.DEV ? Object.freeze(values) : values;
-}
-
-function resolveAliases(document: JsonMap, byKey: Plan['byKey'], keysWithAliases: readonly string[]): JsonMap {
-  const source = { ...document };
-  for (const key of keysWithAliases) {
-    const { aliases = [] } = byKey.get(key) ?? {};
-    const isGiven = (alias: string) => (document[alias] ?? undefined) !== undefined;
-    const usedAlias = aliases.find((alias) => isMap(document[alias])) ?? aliases.find(isGiven);
-    source[key] = usedAlias === undefined ? undefined : document[usedAlias];
-  }
-  return source;
 }

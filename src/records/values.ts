@@ -3,42 +3,38 @@ import { ReadError } from './errors';
 /** Compares two values by their content. Records are only equal if they have the same definition. */
 export function deepEqual(a: unknown, b: unknown): boolean {
   if (a === b) return true;
-  if (typeof a !== 'object' || typeof b !== 'object' || a === null || b === null) {
-    return Number.isNaN(a) && Number.isNaN(b);
-  }
+  const areObjects = typeof a === 'object' && typeof b === 'object' && a !== null && b !== null;
+  if (!areObjects) return Number.isNaN(a) && Number.isNaN(b);
   if (Object.getPrototypeOf(a) !== Object.getPrototypeOf(b)) return false;
   if (Array.isArray(a)) {
     const other = b as unknown[];
     return a.length === other.length && a.every((item, index) => deepEqual(item, other[index]));
   }
+  // `ownKeys` also returns the symbol under which a record stores its definition.
   const keys = Reflect.ownKeys(a);
-  return (
-    keys.length === Reflect.ownKeys(b).length &&
-    keys.every((key) => Object.hasOwn(b, key) && deepEqual(Reflect.get(a, key), Reflect.get(b, key)))
-  );
+  if (keys.length !== Reflect.ownKeys(b).length) return false;
+  return keys.every((key) => Object.hasOwn(b, key) && deepEqual(Reflect.get(a, key), Reflect.get(b, key)));
 }
 
 /** Returns an integer that is the same for equal values. The order of an object's keys doesn't matter. */
 export function hashValue(value: unknown): number {
   if (Array.isArray(value)) return value.reduce<number>((sum, item) => (Math.imul(sum, 31) + hashValue(item)) | 0, 7);
-  if (typeof value === 'object' && value !== null) {
-    return Object.entries(value).reduce(
-      (sum, [key, item]) => (sum + Math.imul(hashText(key), hashValue(item) | 1)) | 0,
-      13,
-    );
-  }
-  return hashText(`${typeof value}${value}`);
+  if (typeof value !== 'object' || value === null) return hashText(`${typeof value}${value}`);
+  // A sum is the same in any order. `| 1` avoids the factor 0, which would hide the key.
+  const entryHashes = Object.entries(value).map(([key, item]) => Math.imul(hashText(key), hashValue(item) | 1));
+  return entryHashes.reduce((sum, hash) => (sum + hash) | 0, 13);
 }
 
-/** Converts a value without a codec to a string. */
+/** Converts any value to a string, such as "[1, 2]" or "{size: 8}". */
 export function formatAnyValue(value: unknown): string {
   if (Array.isArray(value)) return `[${value.map(formatAnyValue).join(', ')}]`;
-  if (typeof value === 'object' && value !== null) {
-    return `{${Object.entries(value)
-      .map(([key, item]) => `${key}: ${formatAnyValue(item)}`)
-      .join(', ')}}`;
-  }
+  if (typeof value === 'object' && value !== null) return formatMap(value as Readonly<Record<string, unknown>>, formatAnyValue);
   return String(value ?? null);
+}
+
+export function formatMap<T>(map: Readonly<Record<string, T>>, formatValue: (value: T) => string): string {
+  const parts = Object.entries(map).map(([key, value]) => `${key}: ${formatValue(value)}`);
+  return `{${parts.join(', ')}}`;
 }
 
 /**
