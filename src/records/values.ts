@@ -28,7 +28,8 @@ export function hashValue(value: unknown): number {
 /** Converts any value to a string, such as "[1, 2]" or "{size: 8}". */
 export function formatAnyValue(value: unknown): string {
   if (Array.isArray(value)) return `[${value.map(formatAnyValue).join(', ')}]`;
-  if (typeof value === 'object' && value !== null) return formatMap(value as Readonly<Record<string, unknown>>, formatAnyValue);
+  if (typeof value === 'object' && value !== null)
+    return formatMap(value as Readonly<Record<string, unknown>>, formatAnyValue);
   return String(value ?? null);
 }
 
