@@ -1,6 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { readBannerData } from '../src/services/consent/Banner';
-import { fetchPreferences, fetchTextsAndPurposes, readConsentConfig } from '../src/services/consent/consentService';
+import {
+  fetchContactPreferences,
+  fetchTextsAndPurposes,
+  readConsentConfig,
+} from '../src/services/consent/consentService';
 import { storeTrackingAnswer } from '../src/services/consent/permissions';
 import { createPurposesWithChoices, listAllContactOptions } from '../src/services/consent/purposes';
 import { Incidents } from '../src/services/outside/incidents';
@@ -42,7 +46,7 @@ test('the app’s requests to the consent service match the manual, and it under
   const config = readConsentConfig(section, device.store);
   const culture = await fetchTextsAndPurposes('en', config);
   expect(readBannerData(culture)?.categories).toHaveLength(1);
-  const choices = await fetchPreferences('alex', listAllContactOptions(culture), config);
+  const choices = await fetchContactPreferences('alex', listAllContactOptions(culture), config);
   expect(createPurposesWithChoices(culture, choices)[0]?.channels).toMatchObject([
     { label: 'Email', choice: { enabled: 1 } },
   ]);
@@ -58,7 +62,7 @@ test('the app reports events to outside services as the manual says, and uses th
   const section = { endpoint: '/others', write_key: 'a', devKey: 'b', api_key: 'c', track: true };
   const link = { deferredDeepLinkList: ['https://go.zuvo.example/'] };
   app.sections.readUpToDate.mockResolvedValue(section);
-  app.sections.readNow.mockReturnValue(link);
+  app.sections.readNowAndRefreshIfOutdated.mockReturnValue(link);
   storeTrackingAnswer(app.device.store, 'enabled');
   const openPage = vi.fn();
   const services = new OutsideServices({ ...app, openPage }, new Incidents());

@@ -1,7 +1,7 @@
 import { parameter } from '../engine/actions/parameters';
 import { required } from '../records/codecs';
 import { type AppAction, appAction } from '../services/actions/appAction';
-import { signOut } from '../services/session/signOut';
+import { signOutAndRestart } from '../services/session/signOut';
 import type { DeveloperTools } from './developerTools';
 
 /** How long the developer pages take to close. */
@@ -32,7 +32,7 @@ export const developerActions = ({ requests, choice }: DeveloperTools): Readonly
         return;
       }
       Object.assign(choice, { configurationAddress: address, serviceId: header });
-      return signOut(app);
+      return signOutAndRestart(app);
     },
   ),
 

@@ -22,7 +22,7 @@ export interface AppServices {
   readonly sections: Pick<
     Sections,
     | 'readUpToDate'
-    | 'readNow'
+    | 'readNowAndRefreshIfOutdated'
     | 'refreshAndWaitForStoredSections'
     | 'loadSectionsWithinTimeLimit'
     | 'storeNowAndAfterChanges'

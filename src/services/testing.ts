@@ -48,7 +48,7 @@ export async function testApp(
   );
   const sections = {
     readUpToDate: vi.fn(async (): Promise<JsonMap> => ({})),
-    readNow: vi.fn((): JsonMap => ({})),
+    readNowAndRefreshIfOutdated: vi.fn((): JsonMap => ({})),
     refreshAndWaitForStoredSections: vi.fn(async () => {}),
     loadSectionsWithinTimeLimit: vi.fn(async () => {}),
     storeNowAndAfterChanges: vi.fn(async () => {}),

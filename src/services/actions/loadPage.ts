@@ -20,7 +20,7 @@ import { keepPostponedLinkDuring } from '../links/links';
 import type { Navigation, OpenPage } from '../navigation/navigation';
 import { createErrorPage, createNotFoundPage, readOrCreateOfflinePage } from '../pages/builtInPages';
 import { addTabBar } from '../pages/tabBar';
-import { clearSession, signOut } from '../session/signOut';
+import { clearSession, signOutAndRestart } from '../session/signOut';
 import { replaceFirstPageIfWrong } from '../start/startRoute';
 import type { ActionRequest } from './actionHandler';
 import { loadRoutesUnlessRecent, waitForLatestRoutesResult } from './resources';
@@ -89,7 +89,7 @@ export async function reloadPageOrRestartIfRoutesLost(
   const routes = await device.documents.routes.getAll();
   // The app always stores a route for its own offline page. If this is the only one, the shop's routes were lost. If the
   // shopper has followed a link, the linked page still opens after the restart.
-  if (routes.length < 2) return keepPostponedLinkDuring(app, () => signOut(app));
+  if (routes.length < 2) return keepPostponedLinkDuring(app, () => signOutAndRestart(app));
   return page ? reloadOpenPage(page, app) : emptyResult;
 }
 

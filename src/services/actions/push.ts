@@ -1,14 +1,14 @@
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
 import { pushKey } from '../../platform/settings';
 import type { AppServices } from '../appServices';
-import { readSettingForApp } from '../configuration/sections';
+import { readSettingForOsAndApp } from '../configuration/sections';
 import { requestPermissions } from './permissions';
 
 /**
  * Registers the phone for push messages, if the shopper permits it. If the phone or the shop can't use push messages,
  * the action fails without asking.
  */
-export async function registerForPush(app: AppServices): Promise<ActionResult> {
+export async function askPermissionAndRegisterForPush(app: AppServices): Promise<ActionResult> {
   const { push } = await app.device.loadPhone();
   const isPossible =
     (await mayIdentifyToEngagement(app)) && (await readPublicKey(app)) && (await push.isPushAvailable());
@@ -19,12 +19,12 @@ export async function registerForPush(app: AppServices): Promise<ActionResult> {
 }
 
 /** Asks for push messages, but not on the first page, and not again after the shopper has refused. */
-export async function registerForPushUnlessRefused(app: AppServices): Promise<void> {
+export async function askForPushUnlessRefusedOrOnFirstPage(app: AppServices): Promise<void> {
   const { navigation, device } = app;
   if (navigation.latestReferrerPath === undefined) return;
   const { isPermitted } = await device.loadPhone();
   if (device.store.read(pushKey) === 'refused' && !(await isPermitted('notification'))) return;
-  await registerForPush(app);
+  await askPermissionAndRegisterForPush(app);
 }
 
 /**
@@ -44,7 +44,7 @@ export async function renewOrPausePush(app: AppServices): Promise<void> {
 
 /** Stops push messages when the shopper signs out. Otherwise the next person who uses the phone could read them. */
 export async function pausePushAndCloseNotifications(app: AppServices): Promise<void> {
-  if (app.sections.readNow('notification').wipeToken === false) return;
+  if (app.sections.readNowAndRefreshIfOutdated('notification').wipeToken === false) return;
   await pausePush(app);
   await (await app.device.loadPhone()).push.closeNotifications();
 }
@@ -73,5 +73,5 @@ async function mayIdentifyToEngagement(app: AppServices): Promise<boolean> {
 }
 
 async function readPublicKey({ sections }: AppServices): Promise<string> {
-  return String(readSettingForApp(await sections.readUpToDate('notification'), 'senderId') ?? '');
+  return String(readSettingForOsAndApp(await sections.readUpToDate('notification'), 'senderId') ?? '');
 }

@@ -108,7 +108,7 @@ async function openPostponedLinkOnStartPage(path: string, app: AppServices): Pro
 /** Asks for permission to send push messages, on the page that the shop has chosen for this. */
 async function offerPushMessages(path: string, app: AppServices): Promise<void> {
   const { initializationRoute } = await app.sections.readUpToDate('notification');
-  if (path === initializationRoute) await (await import('./push')).registerForPushUnlessRefused(app);
+  if (path === initializationRoute) await (await import('./push')).askForPushUnlessRefusedOrOnFirstPage(app);
 }
 
 async function clearSessionOfDeletedUser(path: string, app: AppServices): Promise<void> {

@@ -8,7 +8,7 @@ import { fetchUrlOrReloadPage } from '../actions/loadPage';
 import { loadRoutesAndTexts } from '../actions/resources';
 import type { AppServices } from '../appServices';
 import { keepPostponedLinkDuring } from '../links/links';
-import { signOut } from '../session/signOut';
+import { signOutAndRestart } from '../session/signOut';
 import { startOutsideServicesAndPush } from '../start/afterFirstPage';
 import { flushOutsideServices } from '../start/lifecycleEvents';
 
@@ -54,7 +54,7 @@ export const actions = {
     { country: required(parameter.text()), language: required(parameter.text()) },
     async ({ country, language }, app) => {
       await storeAndApplyLocale({ country, language }, app);
-      return keepPostponedLinkDuring(app, () => signOut(app));
+      return keepPostponedLinkDuring(app, () => signOutAndRestart(app));
     },
   ),
 };

@@ -2,7 +2,7 @@ import { parameter } from '../../engine/actions/parameters';
 import { appAction, formReceivingAppAction, otherParameters } from '../actions/appAction';
 import { endSessionKeepingPageAndForm } from '../session/endedSession';
 import { continueReturnedOrStartSignInJourney } from '../session/journey';
-import { signOut } from '../session/signOut';
+import { signOutAndRestart } from '../session/signOut';
 import { renewSessionIfDue } from '../session/startSession';
 
 export const actions = {
@@ -15,7 +15,7 @@ export const actions = {
        */
       isEnded: parameter.boolean(false),
     },
-    ({ isEnded }, app) => (isEnded ? endSessionKeepingPageAndForm(app) : signOut(app)),
+    ({ isEnded }, app) => (isEnded ? endSessionKeepingPageAndForm(app) : signOutAndRestart(app)),
   ),
 
   /**

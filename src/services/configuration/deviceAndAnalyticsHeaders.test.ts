@@ -22,7 +22,7 @@ function createPhone(initialSections: Partial<Record<SectionName, JsonMap>>) {
   const report = vi.fn();
   const device = testDevice({ 'persistent:installation_id': 'phone', 'persistent:country': 'CO' });
   const headers = createDeviceAndAnalyticsHeaders({
-    sections: { readNow: (name) => sections[name] ?? {}, readUpToDate: async () => ({}) },
+    sections: { readNowAndRefreshIfOutdated: (name) => sections[name] ?? {}, readUpToDate: async () => ({}) },
     device,
     developerChoice: { serviceId: 'mine' },
     report,

@@ -2,13 +2,13 @@ import type { Texts } from '../../network/dependencies';
 import type { Device } from '../../platform/device';
 import { isMap } from '../../records/codecs';
 import { isPurposeAllowedNow } from '../consent/permissions';
-import { anonymousIdIfAllowed, createTraceparent, deviceRiskKey } from '../outside/identifiers';
+import { createTraceparent, deviceRiskKey, readOrCreateAnonymousIdIfAllowed } from '../outside/identifiers';
 import { DeviceToken } from './deviceToken';
 import type { DeveloperChoice } from './networkSettings';
 import type { Sections } from './sections';
 
 interface Dependencies {
-  readonly sections: Pick<Sections, 'readUpToDate' | 'readNow'>;
+  readonly sections: Pick<Sections, 'readUpToDate' | 'readNowAndRefreshIfOutdated'>;
   readonly device: Device;
   readonly developerChoice: DeveloperChoice | undefined;
   readonly report: (error: unknown) => void;
@@ -24,8 +24,9 @@ export function createDeviceAndAnalyticsHeaders(dependencies: Dependencies): () 
   const getAnalyticsContext = createContextGetter(dependencies);
   return async () => {
     const token = await getDeviceToken();
-    const context = sections.readNow('analytics').sendContext === true && (await getAnalyticsContext());
-    const anonymousId = anonymousIdIfAllowed(dependencies);
+    const context =
+      sections.readNowAndRefreshIfOutdated('analytics').sendContext === true && (await getAnalyticsContext());
+    const anonymousId = readOrCreateAnonymousIdIfAllowed(dependencies);
     const riskId = device.tabStore.read(deviceRiskKey);
     return {
       ...(context && { 'x-analytics-context': context }),
@@ -46,7 +47,7 @@ export function createDeviceAndAnalyticsHeaders(dependencies: Dependencies): () 
 function createDeviceTokenGetter({ sections, device, report }: Dependencies) {
   const deviceToken = new DeviceToken(device, report);
   const getToken = async () => {
-    const section = sections.readNow('security');
+    const section = sections.readNowAndRefreshIfOutdated('security');
     return section.enable === true ? deviceToken.signOrReuseToken(section) : undefined;
   };
   let isFirstRequest = true;
@@ -80,7 +81,7 @@ function createContextGetter({ device, sections }: Dependencies): () => Promise<
 
 /** Returns a header for each purpose, such as "track-targeting", that says whether the shopper allows it. */
 function consentHeaders({ device, sections }: Dependencies): Texts {
-  const { categories } = sections.readNow('privacy_config');
+  const { categories } = sections.readNowAndRefreshIfOutdated('privacy_config');
   const purposes = isMap(categories) ? Object.keys(categories) : [];
   return Object.fromEntries(
     purposes.map((purpose) => [`track-${purpose}`, String(isPurposeAllowedNow(purpose, { device, sections }))]),

@@ -4,7 +4,7 @@ import { isRecent } from '../../platform/isRecent';
 import { getOrCreateInstallationId } from '../../platform/settings';
 import { type JsonMap, real, text } from '../../records/codecs';
 import { record } from '../../records/record';
-import { readSettingForApp } from './sections';
+import { readSettingForOsAndApp } from './sections';
 import { signToken } from './signToken';
 
 /** The settings for device tokens in the section "security". */
@@ -50,7 +50,7 @@ export class DeviceToken {
     const isOldApp = isOlderVersion(appInfo.version, min_version);
     if (isOldApp || !section.device_certificate || lifetimeSeconds <= 0) return undefined;
 
-    const subjectClaim = readSettingForApp(section, 'sub_override');
+    const subjectClaim = readSettingForOsAndApp(section, 'sub_override');
     const { latest } = this;
     const isUsable = latest && isRecent(latest.signedAt, (lifetimeSeconds + graceSeconds) * 1000);
     if (isUsable && latest.subjectClaim === subjectClaim) return latest.token;

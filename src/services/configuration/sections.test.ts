@@ -82,7 +82,7 @@ test('uses the stored sections of the same country while the flag service is una
   expect(store.keys().map((key) => store.read(key))).not.toContainEqual(expect.stringContaining('tenant'));
 
   const next = start();
-  expect(next.readNow('auth')).toEqual({});
+  expect(next.readNowAndRefreshIfOutdated('auth')).toEqual({});
   expect(await next.readUpToDate('auth')).toEqual({ tenant: 'co', pin: '' });
   await next.readUpToDate('auth');
   expect(requests).toHaveLength(2);

@@ -76,7 +76,7 @@ export class Sections {
   async readUpToDate(name: SectionName): Promise<JsonMap> {
     await this.refreshAndWaitForStoredSections();
     const isMissing = this.knownSections?.sections[name] === undefined;
-    if (isMissing && this.mayRequest(name)) await this.shareRequest();
+    if (isMissing && this.mayRequest(name)) await this.startOrJoinRequest();
     else if (this.mayRequest()) await this.requestOrTimeout;
     return this.knownSections?.sections[name] ?? {};
   }
@@ -85,21 +85,21 @@ export class Sections {
    * Returns a section as it is known now, for callers that can't wait. If the section is outdated, a newer one is
    * requested in the background.
    */
-  readNow(name: SectionName): JsonMap {
-    if (this.mayRequest()) void this.shareRequest();
+  readNowAndRefreshIfOutdated(name: SectionName): JsonMap {
+    if (this.mayRequest()) void this.startOrJoinRequest();
     return this.knownSections?.sections[name] ?? {};
   }
 
   /** Resolves when the stored sections have been read. If they are outdated, newer ones are requested meanwhile. */
   async refreshAndWaitForStoredSections(): Promise<void> {
-    if (this.mayRequest()) void this.shareRequest();
+    if (this.mayRequest()) void this.startOrJoinRequest();
     await this.restoring;
   }
 
   /** Resolves when stored or new sections are available, or after a short timeout, because pages wait for this. */
   async loadSectionsWithinTimeLimit(): Promise<void> {
     const anySections = this.refreshAndWaitForStoredSections().then(() =>
-      this.knownSections ? undefined : this.shareRequest(),
+      this.knownSections ? undefined : this.startOrJoinRequest(),
     );
     await withTimeout(anySections, timeLimits.firstSettings);
   }
@@ -135,7 +135,7 @@ export class Sections {
   }
 
   /** Requests all sections. Simultaneous calls share one request. Never rejects. */
-  private shareRequest(): Promise<void> {
+  private startOrJoinRequest(): Promise<void> {
     if (!this.request) {
       this.request = this.restoreAndRequestSections().finally(() => {
         this.request = undefined;
@@ -200,7 +200,7 @@ export class Sections {
  * Returns a setting that can differ by operating system and app. Looks for "key_android_com.shop.app" first, then for
  * "key_android", then for "key".
  */
-export function readSettingForApp(section: JsonMap, key: string): unknown {
+export function readSettingForOsAndApp(section: JsonMap, key: string): unknown {
   const { os, packageName } = appInfo;
   return section[`${key}_${os}_${packageName}`] ?? section[`${key}_${os}`] ?? section[key];
 }

@@ -51,7 +51,7 @@ test.each<[tracking: string, section: JsonMap, answers: Record<string, 0 | 1>, g
     expect(
       await isPurposeAllowed('targeting', {
         device,
-        sections: { readUpToDate: async () => section, readNow: () => section },
+        sections: { readUpToDate: async () => section, readNowAndRefreshIfOutdated: () => section },
       }),
     ).toBe(granted);
   },
@@ -74,7 +74,7 @@ test.each<[tracking: string, settings: Record<string, string>, answers: Record<s
     storeConsentAnswersByCategory(device.store, answers);
     const dependencies = {
       device,
-      sections: { readUpToDate: async () => consentSettings, readNow: () => consentSettings },
+      sections: { readUpToDate: async () => consentSettings, readNowAndRefreshIfOutdated: () => consentSettings },
     };
     expect(isBannerDue(dependencies)).toBe(isDue);
     expect(isBannerDue(dependencies, ['C4'])).toBe(isDue);

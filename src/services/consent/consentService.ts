@@ -5,7 +5,7 @@ import { timeLimits } from '../../platform/timeLimits';
 import { isMap, type JsonMap, listOf, map, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import { parseJsonOrThrow } from '../../records/values';
-import { readSettingForApp } from '../configuration/sections';
+import { readSettingForOsAndApp } from '../configuration/sections';
 import { type ContactChoice, isForSameOption } from './choices';
 import { createConsentReceipt, createConsentReceiptToken } from './receipt';
 
@@ -27,7 +27,7 @@ export interface ConsentConfig extends RecordOf<typeof ConsentSettings> {
 }
 
 export function readConsentConfig(section: JsonMap, store: KeyValueStore): ConsentConfig {
-  const apiKey = readSettingForApp(section, 'api_key');
+  const apiKey = readSettingForOsAndApp(section, 'api_key');
   return {
     ...ConsentSettings.read(section),
     apiKey: typeof apiKey === 'string' ? apiKey : '',
@@ -70,7 +70,7 @@ async function fetchAccessToken({ read_preferences_domain, client_id, client_sec
  * service knows. In the result, `enabled` is 1 if the shopper has consented, 0 if they have refused, and -1 if the
  * service knows no decision.
  */
-export async function fetchPreferences(
+export async function fetchContactPreferences(
   identifier: string,
   knownChoices: readonly ContactChoice[],
   config: ConsentConfig,

@@ -9,7 +9,7 @@ type TrackingAnswer = 'enabled' | 'disabled' | 'notSet';
 
 interface Dependencies {
   readonly device: { readonly store: KeyValueStore };
-  readonly sections: Pick<Sections, 'readUpToDate' | 'readNow'>;
+  readonly sections: Pick<Sections, 'readUpToDate' | 'readNowAndRefreshIfOutdated'>;
 }
 
 const trackingKey = 'persistent:track_permission';
@@ -52,7 +52,7 @@ export function storeConsentAnswersByCategory(store: KeyValueStore, answers: Rea
  * shop's settings. Shoppers who don't allow tracking are never asked.
  */
 export function isBannerDue({ device: { store }, sections }: Dependencies, uses?: readonly string[]): boolean {
-  const { categories } = sections.readNow('privacy_config');
+  const { categories } = sections.readNowAndRefreshIfOutdated('privacy_config');
   if (readTrackingAnswer(store) !== 'enabled') return false;
   if (store.read(bannerKey) !== 'true') return true;
   const usesInSettings = isMap(categories) ? Object.values(categories).map(String) : [];
@@ -77,7 +77,7 @@ export async function isPurposeAllowed(purpose: string, dependencies: Dependenci
 
 /** Like `isPurposeAllowed`, for callers that can't wait for the settings. */
 export function isPurposeAllowedNow(purpose: string, { device: { store }, sections }: Dependencies): boolean {
-  const section = sections.readNow('privacy_config');
+  const section = sections.readNowAndRefreshIfOutdated('privacy_config');
   if (readTrackingAnswer(store) !== 'enabled' || Object.keys(section).length === 0) return false;
   if (!isConsentRequired(section, store)) return true;
   const category = isMap(section.categories) ? section.categories[purpose] : undefined;

@@ -12,7 +12,7 @@ import {
   storeSentContactChoices,
   storeUnsentContactChoices,
 } from './choices';
-import { type ConsentConfig, fetchPreferences, sendConsentReceipt } from './consentService';
+import { type ConsentConfig, fetchContactPreferences, sendConsentReceipt } from './consentService';
 
 /** The minimum time between two receipts of a shopper. Changes within this time are sent together. */
 const receiptIntervalMs = 180_000;
@@ -134,7 +134,7 @@ export async function syncChoicesWithService(
   // The service needs some time until its responses contain what was sent.
   if (Date.now() - onPhone.at < receiptIntervalMs) return onPhone.choices;
 
-  const merged = await fetchPreferences(identifier, onPhone.choices, config);
+  const merged = await fetchContactPreferences(identifier, onPhone.choices, config);
   const isDecidedOnPhone = (choice: ContactChoice) =>
     onPhone.choices.some((other) => other.enabled !== -1 && isForSameOption(other, choice));
   const undecided = merged.filter((choice) => choice.enabled === -1 && !isDecidedOnPhone(choice));

@@ -11,13 +11,13 @@ const DeepLinkSettings = record('DeepLinkSettings', {
 type DeepLinkSettings = RecordOf<typeof DeepLinkSettings>;
 
 interface Dependencies {
-  readonly sections: Pick<Sections, 'readNow'>;
+  readonly sections: Pick<Sections, 'readNowAndRefreshIfOutdated'>;
   readonly report: (error: unknown) => void;
 }
 
 /** Returns the settings for links that are already loaded, without waiting for newer ones. */
 function readDeepLinkSettings({ sections, report }: Dependencies): DeepLinkSettings {
-  return DeepLinkSettings.read(sections.readNow('deep_link'), report);
+  return DeepLinkSettings.read(sections.readNowAndRefreshIfOutdated('deep_link'), report);
 }
 
 /** Returns the origins whose URLs open inside the app. */

@@ -9,7 +9,7 @@ async function appWithLinks() {
   const { routes } = app.device.documents;
   const orders = Route.read({ path: '/orders', url: 'backend:/orders', isPrivate: true });
   await routes.put(new Map([['/orders', Route.write(orders) as JsonMap]]));
-  app.sections.readNow.mockReturnValue({
+  app.sections.readNowAndRefreshIfOutdated.mockReturnValue({
     launchUrlDenyList: ['ex://shop'],
     deferredDeepLinkList: ['', 'https://go.example/'],
   });

@@ -4,7 +4,7 @@ import { SwipeToDismiss } from '../../components/overlays/SwipeToDismiss';
 import { AlertsStyle } from '../../design/styles/pages';
 import { useStyle } from '../../design/ThemeScope';
 import { runWhenVisible } from '../../platform/runWhenVisible';
-import { rememberLayoutForLateTaps, reserveSpaceForMessage } from './headroom';
+import { moveOpenPanelsBelowMessage, rememberLayoutForLateTaps } from './headroom';
 import type { Messages, Notice } from './messages';
 import css from './Notices.module.css';
 
@@ -86,7 +86,7 @@ function useSpaceAboveOpenPanel(notice: RefObject<HTMLElement | null>, isPanelOp
     return rememberLayoutForLateTaps;
   }, []);
   useLayoutEffect(
-    () => (isPanelOpen && notice.current ? reserveSpaceForMessage(notice.current) : undefined),
+    () => (isPanelOpen && notice.current ? moveOpenPanelsBelowMessage(notice.current) : undefined),
     [notice, isPanelOpen],
   );
 }

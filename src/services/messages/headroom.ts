@@ -13,7 +13,7 @@ let previousLayout = { headroom: '', validUntil: 0 };
 /**
  * Moves dialogs, trays and menus down, so that the message fits above them. Returns a function that moves them back.
  */
-export function reserveSpaceForMessage(message: HTMLElement): () => void {
+export function moveOpenPanelsBelowMessage(message: HTMLElement): () => void {
   const { style } = document.documentElement;
   const updateSpace = () =>
     style.setProperty(headroomProperty, `calc(env(safe-area-inset-top) + ${message.offsetHeight + 16}px)`);

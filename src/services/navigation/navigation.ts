@@ -142,13 +142,13 @@ export class Navigation {
     const { page, time } = this.lastOpening;
     const hasJustOpened = page && this.current?.id === page.id && isRecent(time, sameTapMs);
     if (hasJustOpened && request.path === page.path && deepEqual(request.parameters, page.parameters)) return;
-    this.openAbove(this.stack, request);
+    this.openNewPageAbove(this.stack, request);
   }
 
   /** Opens a page and closes all others. */
   replaceAll(request: PageRequest): void {
     this.tabsInBackground = [];
-    this.openAbove([], request);
+    this.openNewPageAbove([], request);
   }
 
   /** Opens the page of a tab, with no page below it. A tab that was open before appears as the shopper left it. */
@@ -156,9 +156,9 @@ export class Navigation {
     const { openTabs } = this;
     const page = openTabs.find(({ address }) => address === request.address);
     this.tabsInBackground = openTabs.filter(({ path }) => path !== request.path);
-    if (page) this.showAbove([], { ...page, ...request });
+    if (page) this.showPageAbove([], { ...page, ...request });
     // The tab wasn't open, or with another query and therefore with other content.
-    else this.openAbove([], request);
+    else this.openNewPageAbove([], request);
   }
 
   /** The pages of all tabs that were opened so far: those in the background, and the first page if it is a tab. */
@@ -187,7 +187,7 @@ export class Navigation {
    */
   replacePagesFrom(path: string, request: PageRequest): void {
     const index = this.stack.findLastIndex((entry) => isPage(entry) && entry.path === path);
-    this.openAbove(index < 0 ? this.stack : this.stack.slice(0, Math.max(index, 1)), request);
+    this.openNewPageAbove(index < 0 ? this.stack : this.stack.slice(0, Math.max(index, 1)), request);
   }
 
   /** Opens a dialog or tray over a page, even if that page is covered. If the page is already closed, nothing opens. */
@@ -329,14 +329,14 @@ export class Navigation {
   }
 
   /** Opens a page above these entries, and closes all others. Tooltips and menus close, too. */
-  private openAbove(below: readonly PageOrOverlay[], request: PageRequest): void {
+  private openNewPageAbove(below: readonly PageOrOverlay[], request: PageRequest): void {
     // Until the response names a theme, the new page has the theme of the previous one.
     const opened = { ...request, id: randomId(), valid: true, theme: this.current?.theme };
     this.lastOpening = { page: opened, time: Date.now() };
-    this.showAbove(below, opened);
+    this.showPageAbove(below, opened);
   }
 
-  private showAbove(below: readonly PageOrOverlay[], page: OpenPage): void {
+  private showPageAbove(below: readonly PageOrOverlay[], page: OpenPage): void {
     this.referrerPath = this.current?.path ?? this.referrerPath;
     const closesNow = (entry: PageOrOverlay) =>
       !isPage(entry) && (entry.isIgnoredByBackButton || entry.closesOnNavigation === true);

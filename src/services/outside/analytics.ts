@@ -3,7 +3,7 @@ import { boolean, type JsonMap } from '../../records/codecs';
 import { record } from '../../records/record';
 import type { OutsideDependencies } from './dependencies';
 import { eventRules, isEventAllowedByRulesOrConsent, isTargetingAllowed, omitNullAndUndefined } from './eventRules';
-import { anonymousIdIfAllowed } from './identifiers';
+import { readOrCreateAnonymousIdIfAllowed } from './identifiers';
 import { OutsideService } from './outsideService';
 import { maskPersonalTraits, type UserTraits } from './traits';
 
@@ -23,7 +23,7 @@ export class Analytics extends OutsideService {
   async track(eventName: string, properties: JsonMap, ignoresTrackSetting: boolean): Promise<void> {
     const details = {
       eventName,
-      anonymousId: anonymousIdIfAllowed(this.dependencies),
+      anonymousId: readOrCreateAnonymousIdIfAllowed(this.dependencies),
       properties: omitNullAndUndefined(properties),
     };
     await this.queueCall('track', details, () => this.mayTrack(eventName, ignoresTrackSetting));
@@ -53,7 +53,7 @@ export class Analytics extends OutsideService {
     const sentTraits = obfuscateIdentifyWhenDeny && !isAllowed ? maskPersonalTraits(traits) : traits;
     const details = {
       userId: traits.userId,
-      traits: createAnalyticsTraits(sentTraits, anonymousIdIfAllowed(dependencies)),
+      traits: createAnalyticsTraits(sentTraits, readOrCreateAnonymousIdIfAllowed(dependencies)),
     };
     // Traits that are unmasked because of the shopper's consent are only sent while this consent lasts. Without consent,
     // the settings decide.

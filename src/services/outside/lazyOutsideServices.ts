@@ -1,4 +1,4 @@
-import { readSettingForApp, type SectionName } from '../configuration/sections';
+import { readSettingForOsAndApp, type SectionName } from '../configuration/sections';
 import { readTrackingAnswer } from '../consent/permissions';
 import type { OutsideDependencies } from './dependencies';
 import type { Incidents } from './incidents';
@@ -42,5 +42,7 @@ async function isAnyServiceAllowed({ device, sections }: OutsideDependencies): P
   );
   if (needsNoConsent) return true;
   const fraudDetection = await sections.readUpToDate('fraud_detection');
-  return fraudDetection.privacyConsentRequired !== true && readSettingForApp(fraudDetection, 'api_key') !== undefined;
+  return (
+    fraudDetection.privacyConsentRequired !== true && readSettingForOsAndApp(fraudDetection, 'api_key') !== undefined
+  );
 }

@@ -43,12 +43,12 @@ export class Monitoring {
       report,
       send: (errors) => {
         const scopeLogs = [{ scope, logRecords: errors.map(createLogRecord) }];
-        return this.send('logs', { resourceLogs: [{ resource: this.resource(), scopeLogs }] });
+        return this.send('logs', { resourceLogs: [{ resource: this.describeAppAndUser(), scopeLogs }] });
       },
     });
     const sendSpans = (incidents: readonly TimedIncident[]) => {
       const scopeSpans = [{ scope, spans: incidents.map(createSpan) }];
-      return this.send('traces', { resourceSpans: [{ resource: this.resource(), scopeSpans }] });
+      return this.send('traces', { resourceSpans: [{ resource: this.describeAppAndUser(), scopeSpans }] });
     };
     this.requests = new Outbox({ device, report, send: sendSpans });
     this.waits = new Outbox({ device, report, send: sendSpans, batchSize: waitsPerMessage });
@@ -101,7 +101,7 @@ export class Monitoring {
     this.dependencies.report(error);
   };
 
-  private resource(): object {
+  private describeAppAndUser(): object {
     return {
       attributes: attributes({
         'service.name': appInfo.name,

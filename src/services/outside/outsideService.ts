@@ -3,7 +3,7 @@ import { getOrCreateInstallationId, storedLocale } from '../../platform/settings
 import { timeLimits } from '../../platform/timeLimits';
 import { isMap, type JsonMap } from '../../records/codecs';
 import { parseJsonOrThrow } from '../../records/values';
-import { readSettingForApp, type SectionName } from '../configuration/sections';
+import { readSettingForOsAndApp, type SectionName } from '../configuration/sections';
 import type { OutsideDependencies } from './dependencies';
 import { isTargetingAllowed } from './eventRules';
 import { Outbox } from './outbox';
@@ -70,7 +70,7 @@ export class OutsideService {
 
   private async findEndpoint(): Promise<Endpoint | undefined> {
     const section = await this.dependencies.sections.readUpToDate(this.names.section);
-    const [address, secret] = [section.endpoint, readSettingForApp(section, this.names.key)];
+    const [address, secret] = [section.endpoint, readSettingForOsAndApp(section, this.names.key)];
     return isText(address) && isText(secret) ? { address, secret } : undefined;
   }
 }

@@ -36,7 +36,7 @@ async function createShopper(ownSections: Readonly<Record<string, JsonMap>>, isA
     sections[name] = { ...keys, endpoint: `https://others.example/${name}`, ...ownSections.all, ...ownSections[name] };
   }
   app.sections.readUpToDate.mockImplementation(async (name?: string) => sections[name ?? ''] ?? {});
-  app.sections.readNow.mockImplementation((name?: string) => sections[name ?? ''] ?? {});
+  app.sections.readNowAndRefreshIfOutdated.mockImplementation((name?: string) => sections[name ?? ''] ?? {});
   const allow = (isOn: boolean) => {
     storeTrackingAnswer(app.device.store, 'enabled');
     storeConsentAnswersByCategory(app.device.store, { C4: isOn ? 1 : 0, C2: isOn ? 1 : 0 });
@@ -264,7 +264,9 @@ test('sends purchases and attributes to the engagement service', async () => {
 
 test('opens the page of the campaign that has brought the shopper', async () => {
   const { services, app, openPage } = await createShopper({ deep_link: {} }, true);
-  app.sections.readNow.mockImplementation(() => ({ deferredDeepLinkList: ['https://go.example/'] }));
+  app.sections.readNowAndRefreshIfOutdated.mockImplementation(() => ({
+    deferredDeepLinkList: ['https://go.example/'],
+  }));
   const deepLink = { link: 'https://go.example/1', media_source: 'radio', af_dp: '/product?id=cola' };
   respond.mockImplementation(async () =>
     Response.json({
@@ -299,7 +301,7 @@ test('sends errors and waiting times without secrets, and none from before the c
 test('identifies the shopper by the account id, or by a hash of the email address', async () => {
   const token = jwt({ sub: 'ana', email: 'Ana@Shop.example' });
   const id = async (settings: JsonMap) => {
-    const sections = { readUpToDate: async () => settings, readNow: () => settings };
+    const sections = { readUpToDate: async () => settings, readNowAndRefreshIfOutdated: () => settings };
     return (await readTraits(token, { sections })).userId;
   };
   // printf ana@shop.example | sha256sum

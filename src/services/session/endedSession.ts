@@ -9,7 +9,7 @@ import { parseJsonOrThrow } from '../../records/values';
 import type { AppServices } from '../appServices';
 import { readSignInSettings } from './authorizationServer';
 import { readClaims } from './claims';
-import { clearTabAndRestartAfterSignOut, signOut } from './signOut';
+import { clearTabAndRestartAfterSignOut, signOutAndRestart } from './signOut';
 import { type StoredForm, storedFormKey } from './storedForm';
 import { parametersForAllJourneys } from './storedJourney';
 
@@ -47,7 +47,7 @@ export async function endSessionKeepingPageAndForm(app: AppServices): Promise<Ac
   try {
     // The sign-out deletes the tokens, which contain the shopper's id and the way in which they have signed in.
     const shopper = await storeEndedSession(app);
-    return await keepPageAndFormDuring(() => signOut(app), shopper, app);
+    return await keepPageAndFormDuring(() => signOutAndRestart(app), shopper, app);
   } finally {
     lifecycle.isSigningOut = false;
   }

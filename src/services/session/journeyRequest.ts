@@ -4,7 +4,7 @@ import { storedLocale } from '../../platform/settings';
 import type { AppServices } from '../appServices';
 import { readTrackingAnswer } from '../consent/permissions';
 import { createEncodedSignInContext } from '../outside/context';
-import { anonymousIdIfAllowed } from '../outside/identifiers';
+import { readOrCreateAnonymousIdIfAllowed } from '../outside/identifiers';
 import { readClaims } from './claims';
 import { returnPath } from './dependencies';
 import type { Journey } from './storedJourney';
@@ -64,7 +64,7 @@ function isTrackingAllowed(store: KeyValueStore): boolean {
 async function createAnalyticsParameters(token: string | undefined, app: AppServices): Promise<Texts> {
   const { store } = app.device;
   // The shop's settings can allow an anonymous id without consent. It is then only sent as a part of the context.
-  const anonymousId = anonymousIdIfAllowed(app);
+  const anonymousId = readOrCreateAnonymousIdIfAllowed(app);
   const context: Texts = anonymousId ? { context: await createEncodedSignInContext(anonymousId, app) } : {};
   if (!isTrackingAllowed(store)) return context;
   const identity = token ? analyticsIdentity(token, store) : {};

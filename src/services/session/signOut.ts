@@ -9,7 +9,7 @@ import { flushOutsideServices } from '../start/lifecycleEvents';
 import { loadRoutesAndFindFirstPath } from '../start/loadRoutesAndFindFirstPath';
 
 /** Deletes everything that belongs to the shopper, and returns to the first page. */
-export async function signOut(app: AppServices): Promise<ActionResult> {
+export async function signOutAndRestart(app: AppServices): Promise<ActionResult> {
   app.messages.hideAll();
   closePages(app);
   await flushOutsideServices(app, { isSignOut: true });

@@ -60,13 +60,13 @@ export async function readStoredTokens(device: Device): Promise<TokenRecord | un
 }
 
 /**
- * Stores tokens. If `replacedTokens` is given, but other tokens are stored by now, stores nothing and resolves to
+ * Stores tokens. If `onlyReplacing` is given, but other tokens are stored by now, stores nothing and resolves to
  * false.
  */
-export function saveTokens(device: Device, tokens: TokenRecord, replacedTokens?: TokenRecord): Promise<boolean> {
+export function saveTokens(device: Device, tokens: TokenRecord, onlyReplacing?: TokenRecord): Promise<boolean> {
   return withLock('tokens', async () => {
     const storedTokens = await readStoredTokens(device);
-    if (replacedTokens && !deepEqual(storedTokens, replacedTokens)) return false;
+    if (onlyReplacing && !deepEqual(storedTokens, onlyReplacing)) return false;
     if (!deepEqual(storedTokens, tokens)) {
       await device.secrets.write(Object.fromEntries(fields.map(([field, key]) => [key, tokens[field]])));
       storeClockDifference(device, tokens);

@@ -2,7 +2,7 @@ import { appInfo } from '../../platform/appInfo';
 import { delay } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/codecs';
 import type { AppServices } from '../appServices';
-import { readSettingForApp } from '../configuration/sections';
+import { readSettingForOsAndApp } from '../configuration/sections';
 import { isPurposeAllowed } from '../consent/permissions';
 
 /** The key of the setting that stores the app version that was last reported to the outside services. */
@@ -28,7 +28,10 @@ async function trackInstallationOrUpdate(app: AppServices): Promise<void> {
   store.write(versionKey, appInfo.version);
   if (reportedVersion === undefined) {
     // The shop's settings name the media source that counts as a referral.
-    const referralSource = readSettingForApp(await sections.readUpToDate('marketing_analytics'), 'referrerMediaSource');
+    const referralSource = readSettingForOsAndApp(
+      await sections.readUpToDate('marketing_analytics'),
+      'referrerMediaSource',
+    );
     const isReferral = normalizeName(referralSource) === normalizeName(navigation.mediaSource ?? organic);
     trackLifecycleEvent('App Installed', app, { is_referral: isReferral });
   } else if (reportedVersion !== appInfo.version) {
