@@ -119,9 +119,11 @@ async function confirmArrival({ result, call }: CallResult, app: AppServices): P
   const isOrderWithoutMessage = outcome === 'done' && call.role === 'order' && !message && !overlayMessage;
   if (!isOrderWithoutMessage) return;
   const { openPageSuccess, openPageFinish } = call.parameters;
-  const nextPages = [goTo, openPageSuccess, openPageFinish].filter((url) => url?.startsWith('/'));
-  for (const url of nextPages) {
-    const route = await findRouteOrReloadRoutes(parseAppAddress(url ?? '').path, app);
+  const nextPaths = [goTo, openPageSuccess, openPageFinish].flatMap((url) =>
+    url?.startsWith('/') ? parseAppAddress(url).path : [],
+  );
+  for (const path of nextPaths) {
+    const route = await findRouteOrReloadRoutes(path, app);
     if (route === 'noSuchPage') return app.messages.show({ type: 'dialog', message: appText('arrivedMessage') });
   }
 }
@@ -136,24 +138,32 @@ function failureMessage(
   isPageVisible: boolean,
   isOnline: boolean,
 ): MessageContent | undefined {
-  const { openPageFail, openPageUnsure } = call.parameters;
-  const { changeBy, isIdempotent, reportsFailure } = roles[call.role];
+  const { isIdempotent, reportsFailure } = roles[call.role];
   if (reportsFailure === 'never') return undefined;
   if (result.outcome === 'outdated') return createBanner('warning', 'outdatedMessage');
+  if (mustShopperCheckChange(result, call)) return createUncertainChangeMessage(call);
+  // The page that opens after a failure explains it.
+  if (call.parameters.openPageFail) return undefined;
 
   const hasNoResponse = isUnansweredOrUnreadable(result);
-  // If a changed amount gets no response, it is sent again automatically, so the shopper doesn't have to check whether
-  // it has arrived.
-  const isSentAgain = call.role === 'amount' && hasNoResponse && !call.callbacks?.neverRetry;
-  if (changeBy && mayHaveSucceeded(result) && !isSentAgain)
-    return isIdempotent && !openPageUnsure ? createBanner('error', 'changeMessage') : createUnsureMessage(call);
-
-  // The page that opens after a failure explains it.
-  if (openPageFail) return undefined;
   if (hasNoResponse && (isUnreached(result) || !isOnline)) return networkMessage(call, isOnline);
   const isReported = hasNoResponse || reportsFailure === 'always';
   if (!isReported || !explainsNothing(result, isPageVisible)) return undefined;
   return createBanner('error', isIdempotent ? 'changeMessage' : 'refusedMessage');
+}
+
+/** Whether a change may have reached the shop although there was no response, and the shopper has to find out. */
+function mustShopperCheckChange(result: ActionResult, { role, callbacks }: ActionCall): boolean {
+  if (!roles[role].changeBy || !mayHaveSucceeded(result)) return false;
+  // If a changed amount gets no response, the app sends it again by itself.
+  const isSentAgain = role === 'amount' && isUnansweredOrUnreadable(result) && !callbacks?.neverRetry;
+  return !isSentAgain;
+}
+
+function createUncertainChangeMessage(call: ActionCall): MessageContent {
+  // The shopper can simply repeat a change that has the same effect when it is sent twice.
+  const canRepeat = roles[call.role].isIdempotent && !call.parameters.openPageUnsure;
+  return canRepeat ? createBanner('error', 'changeMessage') : createUnsureMessage(call);
 }
 
 /**

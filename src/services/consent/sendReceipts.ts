@@ -53,18 +53,30 @@ export async function expandUnsentChoicesForAllPurposes(
   device: Stores,
   loadAllOptions: () => readonly ContactChoice[] | Promise<readonly ContactChoice[]>,
 ): Promise<void> {
-  const isForAll = ([first]: readonly ContactChoice[]) => first !== undefined && isForSameOption(first, allPurposes);
-  if (!Object.values(await readUnsentContactChoices(device.secrets)).some(isForAll)) return;
-  const all = await loadAllOptions();
+  if (!Object.values(await readUnsentContactChoices(device.secrets)).some(beginsWithAllPurposes)) return;
+  const allOptions = await loadAllOptions();
   return withLock('consent', async () => {
-    const expanded = Object.entries(await readUnsentContactChoices(device.secrets)).map(([identifier, choices]) => {
-      if (!isForAll(choices)) return [identifier, choices];
-      const [{ enabled } = allPurposes, ...laterChoices] = choices;
-      const singleChoices = all.map((choice) => ({ ...choice, enabled }));
-      return [identifier, mergeChoices(singleChoices, laterChoices)];
-    });
+    // This is read again, because the shopper may have made other choices while the options were loaded.
+    const unsent = Object.entries(await readUnsentContactChoices(device.secrets));
+    const expanded = unsent.map(([identifier, choices]) => [identifier, expandAllPurposes(choices, allOptions)]);
     await storeUnsentContactChoices(device, Object.fromEntries(expanded));
   });
+}
+
+/** Replaces a choice for all purposes with one choice for each option. Later choices for single options stay. */
+function expandAllPurposes(
+  choices: readonly ContactChoice[],
+  allOptions: readonly ContactChoice[],
+): readonly ContactChoice[] {
+  const [first, ...laterChoices] = choices;
+  if (!first || !beginsWithAllPurposes(choices)) return choices;
+  const singleChoices = allOptions.map((option) => ({ ...option, enabled: first.enabled }));
+  return mergeChoices(singleChoices, laterChoices);
+}
+
+/** A choice for all purposes replaces all earlier ones, so it can only be the first. */
+function beginsWithAllPurposes([first]: readonly ContactChoice[]): boolean {
+  return first !== undefined && isForSameOption(first, allPurposes);
 }
 
 /**
@@ -134,14 +146,23 @@ export async function syncChoicesWithService(
   // The service needs some time until its responses contain what was sent.
   if (Date.now() - onPhone.at < receiptIntervalMs) return onPhone.choices;
 
-  const merged = await fetchContactPreferences(identifier, onPhone.choices, config);
-  const isDecidedOnPhone = (choice: ContactChoice) =>
-    onPhone.choices.some((other) => other.enabled !== -1 && isForSameOption(other, choice));
-  const undecided = merged.filter((choice) => choice.enabled === -1 && !isDecidedOnPhone(choice));
+  const fromService = await fetchContactPreferences(identifier, onPhone.choices, config);
+  const undecided = findUndecided(fromService, onPhone.choices);
   if (undecided.length > 0) await queueContactChoices(device, identifier, undecided);
+  // The time of the latest receipt stays, because this was no receipt.
   const { at } = await readSentContactChoicesAndTime(secrets, identifier);
-  await storeSentContactChoices(secrets, identifier, merged, at);
-  return mergeChoices(mergeChoices(allChoices, merged), onPhone.unsent);
+  await storeSentContactChoices(secrets, identifier, fromService, at);
+  return mergeChoices(mergeChoices(allChoices, fromService), onPhone.unsent);
+}
+
+/** Returns the options for which neither the consent service nor the phone knows a decision. */
+function findUndecided(
+  fromService: readonly ContactChoice[],
+  onPhone: readonly ContactChoice[],
+): readonly ContactChoice[] {
+  const isDecidedOnPhone = (choice: ContactChoice) =>
+    onPhone.some((other) => other.enabled !== -1 && isForSameOption(other, choice));
+  return fromService.filter((choice) => choice.enabled === -1 && !isDecidedOnPhone(choice));
 }
 
 /** Returns the choices that the phone knows, without asking the consent service. */

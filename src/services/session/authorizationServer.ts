@@ -75,6 +75,10 @@ export async function requestTokens(
   const response = await genericTokenEndpointRequest(endpoints, client, None(), grant, { ...parameters }, options);
   const document = await readTokenResponse(response);
   if (document.error) return undefined;
+  return createTokenRecord(document, journey, previousTokens);
+}
+
+function createTokenRecord(document: JsonMap, journey: string, previousTokens: TokenRecord): TokenRecord {
   const { access_token, refresh_token, id_token } = document;
   const tokens = TokenRecord.read({
     token: access_token,
@@ -84,11 +88,10 @@ export async function requestTokens(
     tokenJourney: journey,
     tokenId: id_token || previousTokens.tokenId,
   });
-  if (!isComplete(tokens))
-    throw new Error(
-      'The authorization server’s response lacks tokens. It needs access_token, refresh_token and id_token.',
-    );
-  return tokens;
+  if (isComplete(tokens)) return tokens;
+  throw new Error(
+    'The authorization server’s response lacks tokens. It needs access_token, refresh_token and id_token.',
+  );
 }
 
 /** Returns the document in a response of the authorization server: the tokens, or a refusal with an "error". */

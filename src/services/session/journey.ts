@@ -67,9 +67,7 @@ async function visitJourney(
   page = app.navigation.current?.id,
 ): Promise<ActionResult> {
   const { device, navigation, lifecycle } = app;
-  const { country = '' } = storedLocale(device.store);
-  const fullName = name.endsWith('_') ? name + country : name;
-  const journey = Journey.read({ ...navigation.current, name: fullName, parameters, state: randomState() });
+  const journey = createJourney(name, parameters, app);
   const url = await createJourneyUrl(journey, app).catch(app.report);
   if (!url) return unansweredResult;
   await rememberParametersForNextSignIn(parameters, app);
@@ -85,6 +83,13 @@ async function visitJourney(
   lifecycle.isSigningIn = false;
   const returnedJourney = finishReturnedJourney(app);
   return returnedJourney ? continueAfterJourney(returnedJourney, app) : endWithoutResponse(journey, hasLoaded, app);
+}
+
+/** Creates a journey from the page on top. A name such as "signin_" is completed with the shopper's country. */
+function createJourney(name: string, parameters: Journey['parameters'], { device, navigation }: AppServices): Journey {
+  const { country = '' } = storedLocale(device.store);
+  const fullName = name.endsWith('_') ? name + country : name;
+  return Journey.read({ ...navigation.current, name: fullName, parameters, state: randomState() });
 }
 
 /**

@@ -42,6 +42,7 @@ export async function continueAfterJourney(
   const isStillOnPage = address === journey.address;
   if (goTo && goTo !== address && isStillOnPage) {
     await openPageOrSite({ url: goTo }, app);
+    // The new page now covers the one that was on top, so that one is reset, too.
     resetCoveredPages();
   } else if (!arePagesNew) {
     runOnPage({ action: 'action:load_page', type: 'get', parameters: { ...parameters, path, skeleton: 'spinner' } });
@@ -54,12 +55,11 @@ async function exchangeAndEndJourney(
   response: URLSearchParams,
   app: AppServices,
 ): Promise<ActionResult> {
-  let failure: Outcome = 'refused';
-  const answer = await exchangeForTokens(journey, response, app).catch((error) => {
-    failure = isNetworkError(error) ? 'unreached' : 'unanswered';
+  const { failure = 'refused', ...answer } = await exchangeForTokens(journey, response, app).catch((error) => {
     app.report(new Error(`Error on  journey ${journey.name} ${removeQueries(String(error))}`));
+    return { failure: isNetworkError(error) ? ('unreached' as const) : ('unanswered' as const) };
   });
-  const result = await endJourney(answer ?? {}, journey, app);
+  const result = await endJourney(answer, journey, app);
   return result.outcome === 'done' ? result : { ...result, outcome: failure };
 }
 
@@ -71,7 +71,7 @@ async function exchangeForTokens(
   journey: Journey,
   response: URLSearchParams,
   app: AppServices,
-): Promise<JourneyOutcome> {
+): Promise<JourneyOutcome & { readonly failure?: Outcome }> {
   const error = response.get('error');
   if (error && response.get('error_description')?.startsWith('referral:')) return { error };
   if (error === 'access_denied') return { error: 'cancel' };

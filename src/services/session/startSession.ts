@@ -17,11 +17,13 @@ export async function startSessionAndReturnNextPage(
   const wasOnboarded = await hasAddressOrMaySkipIt(app);
   if (!tokens) return { ...emptyResult, reload: true };
   await replaceSession(tokens, app);
-  const isReady = hasAddress(app) || ((await fetchAndStoreDeliveryAddress(app)) && hasAddress(app));
+  // The backend may also open another page, such as the one that asks for the address. That page then stays.
+  const isOnboarded = hasAddress(app) || ((await fetchAndStoreDeliveryAddress(app)) && hasAddress(app));
   if (redirectPath !== undefined) return { ...emptyResult, goTo: redirectPath };
-  if (isReady && wasOnboarded) return { ...emptyResult, reload: true };
+  if (isOnboarded && wasOnboarded) return { ...emptyResult, reload: true };
+  // The first page after the onboarding defines the tabs of the app anew.
   navigation.bottomBarRoutes = [];
-  return isReady ? { ...emptyResult, goTo: readSpecialRoutes(device.store).home } : emptyResult;
+  return isOnboarded ? { ...emptyResult, goTo: readSpecialRoutes(device.store).home } : emptyResult;
 }
 
 async function replaceSession(tokens: TokenRecord, { session, device }: AppServices): Promise<void> {
