@@ -22,6 +22,7 @@ import { describeTextCountedAsFalse, type StateEntries } from './adviceOnBoolean
 import {
   describeNode,
   describeNodesWithSameValue,
+  findNodesOnPage,
   groupNodesShownTogether,
   warnAboutDuplicateFormIds,
 } from './adviceOnNames';
@@ -49,6 +50,14 @@ const heightLimitingKeys = ['height', 'constraints', 'aspectRatio', 'bottom', 't
 /** Properties of responses and actions that open a page. */
 const keysWithRoutes = ['goTo', 'openPageSuccess', 'openPageFail', 'openPageUnsure', 'openPageFinish'];
 
+/** What the place of an object in a response means for the object. */
+interface Place {
+  /** Whether an element around the object may be less high than the screen. */
+  readonly isHeightLimited: boolean;
+  /** Whether the object contains the parameters of a node. */
+  readonly isInNode: boolean;
+}
+
 /**
  * Finds everything in a backend's responses that has no effect, such as a property in the wrong place or an unknown
  * name. The messages quote the response, so they must only appear in the console of the developer's own machine.
@@ -73,8 +82,6 @@ export class ResponseChecker {
   private routes: ReadonlySet<unknown> = new Set();
   /** Objects with a "type" that are not nodes, but belong to the properties of one. */
   private readonly nestedRecords = new WeakSet<object>();
-  /** The "parameters" objects of all nodes in the responses so far. */
-  private readonly nodeParameters = new WeakSet<object>();
 
   /**
    * Returns a message for each mistake in a response. `knownRoutes` are the routes that the app has stored before.
@@ -85,33 +92,47 @@ export class ResponseChecker {
     knownRoutes: readonly JsonMap[] = [],
     hasPageBelow = false,
   ): Promise<readonly string[]> {
-    this.rememberNodeIdsAndStates(response);
     const { action, render } = response;
     const { save, ...otherActions } = isMap(action) ? action : {};
-    const newRoutes = mapsInList(isMap(save) && save.routes);
-    this.routes = new Set([...this.routes, ...[...knownRoutes, ...newRoutes].map(({ path }) => path)]);
-    const responseMistakes = this.findUnknownOrInvalidProperties(
-      ActionResponse as never,
-      { ...response, action: otherActions, render: null },
-      'the response',
-    );
-    const configurationMistakes = isMap(save) ? this.checkConfiguration(save) : [];
+    const reactions = mapsInList(otherActions.reactions);
     const updates = mapsInList(otherActions.partialUpdates);
-    const partialUpdates = this.withoutNodeUpdatesOfOtherPages(updates);
-    const reactions = this.withoutChangesOfOtherPages(mapsInList(otherActions.reactions), Boolean(render));
-    const nodeMistakes = await this.checkRecursively([{ ...otherActions, reactions, partialUpdates }, save, render]);
-    this.forgetRemovedNodeIds(updates);
-    const pageMistakes = this.findEmptyOrInvalidPages(render);
-    const hiddenBackButtons = hasPageBelow ? mapsInList(render).flatMap(findHiddenBackButton) : [];
-    return [
-      ...new Set([
-        ...responseMistakes,
-        ...configurationMistakes,
-        ...pageMistakes,
-        ...hiddenBackButtons,
-        ...nodeMistakes,
-      ]),
+    // The parts of a response can refer to each other in any order, so all of it is remembered before the checks.
+    this.rememberNodesAndStates(response);
+    this.rememberRoutes([...knownRoutes, ...mapsInList(isMap(save) && save.routes)]);
+    if (render) this.rememberSharedStates(reactions);
+    const actionsForThisPage = {
+      ...otherActions,
+      reactions: this.omitChangesOfOtherPages(reactions, Boolean(render)),
+      partialUpdates: this.omitNodeUpdatesOfOtherPages(updates),
+    };
+    const responseWithoutParts = { ...response, action: otherActions, render: null };
+    const mistakes = [
+      ...this.findUnknownOrInvalidProperties(ActionResponse as never, responseWithoutParts, 'the response'),
+      ...(isMap(save) ? this.checkConfiguration(save) : []),
+      ...this.findEmptyOrInvalidPages(render),
+      ...(hasPageBelow ? mapsInList(render).flatMap(findHiddenBackButton) : []),
+      ...(await this.checkRecursively({ action: actionsForThisPage, save, render })),
     ];
+    this.forgetRemovedNodeIds(updates);
+    return [...new Set(mistakes)];
+  }
+
+  private rememberNodesAndStates(response: JsonMap): void {
+    for (const nodeId of findNodeIds(response)) this.nodeIds.add(nodeId);
+    for (const object of objectsIn(response)) {
+      this.rememberState(object);
+      if (isCalculation(object)) this.calculatedEntries.add(nameOfEntry(object));
+      if (object.type === 'page') this.rememberDuplicateNodeIds(findNodesOnPage(object));
+    }
+  }
+
+  private rememberRoutes(routes: readonly JsonMap[]): void {
+    this.routes = new Set([...this.routes, ...routes.map(({ path }) => path)]);
+  }
+
+  /** Remembers which states are changed by a response that also contains a page. */
+  private rememberSharedStates(changes: readonly JsonMap[]): void {
+    for (const { targetId } of changes) this.sharedStates.add(numberToText(targetId));
   }
 
   private checkConfiguration(configuration: JsonMap): readonly string[] {
@@ -130,8 +151,7 @@ export class ResponseChecker {
    * Leaves out changes to the states of other pages. A response with a page can also change states that this page
    * doesn't have, for example the cart of a page that opens later.
    */
-  private withoutChangesOfOtherPages(changes: readonly JsonMap[], hasPage: boolean): readonly JsonMap[] {
-    if (hasPage) for (const { targetId } of changes) this.sharedStates.add(numberToText(targetId));
+  private omitChangesOfOtherPages(changes: readonly JsonMap[], hasPage: boolean): readonly JsonMap[] {
     return changes.filter(({ targetId, path }) => {
       const state = this.findState({ id: targetId });
       if (!state) return !this.sharedStates.has(numberToText(targetId));
@@ -143,26 +163,10 @@ export class ResponseChecker {
    * Leaves out updates that are meant for other pages. A response can contain updates for several pages: if some of the
    * nodes to replace are known, the unknown ones are on another page.
    */
-  private withoutNodeUpdatesOfOtherPages(updates: readonly JsonMap[]): readonly JsonMap[] {
+  private omitNodeUpdatesOfOtherPages(updates: readonly JsonMap[]): readonly JsonMap[] {
     const hasNode = (update: JsonMap) => this.nodeIds.has(targetNodeIdOf(update));
     if (!updates.some(hasNode)) return updates;
     return updates.filter((update) => hasNode(update) || !targetNodeIdOf(update));
-  }
-
-  /**
-   * Remembers the ids and states in a response. The new node of an update often has the same id as the node that it
-   * replaces. That doesn't prove that the page has such a node, so this id is not remembered.
-   */
-  private rememberNodeIdsAndStates(value: unknown, replacedNodeId?: unknown): void {
-    if (typeof value !== 'object' || value === null) return;
-    const updatedNodeId = isMap(value) && value.widget ? targetNodeIdOf(value) : undefined;
-    if (isMap(value)) {
-      const nodeId = numberToText(value.nodeId);
-      if (nodeId !== undefined && nodeId !== replacedNodeId && nodeId !== updatedNodeId) this.nodeIds.add(nodeId);
-      if (value.type === 'page') this.rememberDuplicateNodeIds(groupNodesShownTogether(value).flat());
-      this.rememberState(value);
-    }
-    for (const inner of Object.values(value)) this.rememberNodeIdsAndStates(inner, updatedNodeId ?? replacedNodeId);
   }
 
   /** Remembers the entries of a state. Objects without "contextData" are not states. */
@@ -217,8 +221,10 @@ export class ResponseChecker {
   private forgetRemovedNodeIds(updates: readonly JsonMap[]): void {
     for (const update of updates) {
       const id = targetNodeIdOf(update);
-      if (!containsValueEqualToText([], update.widget, String(id)) && !this.duplicateNodeIds.delete(id))
-        this.nodeIds.delete(id);
+      if (containsValueEqualToText([], update.widget, String(id))) continue;
+      // If two nodes had the same id, only one of them was replaced. The other one keeps the id.
+      const hadDuplicate = this.duplicateNodeIds.delete(id);
+      if (!hadDuplicate) this.nodeIds.delete(id);
     }
   }
 
@@ -227,63 +233,69 @@ export class ResponseChecker {
     for (const [id, names] of describeNodesWithSameValue(nodes, 'nodeId')) this.duplicateNodeIds.set(id, names);
   }
 
-  private async checkRecursively(value: unknown, isHeightLimited = false): Promise<readonly string[]> {
-    if (typeof value !== 'object' || value === null) return [];
-    const mistakes = isMap(value) ? await this.checkObjectItself(value, isHeightLimited) : [];
-    // The parameters of the app's own actions were already checked together with the action.
-    const content = isMap(value) && isAppActionUrl(String(value.url)) ? { ...value, parameters: undefined } : value;
-    // Skips texts and numbers, because a response may contain millions of them.
-    const parts = Object.values(content).filter((part) => typeof part === 'object');
-    const limitsHeight = isMap(value) && heightLimitingKeys.some((key) => isGiven(value[key]));
-    const mistakesInParts = await Promise.all(
-      parts.map((part) => this.checkRecursively(part, isHeightLimited || limitsHeight)),
-    );
-    return [...mistakes, ...mistakesInParts.flat()];
+  private async checkRecursively(
+    object: JsonMap,
+    place: Place = { isHeightLimited: false, isInNode: false },
+  ): Promise<readonly string[]> {
+    const mistakes = await this.checkObjectItself(object, place);
+    const isHeightLimited = place.isHeightLimited || heightLimitingKeys.some((key) => isGiven(object[key]));
+    const isNode = this.isNode(object);
+    const mistakesInParts = Object.entries(object).map(async ([key, part]) => {
+      // The parameters of the app's own actions were already checked together with the action.
+      if (key === 'parameters' && isAppActionUrl(String(object.url))) return [];
+      const innerPlace = { isHeightLimited, isInNode: isNode && key === 'parameters' };
+      const innerObjects = [part].flat(Number.POSITIVE_INFINITY).filter(isMap);
+      return Promise.all(innerObjects.map((inner) => this.checkRecursively(inner, innerPlace)));
+    });
+    return [...mistakes, ...(await Promise.all(mistakesInParts)).flat(2)];
   }
 
   /** Checks an object that may be a node, an action, a reaction or an update, but not the objects in it. */
-  private async checkObjectItself(value: JsonMap, isHeightLimited: boolean): Promise<readonly string[]> {
+  private async checkObjectItself(object: JsonMap, { isHeightLimited, isInNode }: Place): Promise<readonly string[]> {
     return [
-      ...(await this.checkPropertiesOfNode(value)),
-      ...(isHeightLimited ? [] : findBoxWithoutHeight(value)),
-      ...(await findActionMistakes(value)),
-      ...this.describeMissingRoutes(value),
-      ...this.checkStateUseOrNodeUpdate(value),
-      ...findMissingIcon(value),
-      ...findTooFrequentPolling(value),
-      ...findOperationMistakes(value),
+      ...(this.isNode(object) ? await this.checkNode(object) : []),
+      ...(isHeightLimited ? [] : findBoxWithoutHeight(object)),
+      ...(await findActionMistakes(object)),
+      // In the parameters of a node, such as a "webView", the "url" is not a route.
+      ...this.describeMissingRoutes(isInNode ? { ...object, url: undefined } : object),
+      ...this.checkStateUseOrNodeUpdate(object),
+      ...findMissingIcon(object),
+      ...findTooFrequentPolling(object),
+      ...findOperationMistakes(object),
     ];
   }
 
-  private async checkPropertiesOfNode(node: JsonMap): Promise<readonly string[]> {
-    const { type, parameters = {} } = node;
-    if (typeof type !== 'string' || !isMap(parameters) || !this.components.has(type)) return [];
-    // Actions and some nested properties have a "type", too, but are not nodes.
-    if (typeof node.url === 'string' || this.nestedRecords.has(node)) return [];
-    this.nodeParameters.add(parameters);
+  /** Whether an object is a node. Actions and some nested properties have a "type", too. */
+  private isNode(object: JsonMap): boolean {
+    const { type, url, parameters = {} } = object;
+    if (typeof url === 'string' || this.nestedRecords.has(object)) return false;
+    return typeof type === 'string' && isMap(parameters) && this.components.has(type);
+  }
+
+  private async checkNode(node: JsonMap): Promise<readonly string[]> {
+    const type = String(node.type);
+    const parameters = isMap(node.parameters) ? node.parameters : {};
     await this.components.load(type);
     const component = this.components.findLoaded(type);
     if (!component) return [];
     const name = describeNode(node);
-    const state = this.findState(parameters.context);
-    const mistakes = [
+    const mistakesInParameters = [
       ...this.findInvalidReactivePaths(parameters),
-      ...findImpossibleAmounts(component.definition, parameters, state),
+      ...findImpossibleAmounts(component.definition, parameters, this.findState(parameters.context)),
       ...findMissingRadioValue(parameters),
     ];
-    // Some components also read properties that are outside the parameters.
-    const misplaced = component.readsWholeNode ? [] : Object.keys(node).filter((key) => !nodeKeys.includes(key));
     return [
-      ...misplaced.map((key) => `${name}: "${key}" is ignored here. Move it into "parameters".`),
-      ...mistakes.map((mistake) => `${name}: ${mistake}`),
+      // Some components also read properties that are outside the parameters.
+      ...(component.readsWholeNode ? [] : findMisplacedProperties(node)),
+      ...mistakesInParameters.map((mistake) => `${name}: ${mistake}`),
       ...(await this.checkParametersOfChosenComponent(component, parameters, name)),
       ...(type === 'openContainer' ? this.checkPageOfOpenContainer(parameters.openChild, `${name}, the page`) : []),
     ];
   }
 
   /**
-   * Checks the parameters of a component that is drawn as another one. For example, an "inputText" with several lines
-   * is drawn as an "inputTextArea", which has other properties.
+   * Checks the parameters of a component that may be drawn as another one. For example, an "inputText" with several
+   * lines is drawn as an "inputTextArea", which has other properties.
    */
   private async checkParametersOfChosenComponent(
     component: ComponentType,
@@ -297,14 +309,11 @@ export class ResponseChecker {
     const drawnComponent = this.components.findLoaded(other.type);
     if (!drawnComponent) return [];
     // Leaves out properties that only decide which component is drawn, such as the number of lines.
-    const otherParameters = Object.entries(other.parameters).filter(
-      ([key, value]) => parameters[key] === value && !chooseOther({ [key]: value }),
+    const otherParameters = pickEntries(
+      other.parameters,
+      (key, value) => parameters[key] === value && !chooseOther({ [key]: value }),
     );
-    return this.findUnknownOrInvalidParameters(
-      drawnComponent,
-      Object.fromEntries(otherParameters),
-      `${name}, drawn as "${other.type}"`,
-    );
+    return this.findUnknownOrInvalidParameters(drawnComponent, otherParameters, `${name}, drawn as "${other.type}"`);
   }
 
   private findUnknownOrInvalidParameters(
@@ -312,27 +321,16 @@ export class ResponseChecker {
     parameters: JsonMap,
     name: string,
   ): readonly string[] {
-    const read = definition.readGiven(parameters, () => {});
-    // A parameter that the current format can't read may still have a meaning in an older one.
-    const isOlder = (key: string) =>
-      older !== undefined &&
-      key in older.record.fields &&
-      read[key] === undefined &&
-      (containsTemplate(parameters[key]) || changesOlderForm(definition, older, parameters, key));
-    const ownParameters = Object.entries(parameters).filter(
-      ([key]) => !keysOfAllComponents.includes(key) && !isOlder(key),
+    const isOlder = (key: string) => older !== undefined && isOlderParameter(key, parameters, definition, older);
+    const ownParameters = pickEntries(parameters, (key) => !keysOfAllComponents.includes(key) && !isOlder(key));
+    const paddings = pickEntries(
+      parameters,
+      (key, value) => paddingKeys.includes(key) && !definition.fields[key] && Number(value) !== 0,
     );
-    const paddings = Object.entries(parameters).filter(
-      ([key, value]) => paddingKeys.includes(key) && !definition.fields[key] && Number(value) !== 0,
-    );
+    const state = this.findState(parameters.context);
     return [
-      ...this.findUnknownOrInvalidProperties(
-        definition,
-        Object.fromEntries(ownParameters),
-        name,
-        this.findState(parameters.context),
-      ),
-      ...this.findUnknownOrInvalidProperties(PaddingDefinition as never, Object.fromEntries(paddings), name),
+      ...this.findUnknownOrInvalidProperties(definition, ownParameters, name, state),
+      ...this.findUnknownOrInvalidProperties(PaddingDefinition as never, paddings, name),
     ];
   }
 
@@ -345,21 +343,12 @@ export class ResponseChecker {
   ): readonly string[] {
     const invalidKeys = new Set<string>();
     const values = record.readGiven(document, (key) => invalidKeys.add(key));
-    const haveNoEffect = (keys: readonly string[]) => {
-      const ignoredKeys = new Set(keys);
-      const others = Object.fromEntries(Object.entries(document).filter(([key]) => !ignoredKeys.has(key)));
-      const valuesOfOthers = record.readGiven(others, () => {});
-      return deepEqual(values, valuesOfOthers);
-    };
-    const unknownKeys = Object.keys(document).filter((key) => !record.fields[key]);
-    // An unknown property can still have an effect, because it may be another spelling of a known one. A response may
-    // contain thousands of them, so all are first tested together.
-    const haveAllNoEffect = haveNoEffect(unknownKeys);
+    const ineffectiveKeys = findUnknownKeysWithoutEffect(record, document);
     return Object.entries(document).flatMap(([key, value]) => {
       // The app itself reports values that it can't read.
-      if (value === null || value === undefined || invalidKeys.has(key)) return [];
-      if (!record.fields[key])
-        return haveAllNoEffect || haveNoEffect([key]) ? [`${place}: There is no property "${key}".`] : [];
+      if (!isGiven(value) || invalidKeys.has(key)) return [];
+      if (ineffectiveKeys.has(key)) return [`${place}: There is no property "${key}".`];
+      if (!record.fields[key]) return [];
       const mistake = findPropertyMistake(record, key, value, values[key], state);
       if (mistake !== undefined) return [`${place}: ${mistake}`];
       return this.checkPropertiesOfNestedRecords(values[key], value, `${place}, ${key}`);
@@ -402,13 +391,10 @@ export class ResponseChecker {
     });
   }
 
-  private describeMissingRoutes(value: JsonMap): readonly string[] {
-    const { type = 'navigation', url } = value;
-    // In the parameters of a node, such as a "webView", the "url" is not a route.
-    const opensUrl = type === 'navigation' && !this.nodeParameters.has(value);
-    return [opensUrl ? url : undefined, ...keysWithRoutes.map((key) => value[key])].flatMap((page) =>
-      this.checkRouteExists(page),
-    );
+  private describeMissingRoutes(action: JsonMap): readonly string[] {
+    const { type = 'navigation', url } = action;
+    const openedPages = [type === 'navigation' ? url : undefined, ...keysWithRoutes.map((key) => action[key])];
+    return openedPages.flatMap((page) => this.checkRouteExists(page));
   }
 
   private checkRouteExists(page: unknown): readonly string[] {
@@ -443,23 +429,69 @@ export class ResponseChecker {
     if (typeof id !== 'string') return [];
     const entries = this.states.get(id);
     if (!entries) return [`No page has had a state with the id "${id}".`];
+    // The app itself reports the name of an entry that is not a text.
     if (typeof path !== 'string') return [];
-    const { expression } = reaction;
-    const value = isMap(expression) ? expression.value : reaction.value;
-    const [, operand] = /^\[path:(.*)\]$/.exec(String(value)) ?? [];
-    const unknownEntry = [path, operand].find((entry) => entry !== undefined && !entries.has(entry));
+    const change = isMap(reaction.expression) ? reaction.expression : undefined;
+    const usedEntries = [path, ...findEntryInPlaceholder((change ?? reaction).value)];
+    const unknownEntry = usedEntries.find((entry) => !entries.has(entry));
     if (unknownEntry !== undefined) return [`The state "${id}" has no entry "${unknownEntry}".`];
-    const entryName = `${id}.${path}`;
-    if (isMap(expression)) {
-      const mistakes = findIneffectiveExpression(expression, path, entries.get(path));
-      if (mistakes.length > 0) return mistakes;
-      // A page calculates with this entry, so the new value must be a number.
-      return this.calculatedEntries.has(entryName) ? warnUnlessOperandIsNumber(`The entry "${path}"`, value) : [];
-    }
-    if (!isCalculation(reaction)) return [];
-    this.calculatedEntries.add(entryName);
-    return findNonNumericOperands(reaction, entries);
+    if (!change) return isCalculation(reaction) ? findNonNumericOperands(reaction, entries) : [];
+    const mistakes = findIneffectiveExpression(change, path, entries.get(path));
+    const needsNumber = mistakes.length === 0 && this.calculatedEntries.has(nameOfEntry(reaction));
+    return needsNumber ? warnUnlessOperandIsNumber(`The entry "${path}"`, change.value) : mistakes;
   }
+}
+
+/** Returns all objects in a document. An object comes before the objects in it. */
+function* objectsIn(value: object): Generator<JsonMap> {
+  if (isMap(value)) yield value;
+  for (const inner of Object.values(value)) if (typeof inner === 'object' && inner !== null) yield* objectsIn(inner);
+}
+
+/**
+ * Returns the ids of all nodes in a response. The new node of an update often has the same id as the node that it
+ * replaces. That doesn't prove that the page has such a node, so this id is left out.
+ */
+function findNodeIds(value: unknown, idOfReplacedNode?: unknown): readonly unknown[] {
+  if (typeof value !== 'object' || value === null) return [];
+  const { widget: newNode, nodeId } = value as JsonMap;
+  const ignoredId = newNode ? (targetNodeIdOf(value as JsonMap) ?? idOfReplacedNode) : idOfReplacedNode;
+  const ids = Object.values(value).flatMap((inner) => findNodeIds(inner, ignoredId));
+  return isGiven(nodeId) && numberToText(nodeId) !== ignoredId ? [numberToText(nodeId), ...ids] : ids;
+}
+
+/** Returns the full name of the entry that an operation uses, such as "cart.total". */
+function nameOfEntry({ targetId, path }: JsonMap): string {
+  return `${targetId}.${path}`;
+}
+
+/** Returns "total" for the value "[path:total]", and nothing for other values. */
+function findEntryInPlaceholder(value: unknown): readonly string[] {
+  return /^\[path:(.*)\]$/.exec(String(value))?.slice(1) ?? [];
+}
+
+function findMisplacedProperties(node: JsonMap): readonly string[] {
+  const keys = Object.keys(node).filter((key) => !nodeKeys.includes(key));
+  return keys.map((key) => `${describeNode(node)}: "${key}" is ignored here. Move it into "parameters".`);
+}
+
+/**
+ * Returns the unknown properties that have no effect. Some unknown properties do have one, because they are other
+ * spellings of known ones.
+ */
+function findUnknownKeysWithoutEffect(record: RecordType<Fields>, document: JsonMap): ReadonlySet<string> {
+  const values = record.readGiven(document, () => {});
+  const haveNoEffect = (keys: ReadonlySet<string>) => {
+    const others = pickEntries(document, (key) => !keys.has(key));
+    return deepEqual(
+      values,
+      record.readGiven(others, () => {}),
+    );
+  };
+  const unknownKeys = new Set(Object.keys(document).filter((key) => !record.fields[key]));
+  // A response may contain thousands of unknown properties, so all are first tested together.
+  if (haveNoEffect(unknownKeys)) return unknownKeys;
+  return new Set([...unknownKeys].filter((key) => haveNoEffect(new Set([key]))));
 }
 
 /** Explains what is wrong with the value of a known property. `parsed` is undefined if the value has no meaning. */
@@ -487,6 +519,10 @@ function targetNodeIdOf({ targetNodeId, nodeId }: JsonMap): unknown {
 /** Whether a property has a value. Some backends write null for a property that they could leave out. */
 function isGiven(value: unknown): boolean {
   return value !== undefined && value !== null;
+}
+
+function pickEntries(object: JsonMap, isPicked: (key: string, value: unknown) => boolean): JsonMap {
+  return Object.fromEntries(Object.entries(object).filter(([key, value]) => isPicked(key, value)));
 }
 
 function mapsInList(list: unknown): readonly JsonMap[] {
@@ -524,43 +560,46 @@ function findBoxWithoutHeight(node: JsonMap): readonly string[] {
   return isHigh && !isMeant ? [`${describeNode(node)}: "height" is missing, so the box is as high as the screen.`] : [];
 }
 
-/**
- * Finds a bar that hides the back button on a page without another way back. Pages with a bottom navigation bar don't
- * need one.
- */
+/** Finds a bar that hides the back button on a page without another way back. */
 function findHiddenBackButton(page: JsonMap): readonly string[] {
-  const bar = groupNodesShownTogether(page)
-    .flat()
-    .find(({ parameters }) => String((parameters as JsonMap).hideLogo) === 'true');
-  const closes = /closePage|close_page|popScreen|navBottomBar/.test(JSON.stringify(page));
-  return bar && !closes
-    ? [
-        `${describeNode(bar)}: "hideLogo" also hides the back button. Remove it, or add another button that closes the page.`,
-      ]
-    : [];
+  const bar = findNodesOnPage(page).find(({ parameters }) => String((parameters as JsonMap).hideLogo) === 'true');
+  if (!bar || wayBackPattern.test(JSON.stringify(page))) return [];
+  return [
+    `${describeNode(bar)}: "hideLogo" also hides the back button. Remove it, or add another button that closes the page.`,
+  ];
 }
 
 /**
- * Whether a parameter has an effect in the older format of a component. Also returns true if the parameter only repeats
- * the default value, because that isn't a mistake.
+ * Matches the actions that close a page, and the bottom bar of main pages, which need no back button. The actions can be
+ * in any property, such as the answers of a dialog, so the whole text of the page is searched.
  */
-function changesOlderForm(definition: RecordType<Fields>, older: OlderForm, parameters: JsonMap, key: string): boolean {
-  const defaultValue = older.record.defaults[key];
-  const repeatsDefault =
-    defaultValue !== undefined && deepEqual(older.record.readGiven(parameters, () => {})[key], defaultValue);
-  if (repeatsDefault && !definition.fields[key]) return true;
-  const readOrUndefined = (given: JsonMap) => {
-    try {
-      return readMergedWithOlderForm(definition, older, given, () => {});
-    } catch {
-      return undefined;
-    }
-  };
-  const result = readOrUndefined(parameters);
-  // The app itself reports parameters that it can't read at all.
-  if (!result) return true;
-  const otherParameters = Object.fromEntries(Object.entries(parameters).filter(([name]) => name !== key));
-  return !deepEqual(result, readOrUndefined(otherParameters));
+const wayBackPattern = /closePage|close_page|popScreen|navBottomBar/;
+
+/** Whether a parameter is only understood in the older format of a component, and is no mistake there. */
+function isOlderParameter(key: string, parameters: JsonMap, definition: RecordType<Fields>, older: OlderForm): boolean {
+  const isUnderstoodToday = definition.readGiven(parameters, () => {})[key] !== undefined;
+  if (isUnderstoodToday || !(key in older.record.fields)) return false;
+  if (containsTemplate(parameters[key])) return true;
+  const olderValue = older.record.readGiven(parameters, () => {})[key];
+  const repeatsDefault = olderValue !== undefined && deepEqual(olderValue, older.record.defaults[key]);
+  // A default value has no effect, but it does no harm either.
+  return (repeatsDefault && !definition.fields[key]) || hasEffectInOlderForm(key, parameters, definition, older);
+}
+
+function hasEffectInOlderForm(
+  key: string,
+  parameters: JsonMap,
+  definition: RecordType<Fields>,
+  older: OlderForm,
+): boolean {
+  try {
+    const read = (given: JsonMap) => readMergedWithOlderForm(definition, older, given, () => {});
+    const withoutParameter = pickEntries(parameters, (name) => name !== key);
+    return !deepEqual(read(parameters), read(withoutParameter));
+  } catch {
+    // Without a required parameter, nothing can be read. The app itself reports parameters that it can't read at all.
+    return true;
+  }
 }
 
 /** Whether a value contains a template variable, whose value isn't known yet. */
@@ -601,20 +640,24 @@ export async function warnAboutMistakes(
   hasPageBelow: boolean,
 ): Promise<void> {
   const { method, url } = exchange.request;
-  const fault = explainUnreadableResponse(exchange);
-  const all = fault
-    ? [fault]
-    : [
-        ...describeInvalidUtf8(exchange.text),
-        ...(await checker.checkNextResponse(
-          map.read(parseJsonOrThrow(exchange.text || '{}')),
-          knownRoutes,
-          hasPageBelow,
-        )),
-      ];
+  const mistakes = await findMistakes(exchange, knownRoutes, hasPageBelow);
   const name = `${method} ${url.origin}${url.pathname}`;
-  if (lastWarnings.get(name) === all.join()) return;
-  lastWarnings.set(name, all.join());
+  if (lastWarnings.get(name) === mistakes.join()) return;
+  lastWarnings.set(name, mistakes.join());
   const place = url.origin === location.origin ? url.pathname : url.origin + url.pathname;
-  for (const advice of all) console.warn(`${place}: ${advice}`);
+  for (const mistake of mistakes) console.warn(`${place}: ${mistake}`);
+}
+
+async function findMistakes(
+  exchange: Exchange,
+  knownRoutes: readonly JsonMap[],
+  hasPageBelow: boolean,
+): Promise<readonly string[]> {
+  const fault = explainUnreadableResponse(exchange);
+  if (fault) return [fault];
+  const response = map.read(parseJsonOrThrow(exchange.text || '{}'));
+  return [
+    ...describeInvalidUtf8(exchange.text),
+    ...(await checker.checkNextResponse(response, knownRoutes, hasPageBelow)),
+  ];
 }

@@ -16,32 +16,26 @@ const keysWithoutNodes = ['context', 'expression', 'partialUpdates', 'partialUpd
  * Returns the nodes of a page, grouped by what is visible at the same time. The content of a tray, for example, is a
  * group.
  */
-export function groupNodesShownTogether(page: JsonMap): readonly (readonly JsonMap[])[] {
-  const groups: JsonMap[][] = [];
-  const addGroup = (content: unknown) => {
-    const group: JsonMap[] = [];
-    groups.push(group);
-    addNodes(content, group);
-  };
-  const addNodes = (value: unknown, group: JsonMap[]) => {
-    if (Array.isArray(value)) {
-      for (const item of value) addNodes(item, group);
-    }
-    if (!isMap(value)) return;
-    const isNode = isMap(value.parameters) && value.url === undefined;
-    if (isNode) group.push(value);
-    for (const [key, inner] of Object.entries(value)) {
-      if (keysWithoutNodes.includes(key)) continue;
-      if (separatelyShownKeys.includes(key)) {
-        // A list contains, for example, the contents of several tabs.
-        for (const content of [inner].flat()) addGroup(content);
-      } else {
-        addNodes(inner, group);
-      }
-    }
-  };
-  addGroup(page);
-  return groups;
+export function groupNodesShownTogether(content: unknown): readonly (readonly JsonMap[])[] {
+  const objects = findObjectsShownTogether(content);
+  const nodes = objects.filter(({ parameters, url }) => isMap(parameters) && url === undefined);
+  const separateContents = objects.flatMap((object) => separatelyShownKeys.flatMap((key) => object[key] ?? []));
+  return [nodes, ...separateContents.flatMap(groupNodesShownTogether)];
+}
+
+/** Returns all nodes of a page, including those that are not visible yet, such as the nodes of a tray. */
+export function findNodesOnPage(page: JsonMap): readonly JsonMap[] {
+  return groupNodesShownTogether(page).flat();
+}
+
+/** Returns an object and all objects in it, except those that are shown separately. */
+function findObjectsShownTogether(value: unknown): readonly JsonMap[] {
+  if (Array.isArray(value)) return value.flatMap(findObjectsShownTogether);
+  if (!isMap(value)) return [];
+  const innerKeys = Object.keys(value).filter(
+    (key) => !keysWithoutNodes.includes(key) && !separatelyShownKeys.includes(key),
+  );
+  return [value, ...innerKeys.flatMap((key) => findObjectsShownTogether(value[key]))];
 }
 
 /** Finds form fields with the same name, because only one of them is sent. */

@@ -6,6 +6,7 @@ import { mediaTypeOf } from '../network/send';
  * own machine.
  */
 export function explainUnreadableResponse({ request, response, text }: Exchange): string | undefined {
+  // Without a response, `text` is an error message such as "TypeError: Failed to fetch".
   if (!response) return `There is no response: ${text.replace(/^\w+: /, '')}`;
   if (response.status === 204) return undefined;
   const type = mediaTypeOf(response);
@@ -13,16 +14,19 @@ export function explainUnreadableResponse({ request, response, text }: Exchange)
     const found = type === '' ? 'none' : `"${type}"`;
     return `Expected the content type "application/json", found ${found}. The response begins with ${quoteShortened(text)}.`;
   }
+  if (text !== '') return explainInvalidJson(text);
   // A request that changes something may be answered with only a status and an empty body.
-  if (text === '')
-    return request.method === 'GET' && response.ok ? 'The response is empty. Send at least {}.' : undefined;
-  const end = findJsonErrorIndex(text);
-  if (end === undefined) return undefined;
-  const lines = text.slice(0, end).split('\n');
+  return request.method === 'GET' && response.ok ? 'The response is empty. Send at least {}.' : undefined;
+}
+
+function explainInvalidJson(text: string): string | undefined {
+  const errorIndex = findJsonErrorIndex(text);
+  if (errorIndex === undefined) return undefined;
+  const lines = text.slice(0, errorIndex).split('\n');
   const place = `line ${lines.length}, column ${(lines.at(-1) ?? '').length + 1}`;
-  return end === text.length
+  return errorIndex === text.length
     ? `The JSON is incomplete: it ends at ${place}.`
-    : `Invalid JSON at ${place}: ${quoteShortened(text.slice(end))}.`;
+    : `Invalid JSON at ${place}: ${quoteShortened(text.slice(errorIndex))}.`;
 }
 
 /** Finds a word with letters that were lost because the response isn't encoded in UTF-8. */
@@ -51,41 +55,42 @@ function findJsonErrorIndex(text: string): number | undefined {
   }
 }
 
-type TokenKind = 'opening' | 'closing' | 'separator' | 'value';
+type TokenKind = 'opening' | 'closing' | 'separator' | 'value' | 'invalid';
 
 /**
- * Returns the position of the first token that isn't allowed in its place. If there is none, returns the position at
- * which the valid JSON ends.
+ * Matches the tokens of JSON: texts such as "a \"b\"", numbers such as -1.5e3, constants, and single characters such as
+ * "{". Characters that aren't allowed outside a text are matched as tokens, too.
  */
+const tokenPattern = /"(?:[^"\\\p{Cc}]|\\.)*"|-?\d[\d.]*(?:[eE][+-]?\d+)?|true|false|null|\S/gu;
+
+/** Returns the position of the first token that isn't allowed in its place, or the end of the text if there is none. */
 function findMisplacedToken(text: string): number {
-  // The pattern is sticky: matching ends at the first text that isn't a token.
-  const tokenPattern = /\s*("(?:[^"\\\p{Cc}]|\\.)*"|-?\d[\d.]*(?:[eE][+-]?\d+)?|true|false|null|[{}[\],:])/guy;
   let depth = 0;
-  let end = 0;
-  let previous: TokenKind = 'opening';
-  for (const { 0: match, 1: token = '', index } of text.matchAll(tokenPattern)) {
+  let previous: TokenKind | undefined;
+  for (const { 0: token, index } of text.matchAll(tokenPattern)) {
     const kind = kindOfToken(token);
-    const isAfterDocument = depth === 0 && end > 0;
-    if (isAfterDocument || !canFollow(previous, kind)) return index + match.length - token.length;
+    const isAfterDocument = previous !== undefined && depth === 0;
+    if (isAfterDocument || !canFollow(previous, kind)) return index;
     if (kind === 'opening') depth++;
     if (kind === 'closing') depth--;
-    end = index + match.length;
     previous = kind;
   }
-  const rest = text.slice(end);
-  return end + rest.length - rest.trimStart().length;
+  return text.length;
 }
 
 function kindOfToken(token: string): TokenKind {
-  if (/^[{[]/.test(token)) return 'opening';
-  if (/^[}\]]/.test(token)) return 'closing';
-  return /^[,:]/.test(token) ? 'separator' : 'value';
+  if (/[{[]/.test(token[0] ?? '')) return 'opening';
+  if (/[}\]]/.test(token[0] ?? '')) return 'closing';
+  if (/[,:]/.test(token[0] ?? '')) return 'separator';
+  // A quotation mark without a second one is a token of its own.
+  return token.length > 1 || /\d/.test(token) ? 'value' : 'invalid';
 }
 
 /** Whether a token may follow the previous one. Doesn't check whether a separator is the right one. */
-function canFollow(previous: TokenKind, next: TokenKind): boolean {
+function canFollow(previous: TokenKind | undefined, next: TokenKind): boolean {
   const isAfterValue = previous === 'value' || previous === 'closing';
+  if (next === 'invalid') return false;
   if (next === 'separator') return isAfterValue;
-  if (next === 'closing') return previous !== 'separator';
+  if (next === 'closing') return previous !== undefined && previous !== 'separator';
   return !isAfterValue;
 }

@@ -19,13 +19,17 @@ export function subscribeToDeveloperMessages({ run, showNumber, report }: Develo
   channel.onmessage = ({ data }: MessageEvent<unknown>) => {
     try {
       const { type, action, parameters } = Message.read(map.read(data) as JsonMap);
-      if (!action.startsWith('debug')) return run({ type: type || 'get', action, parameters });
-      const value = Number(action.replace(/^.*\//, ''));
-      if (!Number.isInteger(value)) throw new Error(`"${action}" doesn't end with a whole number, such as "debug/7".`);
-      showNumber(value);
+      if (action.startsWith('debug')) showNumber(parseNumberAtEnd(action));
+      else run({ type: type || 'get', action, parameters });
     } catch (error) {
       report(error);
     }
   };
   return () => channel.close();
+}
+
+function parseNumberAtEnd(action: string): number {
+  const value = Number(action.replace(/^.*\//, ''));
+  if (!Number.isInteger(value)) throw new Error(`"${action}" doesn't end with a whole number, such as "debug/7".`);
+  return value;
 }
