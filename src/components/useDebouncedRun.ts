@@ -4,8 +4,8 @@ import { useNodeScope } from '../engine/nodes/component';
 import type { Edit } from '../engine/state/timeline';
 
 /**
- * Runs `run` after the shopper has stopped changing a value, or earlier if the shopper does something else. This also
- * works if the tray that contains the component has closed in the meantime.
+ * Lets a component run `run` after the shopper has stopped changing a value, or earlier if the shopper does something
+ * else. This also works if the tray that contains the component has closed in the meantime.
  */
 export function useDebouncedRun(run: () => void) {
   const { outbox } = useNodeScope();
@@ -15,16 +15,17 @@ export function useDebouncedRun(run: () => void) {
     latestRun.current = run;
   });
   const isScheduled = useRef(false);
+  const runNow = () => {
+    isScheduled.current = false;
+    latestRun.current();
+  };
   return {
     /** Runs `run` after the delay. A new call restarts the delay. `edit` is the latest change by the shopper. */
     schedule(delayMs: number, edit: Edit | undefined) {
       isScheduled.current = true;
-      const run = () => {
-        isScheduled.current = false;
-        latestRun.current();
-      };
-      // `isReplaced` is checked before the run: a cancelled run is skipped.
-      change.scheduleOrSend({ run, edits: edit && [edit], isReplaced: () => !isScheduled.current }, delayMs);
+      // A cancelled run stays in the outbox, which skips it at the end of the delay.
+      const isCancelled = () => !isScheduled.current;
+      change.scheduleOrSend({ run: runNow, edits: edit && [edit], isReplaced: isCancelled }, delayMs);
     },
     /**
      * Cancels the scheduled run, for example because the value was already sent in another way. Returns whether a run

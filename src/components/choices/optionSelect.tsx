@@ -1,4 +1,4 @@
-import { createContext, use, useId, useLayoutEffect, useSyncExternalStore } from 'react';
+import { createContext, type ReactNode, use, useId, useLayoutEffect, useSyncExternalStore } from 'react';
 import { cssClass } from '../../design/cssClass';
 import { iconSize, optionSelectKind, optionSelectVariant, size } from '../../design/enumerations';
 import { OptionSelectStyle } from '../../design/styles/choices';
@@ -114,28 +114,106 @@ export const OptionGroupContext = createContext<OptionGroup | undefined>(undefin
 
 /** An option with any content, which a tap selects. It can belong to an `optionSelectGroup` or be used alone. */
 export const optionSelect = component(OptionSelectDefinition, (properties, self) => {
-  const { child, enabled, corner, styleOverrides: overrides } = properties;
-  const style = useStyle(OptionSelectStyle);
   const group = use(OptionGroupContext);
   const isMultiple = group ? group.isMultiple : properties.variant === 'multiple';
-  const kind = group?.kind ?? properties.kind;
-  const { isSelected, groupName, toggle } = useOptionSelection(properties, self, isMultiple, group);
-  const input = isMultiple ? (
-    <Checkbox
-      value={isSelected}
-      onPress={toggle}
-      disabled={!enabled}
-      testId={self.partName('option_select_multiple')}
-    />
+  // A single option without a group, key or `formId` has no other options that it could deselect.
+  const isIndependent = isMultiple || (!group && self.identity === undefined);
+  return isIndependent ? (
+    <IndependentOption properties={properties} self={self} isMultiple={isMultiple} />
   ) : (
+    <ExclusiveOption properties={properties} self={self} />
+  );
+});
+
+interface OptionProps {
+  readonly properties: Properties;
+  readonly self: Self<Properties>;
+}
+
+/** An option that can be selected together with others. */
+function IndependentOption({ properties, self, isMultiple }: OptionProps & { readonly isMultiple: boolean }) {
+  const { value = null, formId, enabled, onTap } = properties;
+  const valueIfSelected = formatAnyValue(value);
+  const group = useId();
+  const toSentValue = (isSelected: boolean) => {
+    if (isMultiple) return String(isSelected);
+    return isSelected ? valueIfSelected : null;
+  };
+  const choice = useInput(
+    self,
+    (latest) => (isMultiple ? latest.value === true || latest.selected : latest.selectedValue === valueIfSelected),
+    (isSelected): SentValues => ({ [formId]: toSentValue(isSelected), value: toSentValue(isSelected) }),
+  );
+  useAlwaysValidFormField(() => {
+    if (enabled) choice.addToRequest();
+  });
+  const isSelected = choice.current();
+  const press = () => {
+    // A radio button can't be deselected.
+    const willBeSelected = !isMultiple || !choice.current();
+    choice.set(willBeSelected);
+    choice.run(onTap, String(toSentValue(willBeSelected)));
+  };
+  const input = isMultiple ? (
+    <Checkbox value={isSelected} onPress={press} disabled={!enabled} testId={self.partName('option_select_multiple')} />
+  ) : (
+    <OptionRadio group={group} isSelected={isSelected} onPress={press} enabled={enabled} self={self} />
+  );
+  return <OptionBox properties={properties} self={self} isSelected={isSelected} input={input} />;
+}
+
+/** An option that deselects the other options of its group. */
+function ExclusiveOption({ properties, self }: OptionProps) {
+  const { formId, enabled, onTap } = properties;
+  const value = formatAnyValue(properties.value ?? null);
+  const ungroupedOptions = useExclusiveGroup(self, formId, value);
+  const { name, options, choice } = use(OptionGroupContext) ?? ungroupedOptions;
+  // The group reads its selected value from `options`, so this option must be up to date before `choice.current` is
+  // called. Deleting it first moves it to the end of the map, because it was drawn last.
+  options.delete(value);
+  options.set(value, { formId, isSelectedInDocument: properties.selectedValue === value });
+  const isSelected = useSyncExternalStore(choice.subscribe, choice.current) === value;
+  useAlwaysValidFormField(() => {
+    if (enabled) choice.addToRequest();
+  });
+  const select = () => {
+    choice.set(value);
+    choice.run(onTap, value, { [formId]: value, value });
+  };
+  const input = <OptionRadio group={name} isSelected={isSelected} onPress={select} enabled={enabled} self={self} />;
+  return <OptionBox properties={properties} self={self} isSelected={isSelected} input={input} />;
+}
+
+interface OptionRadioProps extends Pick<OptionProps, 'self'> {
+  readonly group: string;
+  readonly isSelected: boolean;
+  readonly onPress: () => void;
+  readonly enabled: boolean;
+}
+
+function OptionRadio({ group, isSelected, onPress, enabled, self }: OptionRadioProps) {
+  return (
     <Radio
-      group={groupName}
+      group={group}
       checked={isSelected}
-      onPress={toggle}
+      onPress={onPress}
       disabled={!enabled}
       testId={self.partName('option_select_single')}
     />
   );
+}
+
+interface OptionBoxProps extends OptionProps {
+  readonly isSelected: boolean;
+  /** The radio button or check box. */
+  readonly input: ReactNode;
+}
+
+/** The content of an option with its radio button, check box or icon, in a frame. */
+function OptionBox({ properties, self, isSelected, input }: OptionBoxProps) {
+  const { child, enabled, corner, styleOverrides: overrides } = properties;
+  const style = useStyle(OptionSelectStyle);
+  const kind = use(OptionGroupContext)?.kind ?? properties.kind;
   const frameClass = cssClass({
     minHeight: overrides?.minHeight ?? style.minHeight,
     padding: overrides?.padding ?? style.padding,
@@ -179,50 +257,6 @@ export const optionSelect = component(OptionSelectDefinition, (properties, self)
       </label>
     </div>
   );
-});
-
-/** Tells whether an option is selected. `toggle` handles a press on the option. */
-function useOptionSelection(
-  properties: Properties,
-  self: Self<Properties>,
-  isMultiple: boolean,
-  group?: ExclusiveGroup,
-) {
-  const { value = null, formId, enabled, onTap } = properties;
-  const text = formatAnyValue(value);
-  // Selecting an option without a group, key or `formId` can't deselect any other option, so it has a value of its own.
-  const isIndependent = isMultiple || (!group && self.identity === undefined);
-  const ownInput = useInput(
-    self,
-    (latest) => (isMultiple ? latest.value === true || latest.selected : latest.selectedValue === text),
-    (isSelected): SentValues => {
-      if (!isIndependent) return {};
-      const textOrNull = isSelected ? text : null;
-      const sentValue = isMultiple ? String(isSelected) : textOrNull;
-      return { [formId]: sentValue, value: sentValue };
-    },
-  );
-  const ungroupedOptions = useExclusiveGroup(self, formId, text);
-  const { name, options, choice } = group ?? ungroupedOptions;
-  if (!isIndependent) {
-    // The group reads its selected value from `options`, so this option must be up to date before `choice.current` is
-    // called. Deleting it first moves it to the end of the map, because it was drawn last.
-    options.delete(text);
-    options.set(text, { formId, isSelectedInDocument: properties.selectedValue === text });
-  }
-  const selectedValue = useSyncExternalStore(choice.subscribe, choice.current);
-  const input = isIndependent ? ownInput : choice;
-  useAlwaysValidFormField(() => {
-    if (enabled) input.addToRequest();
-  });
-  const toggle = () => {
-    if (isIndependent) ownInput.set(!isMultiple || !ownInput.current());
-    else choice.set(text);
-    const sentValue = isMultiple ? String(ownInput.current()) : text;
-    input.run(onTap, sentValue, { [formId]: sentValue, value: sentValue });
-  };
-  const isSelected = isIndependent ? ownInput.current() : selectedValue === text;
-  return { isSelected, groupName: name, toggle };
 }
 
 /**
@@ -232,10 +266,10 @@ function useOptionSelection(
 function useExclusiveGroup({ identity, document }: Self, formId: string, value: string): ExclusiveGroup {
   const page = useNodeScope();
   const name = useId();
-  const group = page.memory.getOrCreate(`exclusive group ${formId || (identity ?? name)}`, () =>
-    createExclusiveGroup(page, name, document),
-  );
-  // The group has no document of its own, so it uses that of the option that was drawn last.
+  const groupId = formId || (identity ?? name);
+  const group = page.memory.getOrCreate(`exclusive group ${groupId}`, () => createExclusiveGroup(page, name, document));
+  // The group has no document of its own, so it uses that of the option that was drawn last. It needs the document
+  // during rendering, because `choice.current` checks for new values in it.
   group.choice.options = {
     ...group.choice.options,
     document,

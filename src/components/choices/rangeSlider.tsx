@@ -90,8 +90,8 @@ export const rangeSlider = component(
       return { start, end };
     };
     const range = currentRange();
-    const { steps, nearestStep, numberAt, positionOf } = createScale(min, max, requestedSteps);
-    const positions = { start: positionOf(range.start), end: positionOf(range.end) };
+    const scale: Scale = { min, max, steps: Math.max(1, requestedSteps) };
+    const positions = { start: numberToPosition(range.start, scale), end: numberToPosition(range.end, scale) };
 
     const debouncedAction = useDebouncedRun(() => selection.run(onChanged, rangeToJson(currentRange())));
     useAlwaysValidFormField(selection.addToRequest, () =>
@@ -110,12 +110,12 @@ export const rangeSlider = component(
       draggedDot.current = undefined;
     };
     const moveDot = (dot: keyof Range, position: number) => {
-      const number = numberAt(roundToStep(position, positions[dot], draggedDot.current !== undefined));
+      const number = stepToNumber(roundToStep(position, positions[dot], draggedDot.current !== undefined), scale);
       if (draggedDot.current === 'any') draggedDot.current = findDraggedDot(dot, number, currentRange());
       changeRange(draggedDot.current ?? dot, number);
     };
     const moveNearestDot = (event: MouseEvent<HTMLElement>) => {
-      const number = numberAt(nearestStep(min + pressedFraction(event) * (max - min)));
+      const number = snapToNearestStep(min + pressedFraction(event) * (max - min), scale);
       const isNearerToStart = Math.abs(number - range.start) < Math.abs(number - range.end);
       changeRange(isNearerToStart ? 'start' : 'end', number);
     };
@@ -135,7 +135,7 @@ export const rangeSlider = component(
               sign={fallbackLabels[side]}
               value={range[side]}
               max={max}
-              onTyped={(number) => changeRange(side, numberAt(nearestStep(number)))}
+              onTyped={(number) => changeRange(side, snapToNearestStep(number, scale))}
               testId={self.partName(`${side}_label`)}
             />
           ))}
@@ -152,7 +152,7 @@ export const rangeSlider = component(
           onPointerUp={endDrag}
           onPointerCancel={endDrag}
           className={`${css.range} ${lineClass}`}
-          style={{ '--start': positions.start / steps, '--end': positions.end / steps } as object}
+          style={{ '--start': positions.start / scale.steps, '--end': positions.end / scale.steps } as object}
           data-testid={self.partName('slider')}
         >
           {sides.map((side) => (
@@ -164,7 +164,7 @@ export const rangeSlider = component(
               aria-label={labels[`${side}Label`] ?? fallbackLabels[side]}
               aria-valuetext={range[side].toFixed(0)}
               min={0}
-              max={steps}
+              max={scale.steps}
               step={Number.isInteger(positions[side]) ? 1 : 'any'}
               value={positions[side]}
               onChange={({ target }) => moveDot(side, target.valueAsNumber)}
@@ -192,27 +192,32 @@ export const rangeSlider = component(
 
 const sides = ['start', 'end'] as const;
 
+/** The line of the slider: the numbers at its ends, and the number of steps between them. */
+interface Scale {
+  readonly min: number;
+  readonly max: number;
+  readonly steps: number;
+}
+
 /**
- * Converts numbers to positions on the line, and positions to numbers. Positions are counted in steps. Shoppers can
- * only select whole steps, but the range of the document may begin or end between two steps.
+ * Returns the position of a number on the line, counted in steps. Shoppers can only select whole steps, but the initial
+ * range in the document may begin or end between two steps, for example at 2.5.
  */
-function createScale(min: number, max: number, requestedSteps: number) {
-  const steps = Math.max(1, requestedSteps);
-  // If `min` equals `max`, the size would be 0, and `positionOf` would divide by 0.
+function numberToPosition(number: number, { min, max, steps }: Scale): number {
+  // If `min` equals `max`, the size of a step would be 0, and the result would be infinite.
   const stepSize = (max - min) / steps || 1;
-  const nearestStep = (number: number) => Math.min(steps, Math.max(0, Math.round((number - min) / stepSize)));
-  const numberAt = (step: number) => (step === steps ? max : roundTo15Digits(min + step * stepSize, min, max));
-  /**
-   * Returns the position of a number on the line, counted in steps. The result is a whole number, unless the document's
-   * range begins or ends between two steps.
-   */
-  const positionOf = (number: number) => {
-    const nearest = nearestStep(number);
-    const isInside = number > min && number < max;
-    const isBetweenSteps = isInside && Math.abs(number - numberAt(nearest)) > stepSize / 1000;
-    return isBetweenSteps ? (number - min) / stepSize : nearest;
-  };
-  return { steps, nearestStep, numberAt, positionOf };
+  const position = Math.min(steps, Math.max(0, (number - min) / stepSize));
+  const nearestStep = Math.round(position);
+  // Rounding errors are ignored: 2.9999999999999996 is the third step.
+  return Math.abs(position - nearestStep) > 0.001 ? position : nearestStep;
+}
+
+function stepToNumber(step: number, { min, max, steps }: Scale): number {
+  return step === steps ? max : roundTo15Digits(min + (step * (max - min)) / steps, min, max);
+}
+
+function snapToNearestStep(number: number, scale: Scale): number {
+  return stepToNumber(Math.round(numberToPosition(number, scale)), scale);
 }
 
 /**

@@ -91,18 +91,22 @@ const indexKey = 'Galvor:index';
 /** Returns the backend's error message until `dismiss` is called. A new document or state can show it again. */
 function useDismissibleError(self: Pick<Self, 'document' | 'context' | 'statePathOf'>, errorText = '') {
   const { states } = useNodeScope();
-  const statePath = self.statePathOf('errorText');
   const [dismissedDocument, setDismissedDocument] = useState<object>();
-  const isInPageState = statePath !== undefined;
-  const isDismissed = !isInPageState && self.document === dismissedDocument;
-  const message = errorText === '' || isDismissed ? undefined : errorText;
+  const givenMessage = errorText || undefined;
+  const statePath = self.statePathOf('errorText');
+  if (statePath === undefined) {
+    const isDismissed = self.document === dismissedDocument;
+    return {
+      message: isDismissed ? undefined : givenMessage,
+      dismiss: () => setDismissedDocument(self.document),
+    };
+  }
+  // The message is in the page's state, and is removed there. Otherwise the state wouldn't change when the backend sends
+  // the same message again, and nothing would be shown.
   return {
-    message,
+    message: givenMessage,
     dismiss() {
-      if (!isInPageState) return setDismissedDocument(self.document);
-      // If the message stayed in the page's state, the state wouldn't change when the backend sends the same message
-      // again, and nothing would be shown.
-      if (message !== undefined) states.findStateCreatingMissing(self.context?.id)?.setAll([[statePath, '']]);
+      if (givenMessage) states.findStateCreatingMissing(self.context?.id)?.setAll([[statePath, '']]);
     },
   };
 }

@@ -121,18 +121,20 @@ interface BodyProps {
  */
 export function MeasuredBody({ className, knownHeight, onHeight, children }: BodyProps): ReactNode {
   const body = useRef<HTMLDivElement>(null);
-  const lastHeight = useRef(knownHeight);
-  const reportHeight = useEffectEvent((height: number) => {
+  const lastHeight = useRef<number>(undefined);
+  const handleResize = useEffectEvent((height: number) => {
     // While the shopper types, the height only changes because the keyboard is open.
-    if (isTyping() || height === lastHeight.current) return;
+    if (isTyping()) return;
+    // The size also changes if only the width does.
+    const isNewHeight = height !== lastHeight.current;
     lastHeight.current = height;
-    if (height !== knownHeight) onHeight?.(real.format(height));
+    if (isNewHeight && height !== knownHeight) onHeight?.(real.format(height));
   });
   useEffect(() => {
     if (!body.current) return undefined;
     return observeSize(
       [body.current],
-      ([entry]) => entry && runAsAutomaticAction(() => reportHeight(entry.contentRect.height)),
+      ([entry]) => entry && runAsAutomaticAction(() => handleResize(entry.contentRect.height)),
     );
   }, []);
   return (

@@ -50,23 +50,24 @@ function layOut(node: PageNode, min: XY, max: XY): Box {
 }
 
 /** The margin is outside of the container's width and height, the padding inside. */
-function layOutContainer(node: PageNode, min: XY, max: XY): Box {
-  const parameters = node.parameters as unknown as Parameters;
-  const { child, width, height, padding = 0, margin = 0, alignment } = parameters;
-  if (margin > 0) {
-    const nodeWithoutMargin = { ...node, parameters: { ...parameters, margin: 0 } };
-    const subtractMargin = (limit: XY) => forBothDirections((axis) => Math.max(0, limit[axis] - 2 * margin));
-    const box = layOutContainer(nodeWithoutMargin, subtractMargin(min), subtractMargin(max));
-    return addSpaceAround(box, margin);
-  }
+function layOutContainer({ key, parameters }: PageNode, min: XY, max: XY): Box {
+  const { margin = 0, ...others } = parameters as unknown as Parameters;
+  const subtractMargin = (limit: XY) => forBothDirections((axis) => Math.max(0, limit[axis] - 2 * margin));
+  const box = layOutContainerWithoutMargin(others, subtractMargin(min), subtractMargin(max));
+  return addSpaceAround({ ...box, name: key }, margin);
+}
+
+function layOutContainerWithoutMargin(parameters: Parameters, min: XY, max: XY): Box {
+  const { child, width, height, padding = 0, alignment } = parameters;
   if (height !== undefined && (height < min[1] || height > max[1]))
     throw new Error('The container has another height than its parent allows.');
+  const ownSize = [width, height] as const;
   const limitContent = (limit: XY) =>
-    forBothDirections((axis) => clamp([width, height][axis] ?? limit[axis], min[axis], max[axis]) - 2 * padding);
+    forBothDirections((axis) => clamp(ownSize[axis] ?? limit[axis], min[axis], max[axis]) - 2 * padding);
   const [minContent, maxContent] = [limitContent(min), limitContent(max)];
-  if (!child) return { name: node.key, ...addSpaceAround({ size: minContent, inside: [] }, padding) };
+  if (!child) return addSpaceAround({ size: minContent, inside: [] }, padding);
   const layOutContent = alignment === 'center' ? layOutCentered : layOut;
-  return { name: node.key, ...addSpaceAround(layOutContent(child, minContent, maxContent), padding) };
+  return addSpaceAround(layOutContent(child, minContent, maxContent), padding);
 }
 
 function addSpaceAround(box: Box, space: number): Box {
@@ -121,24 +122,24 @@ function layOutLine({ children, ...parameters }: Parameters, min: XY, max: XY, m
 
 /** Children with a fixed size are measured first. The others then share the remaining space. */
 function layOutChildrenOfLine(children: readonly PageNode[], max: XY, mainAxis: Axis): readonly Box[] {
-  const limitLength = (length: number) => forBothDirections((axis) => (axis === mainAxis ? length : max[axis]));
+  const withLength = (size: XY, length: number) =>
+    forBothDirections((axis) => (axis === mainAxis ? length : size[axis]));
   const fixedBoxes = new Map(
     children
       .filter((child) => readShare(child) === 0)
-      .map((child) => [child, layOut(child, zero, limitLength(unlimited))]),
+      .map((child) => [child, layOut(child, zero, withLength(max, unlimited))]),
   );
   const freeSpace = max[mainAxis] - sum([...fixedBoxes.values()].map(({ size }) => size[mainAxis]));
-  const hasShares = fixedBoxes.size < children.length;
-  if (hasShares && (freeSpace <= 0 || freeSpace === unlimited)) throw new Error('There is no free space to share.');
-
-  // Without shares, this is infinite, but then it isn't used either.
-  const spacePerShare = freeSpace / sum(children.map(readShare));
-  return children.map((child) => {
-    const length = spacePerShare * readShare(child);
+  const shareCount = sum(children.map(readShare));
+  if (shareCount > 0 && (freeSpace <= 0 || freeSpace === unlimited))
+    throw new Error('There is no free space to share.');
+  const layOutInFreeSpace = (child: PageNode) => {
+    const length = (freeSpace * readShare(child)) / shareCount;
+    // An "expanded" child has to fill its share, a "flexible" one can be smaller.
     const minLength = child.type === 'expanded' ? length : 0;
-    const min = forBothDirections((axis) => (axis === mainAxis ? minLength : 0));
-    return fixedBoxes.get(child) ?? layOut(child, min, limitLength(length));
-  });
+    return layOut(child, withLength(zero, minLength), withLength(max, length));
+  };
+  return children.map((child) => fixedBoxes.get(child) ?? layOutInFreeSpace(child));
 }
 
 function readShare({ type, parameters }: PageNode): number {

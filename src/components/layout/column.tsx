@@ -20,8 +20,7 @@ import {
   flexAlignments,
   flexVariablesClass,
   isOrWrapsFlexChild,
-  renderWithMappedHeightLimit,
-  swapStartAndEnd,
+  renderWithHeightLimitInside,
 } from './flex';
 import css from './layout.module.css';
 
@@ -50,35 +49,37 @@ export const column = component(ColumnDefinition, renderColumn);
 type ColumnProperties = Resolved<RecordOf<typeof ColumnDefinition>>;
 
 export function renderColumn(properties: ColumnProperties, self: Self): ReactNode {
-  const { mainAxisAlignment, crossAxisAlignment, verticalDirection, children } = properties;
-  const widthClass = crossAxisAlignment === 'stretch' ? `${css.wide} ${css.stretch}` : '';
+  const { children } = properties;
+  const columnClass = `${css.column} ${columnAlignmentClass(properties)}`;
   const heightClass = fillsFreeSpace(properties) ? css.tall : css.hugging;
-  const columnClass = `${css.column} ${widthClass} ${columnAlignmentClass(properties)}`;
-  // Long columns are split into groups, and each group has the styles of a column. This only works if the children are
-  // simply stacked from the top.
-  const canBeGrouped =
-    mainAxisAlignment === 'start' && verticalDirection === 'down' && !children.some(isOrWrapsFlexChild);
-  const nodes = <NodeList nodes={children} rowsClass={canBeGrouped ? columnClass : undefined} />;
-  // In a column with a limited height, only the children that share the free space have a limited height themselves.
-  const childrenWithHeightLimit = renderWithMappedHeightLimit({ all: 'shares', shares: 'none', none: 'none' }, nodes);
+  // Long columns are split into groups, and each group has the styles of a column.
+  const groupClass = canBeGrouped(properties) ? columnClass : undefined;
   return (
     <div {...self.root} className={`${columnClass} ${heightClass} ${flexVariablesClass(children)}`}>
-      {childrenWithHeightLimit}
+      {renderWithHeightLimitInside('column', <NodeList nodes={children} rowsClass={groupClass} />)}
     </div>
   );
+}
+
+/** Whether a column looks the same if its children are in groups: they must simply be stacked from the top. */
+function canBeGrouped({ mainAxisAlignment, verticalDirection, children }: ColumnProperties): boolean {
+  return mainAxisAlignment === 'start' && verticalDirection === 'down' && !children.some(isOrWrapsFlexChild);
 }
 
 function columnAlignmentClass(properties: ColumnProperties): string {
   const { mainAxisAlignment, crossAxisAlignment, textDirection, verticalDirection } = properties;
   const isDefault = mainAxisAlignment === 'start' && crossAxisAlignment === 'center' && verticalDirection === 'down';
   if (isDefault) return '';
-  const alignments = textDirection ? fixedSideAlignments : flexAlignments;
-  return cssClass({
+  const widthClass = crossAxisAlignment === 'stretch' ? `${css.wide} ${css.stretch}` : '';
+  // With a direction of its own, the column begins on a fixed side, whatever the language of the page.
+  const alignments = textDirection ? { ...flexAlignments, ...fixedSides[textDirection] } : flexAlignments;
+  return `${widthClass} ${cssClass({
     flexDirection: verticalDirection === 'up' ? 'column-reverse' : undefined,
     justifyContent: flexAlignments[mainAxisAlignment],
-    alignItems: alignments[textDirection === 'rtl' ? swapStartAndEnd(crossAxisAlignment) : crossAxisAlignment],
-  });
+    alignItems: alignments[crossAxisAlignment],
+  })}`;
 }
 
-/** The alignments for columns whose own text direction may differ from that of the page. */
-const fixedSideAlignments = { ...flexAlignments, start: 'var(--left, flex-start)', end: 'var(--right, flex-end)' };
+/** CSS has no values for the left and right side of a column. The page sets these variables in languages such as Arabic. */
+const [left, right] = ['var(--left, flex-start)', 'var(--right, flex-end)'];
+const fixedSides = { ltr: { start: left, end: right }, rtl: { start: right, end: left } };

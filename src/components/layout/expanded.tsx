@@ -4,7 +4,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { required } from '../../records/codecs';
 import { record } from '../../records/record';
-import { flexGrowClass, renderWithMappedHeightLimit } from './flex';
+import { flexGrowClass, renderWithHeightLimitInside } from './flex';
 import css from './layout.module.css';
 
 const ExpandedDefinition = record('ExpandedDefinition', {
@@ -16,6 +16,6 @@ const ExpandedDefinition = record('ExpandedDefinition', {
 
 export const expanded = component(ExpandedDefinition, ({ flex, child }, self) => (
   <div {...self.root} className={`${css.share} ${flexGrowClass(flex)}`}>
-    {renderWithMappedHeightLimit({ all: 'all', shares: 'all', none: 'none' }, <NodeView node={child} />)}
+    {renderWithHeightLimitInside('share', <NodeView node={child} />)}
   </div>
 ));

@@ -6,18 +6,22 @@ import { HeightLimit } from '../text/heightLimit';
 import css from './layout.module.css';
 
 /**
- * Draws `content`, and tells the components in it which children have a limited height: all, none, or only those that
- * share the free space. `limitBySurroundingLimit` has the limit inside `content` for each limit that can apply around
- * it.
+ * Draws the content of a row, of a column, or of a child that shares the free space of one. Tells the components in it
+ * whether their height is limited.
  */
-export function renderWithMappedHeightLimit(
-  limitBySurroundingLimit: Readonly<Record<Limit, Limit>>,
-  content: ReactNode,
-): ReactNode {
-  return <HeightLimit value={limitBySurroundingLimit[use(HeightLimit)]}>{content}</HeightLimit>;
+export function renderWithHeightLimitInside(parent: keyof typeof limitsInside, content: ReactNode): ReactNode {
+  return <HeightLimit value={limitsInside[parent][use(HeightLimit)]}>{content}</HeightLimit>;
 }
 
 type Limit = ContextType<typeof HeightLimit>;
+
+/** Which children have a limited height, by the limit that applies to their parent. */
+const limitsInside = {
+  row: { all: 'all', shares: 'none', none: 'none' },
+  // In a column with a limited height, only the children that share its free space have a limited height themselves.
+  column: { all: 'shares', shares: 'none', none: 'none' },
+  share: { all: 'all', shares: 'all', none: 'none' },
+} satisfies Record<string, Record<Limit, Limit>>;
 
 /**
  * Whether a row or column fills the available space. This is the case if `mainAxisSize` is "max", or if one of the

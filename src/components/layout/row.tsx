@@ -17,7 +17,7 @@ import {
   fillsFreeSpace,
   flexAlignments,
   flexVariablesClass,
-  renderWithMappedHeightLimit,
+  renderWithHeightLimitInside,
   swapStartAndEnd,
 } from './flex';
 import css from './layout.module.css';
@@ -51,7 +51,7 @@ export const row = component(RowDefinition, (properties, self) => {
   ];
   return (
     <div {...self.root} className={classes.join(' ')}>
-      {renderWithMappedHeightLimit({ all: 'all', shares: 'none', none: 'none' }, <NodeList nodes={children} />)}
+      {renderWithHeightLimitInside('row', <NodeList nodes={children} />)}
     </div>
   );
 });

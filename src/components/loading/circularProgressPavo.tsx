@@ -76,7 +76,7 @@ const CircularProgressPavoDefinition = record('CircularProgressPavoDefinition', 
 /** A progress ring that fills clockwise, with any content in its middle. */
 export const circularProgressPavo = component(CircularProgressPavoDefinition, (properties, self) => {
   const { value, child, styleOverrides: overrides } = properties;
-  const style = useStyle(CircularProgressStyle);
+  const style = useStyle(CircularProgressStyle, overrides);
   const size = sizes[properties.size];
   const isLarge = properties.size === 'large';
   const diameter = Math.max(0, overrides?.circleSize ?? style[`circleSize${size}`]);
@@ -88,9 +88,9 @@ export const circularProgressPavo = component(CircularProgressPavoDefinition, (p
   const ringClass = cssClass({
     width: diameter + goalIconSize,
     height: diameter + goalIconSize,
-    '--circle': overrides?.circleColor ?? style.circleColor,
+    '--circle': style.circleColor,
     '--circle-width': width,
-    '--trail': overrides?.trailColor ?? style.trailColor,
+    '--trail': style.trailColor,
     '--progress': progressColor(value, customColors?.length ? customColors : style.progressColors),
     '--progress-width': overrides?.progressWidth ?? (isLarge ? style.progressWidthLarge : style.progressWidthDefault),
     '--pace': `${overrides?.progressAnimationInMs ?? style.progressDurationMs}ms`,
@@ -130,19 +130,14 @@ export const circularProgressPavo = component(CircularProgressPavoDefinition, (p
 
 type RingProperties = Resolved<RecordOf<typeof CircularProgressPavoDefinition>>;
 
-/**
- * A ring with as many small dots as fit on it. Their number is even, so that there is a dot at the top and one at the
- * bottom.
- */
+/** A ring of small dots on the part that is still empty. */
 function Trail({ diameter, properties }: { diameter: number; properties: RingProperties }): ReactNode {
   const { size, styleOverrides: overrides } = properties;
   const style = useStyle(CircularProgressStyle);
   const defaultRadius = size === 'small' ? style.trailWidthSmall : style.trailWidthDefault;
   const dotRadius = tokenValues.border[overrides?.trailWidth ?? defaultRadius];
-  const gap = overrides?.trailGap ?? style[`trailGap${sizes[size]}`];
-  const dotDistance = 2 * dotRadius + gap;
-  const dotCount = dotDistance > 0 ? Math.floor((Math.PI * diameter - dotRadius) / dotDistance) : 0;
-  if (dotCount <= 0) return null;
+  const dotCount = countDots(Math.PI * diameter, dotRadius, overrides?.trailGap ?? style[`trailGap${sizes[size]}`]);
+  if (dotCount === 0) return null;
   return (
     <circle
       cx="50%"
@@ -150,34 +145,58 @@ function Trail({ diameter, properties }: { diameter: number; properties: RingPro
       r={diameter / 2}
       className={css.trail}
       // The style sheet draws one dot for each unit of length.
-      pathLength={dotCount + (dotCount % 2)}
+      pathLength={dotCount}
       strokeWidth={2 * dotRadius}
     />
   );
 }
 
-/** The goal icon at the top of the ring. */
+/**
+ * Returns how many dots fit on a ring. An odd number is rounded up, so that there is a dot at the top and one at the
+ * bottom.
+ */
+function countDots(circumference: number, dotRadius: number, gap: number): number {
+  const dotDistance = 2 * dotRadius + gap;
+  if (dotDistance <= 0) return 0;
+  // A little space is reserved, so that the last dot doesn't touch the first one.
+  const count = Math.max(0, Math.floor((circumference - dotRadius) / dotDistance));
+  return count + (count % 2);
+}
+
+/** The goal icon at the top of the ring, on two discs. */
 function GoalIcon({ properties, self }: { properties: RingProperties; self: Self }): ReactNode {
   const { size, goalIconSemanticsLabel: label, styleOverrides: overrides } = properties;
-  const style = useStyle(CircularProgressStyle);
+  const style = useStyle(CircularProgressStyle, overrides);
   const outerSize = overrides?.iconContainerSize ?? style[`iconContainerSize${sizes[size]}`];
   const innerSize = overrides?.iconInnerContainerSize ?? style[`iconInnerContainerSize${sizes[size]}`];
-  const discClass = (diameter: number, backgroundColor: ColorToken) =>
-    `${css.disc} ${cssClass({ width: diameter, height: diameter, backgroundColor, borderRadius: style.iconContainerRadius })}`;
   return (
-    <div className={`${css.goal} ${discClass(outerSize, overrides?.iconContainerColor ?? style.iconContainerColor)}`}>
-      <div className={discClass(innerSize, overrides?.iconInnerContainerColor ?? style.iconInnerContainerColor)}>
+    <Disc size={outerSize} color={style.iconContainerColor} className={css.goal}>
+      <Disc size={innerSize} color={style.iconInnerContainerColor}>
         <Icon
-          name={overrides?.iconName ?? style.iconName}
-          family={overrides?.iconFontFamily ?? style.iconFontFamily}
+          name={style.iconName}
+          family={style.iconFontFamily}
           size={overrides?.iconSize ?? style[`iconSize${sizes[size]}`]}
-          color={overrides?.iconColor ?? style.iconColor}
+          color={style.iconColor}
           label={label}
           testId={self.partName('icon')}
         />
-      </div>
-    </div>
+      </Disc>
+    </Disc>
   );
+}
+
+interface DiscProps {
+  /** The diameter in pixels. */
+  readonly size: number;
+  readonly color: ColorToken;
+  readonly className?: string | undefined;
+  readonly children: ReactNode;
+}
+
+function Disc({ size, color, className = '', children }: DiscProps): ReactNode {
+  const { iconContainerRadius: borderRadius } = useStyle(CircularProgressStyle);
+  const discClass = cssClass({ width: size, height: size, backgroundColor: color, borderRadius });
+  return <div className={`${css.disc} ${discClass} ${className}`}>{children}</div>;
 }
 
 const sizes = { small: 'Small', medium: 'Medium', large: 'Large' } as const;

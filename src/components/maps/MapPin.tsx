@@ -75,18 +75,21 @@ function DropPin({ pin, className, testId }: DropPinProps): ReactNode {
 }
 
 /**
- * Returns the measures of a drop in pixels. It consists of a circle and a triangle below it. The factors are the
- * proportions of the images "pin_circle.svg" and "pin_triangle.svg".
+ * Returns the measures of a drop in pixels: a circle with a smaller disc for the icon in it, and a pointer that begins
+ * inside the circle and ends below it. The factors are the proportions of the images "pin_circle.svg" and
+ * "pin_triangle.svg".
  */
-function dropMeasures(circle: number) {
-  const disc = Math.round(0.63 * circle);
-  const pointerTop = Math.round(0.638 * circle);
+function dropMeasures(circleSize: number) {
+  const discSize = Math.round(0.63 * circleSize);
+  const pointerTop = Math.round(0.638 * circleSize);
+  // The style sheet makes the pointer as high as the disc.
+  const pointerHeight = discSize;
   return {
-    '--circle': circle,
-    '--disc': disc,
-    '--pointer-left': Math.round(0.03945 * circle),
+    '--circle': circleSize,
+    '--disc': discSize,
+    '--pointer-left': Math.round(0.03945 * circleSize),
     '--pointer-top': pointerTop,
-    '--height': pointerTop + disc,
+    '--height': pointerTop + pointerHeight,
   };
 }
 

@@ -17,7 +17,8 @@ interface CollapsingHeaderProps {
   /** Whether the header grows when the page is pulled down. */
   readonly stretch: boolean;
   /** Content behind the header, such as an image. It disappears while the header collapses. */
-  readonly space?: ReactNode;
+  readonly background?: ReactNode;
+  /** Content at the lower edge of the header, which stays visible. */
   readonly bottom?: ReactNode;
   readonly className: string;
   readonly testId: string | undefined;
@@ -30,7 +31,7 @@ interface CollapsingHeaderProps {
  * moves the header, so that it follows the finger without delay.
  */
 export function CollapsingHeader(props: CollapsingHeaderProps): ReactNode {
-  const { pinned, floating, snap, space, bottom } = props;
+  const { pinned, floating, snap, background, bottom } = props;
   const container = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     if (container.current) return controlCollapsingHeader(container.current, { pinned, floating, snap });
@@ -39,15 +40,16 @@ export function CollapsingHeader(props: CollapsingHeaderProps): ReactNode {
   const positionClass = `${pinned ? css.pinned : ''} ${floating ? css.floating : ''}`;
   return (
     <div ref={container} className={`${css.container} ${heightsClass}`} data-stretch={props.stretch || undefined}>
-      {/* Two empty elements for the style sheet: the place of a floating header, and the progress of collapsing */}
+      {/* Empty space above a floating header. Its height changes when the header appears again further down the page. */}
       {floating && <div className={css.floatingSpace} />}
-      {space && <div className={css.invisibleCopy} />}
+      {/* Scrolls with the page. Its position tells the style sheet how far the header has collapsed. */}
+      {background && <div className={css.invisibleCopy} />}
       <header
         className={`${css.header} ${positionClass} ${props.className}`}
         data-testid={props.testId}
         data-status-bar
       >
-        {space && <div className={css.background}>{space}</div>}
+        {background && <div className={css.background}>{background}</div>}
         <div className={css.bar}>{props.children}</div>
         {bottom && <div className={css.bottom}>{bottom}</div>}
       </header>

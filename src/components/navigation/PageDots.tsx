@@ -22,26 +22,22 @@ interface PageDotsProps {
  */
 export function PageDots({ current, count, className = '', testId, ...colors }: PageDotsProps) {
   const style = useStyle(IndicatorStyle);
-  const { indicatorDiameterDefault: diameter, minimumSizeDotList: maxFullDots } = style;
-  const scale = count > maxFullDots ? style.maximumScaleWidth : style.minimumScaleWidth;
-  const rowClass = cssClass({
-    minWidth: scale * diameter,
-    height: diameter,
-    '--color': colors.color ?? 'qx-color-interface-surface-secondary',
-    '--selected': colors.selectedColor ?? 'qx-color-semantic-info-basis',
-    '--padding': colors.padding ?? 'qx-space-05',
-    '--pace': `${style.indicatorAnimationDuration}ms`,
-    '--radius': style.indicatorShape === 'circle' ? '50%' : '0',
-  });
+  const { minimumSizeDotList: maxFullDots } = style;
+  // Some invisible dots are drawn as well, so that they can grow when the current page changes.
+  const maxDistance = maxFullDots + 10;
   const dotClasses = {
-    full: cssClass({ width: diameter }),
+    full: cssClass({ width: style.indicatorDiameterDefault }),
     medium: cssClass({ width: style.indicatorDiameterMedium }),
     small: cssClass({ width: style.indicatorDiameterSmall }),
     none: cssClass({ width: 0, marginInline: 0 }),
   };
   return (
-    <span className={`${css.dots} ${rowClass} ${className}`} data-testid={testId} aria-hidden="true">
-      {indexesAround(current, count, maxFullDots + 10).map((index) => (
+    <span
+      className={`${css.dots} ${rowClass(colors, style, count > maxFullDots)} ${className}`}
+      data-testid={testId}
+      aria-hidden="true"
+    >
+      {indexesAround(current, count, maxDistance).map((index) => (
         <span
           key={index}
           className={dotClasses[dotSize(index, current, count, maxFullDots)]}
@@ -51,6 +47,21 @@ export function PageDots({ current, count, className = '', testId, ...colors }: 
       ))}
     </span>
   );
+}
+
+function rowClass(colors: Partial<PageDotsProps>, style: IndicatorStyle, isLong: boolean): string {
+  const diameter = style.indicatorDiameterDefault;
+  // The theme sets the width of the row as a number of dots.
+  const minDots = isLong ? style.maximumScaleWidth : style.minimumScaleWidth;
+  return cssClass({
+    minWidth: minDots * diameter,
+    height: diameter,
+    '--color': colors.color ?? 'qx-color-interface-surface-secondary',
+    '--selected': colors.selectedColor ?? 'qx-color-semantic-info-basis',
+    '--padding': colors.padding ?? 'qx-space-05',
+    '--pace': `${style.indicatorAnimationDuration}ms`,
+    '--radius': style.indicatorShape === 'circle' ? '50%' : '0',
+  });
 }
 
 /**
@@ -63,11 +74,7 @@ function indexesAround(current: number, count: number, maxDistance: number): rea
   return Array.from({ length: last - first }, (_, index) => first + index);
 }
 
-/**
- * Returns the size of a dot. If there are too many dots, only some have the full size: the first ones while the current
- * dot is among them, the last ones while it is among those, and in between only the current dot. The further away the
- * other dots are from these, the smaller they get, until they disappear.
- */
+/** Returns the size of a dot. If there are too many dots, those that are far away from the current one get smaller. */
 function dotSize(
   index: number,
   current: number,
@@ -75,14 +82,20 @@ function dotSize(
   maxFullDots: number,
 ): 'full' | 'medium' | 'small' | 'none' {
   if (count <= maxFullDots) return 'full';
-  const firstFullDotAtEnd = count - maxFullDots;
-  const isAtStart = current < maxFullDots;
-  const isAtEnd = !isAtStart && current >= firstFullDotAtEnd;
-  let distanceFromFullDots = Math.abs(index - current);
-  if (isAtStart) distanceFromFullDots = index - maxFullDots + 1;
-  if (isAtEnd) distanceFromFullDots = firstFullDotAtEnd - index;
-  if (distanceFromFullDots <= 0) return 'full';
-  if (distanceFromFullDots === 1) return 'medium';
-  const invisibleFrom = isAtStart || isAtEnd ? 3 : maxFullDots;
-  return distanceFromFullDots < invisibleFrom ? 'small' : 'none';
+  const [firstFull, lastFull] = findFullDots(current, count, maxFullDots);
+  const distance = Math.max(firstFull - index, index - lastFull);
+  if (distance <= 0) return 'full';
+  if (distance === 1) return 'medium';
+  const invisibleFrom = firstFull === lastFull ? maxFullDots : 3;
+  return distance < invisibleFrom ? 'small' : 'none';
+}
+
+/**
+ * Returns the first and the last dot with the full size: a group at the beginning or at the end of the row, if the
+ * current dot belongs to it, and otherwise only the current dot.
+ */
+function findFullDots(current: number, count: number, maxFullDots: number): readonly [first: number, last: number] {
+  if (current < maxFullDots) return [0, maxFullDots - 1];
+  if (current >= count - maxFullDots) return [count - maxFullDots, count - 1];
+  return [current, current];
 }

@@ -39,15 +39,13 @@ export function TopBar({ bar, self, isTitleWide }: RowProps): ReactNode {
   const { layer } = useNodeScope();
   const canGoBack = useSyncExternalStore(layer.subscribe, layer.depth) > 0;
   const { alignment = canGoBack ? 'center' : 'centerLeft' } = bar;
-  const needsSpaceAtStart = hideLogo && canGoBack && alignment !== 'centerLeft';
-  // On a first page, the title can begin next to the logo and use all the remaining space.
-  const isNextToLogo = !canGoBack && alignment === 'centerLeft';
-  const needsSpaceAtEnd = !isTitleWide && !hideLogo && !isNextToLogo && alignment !== 'centerRight';
+  // `hideLogo` also hides the back button. Its space stays free, unless the title begins there.
+  const hasSpaceInsteadOfBackButton = hideLogo && canGoBack && alignment !== 'centerLeft';
   return (
     <div className={`${css.row} ${cssClass({ paddingInline: style.topNavigationPadding })}`}>
       <BackOrMenuButton bar={bar} self={self} canGoBack={canGoBack} />
       {!hideLogo && !canGoBack && <Logo bar={bar} testId={self.partName('logo')} />}
-      {needsSpaceAtStart && <ActionPlaceholder />}
+      {hasSpaceInsteadOfBackButton && <ActionPlaceholder />}
       <div className={`${layout.aligned} ${css.middle} ${cssClass(flexAlignment(alignment))}`}>
         <TitleOrSelector bar={bar} self={self} />
       </div>
@@ -56,10 +54,19 @@ export function TopBar({ bar, self, isTitleWide }: RowProps): ReactNode {
           <NodeList nodes={actions} />
         </div>
       ) : (
-        needsSpaceAtEnd && <ActionPlaceholder isApart={canGoBack} />
+        !isTitleWide &&
+        needsSpaceAfterTitle(alignment, hideLogo, canGoBack) && <ActionPlaceholder isApart={canGoBack} />
       )}
     </div>
   );
+}
+
+/** Whether a bar without actions needs empty space at its end, so that the title is in the middle. */
+function needsSpaceAfterTitle(alignment: Alignment, hideLogo: boolean, canGoBack: boolean): boolean {
+  const isStartEmpty = hideLogo;
+  if (isStartEmpty || alignment === 'centerRight') return false;
+  // On a first page, the title can begin next to the logo and use all the remaining space.
+  return canGoBack || alignment !== 'centerLeft';
 }
 
 /** A first page has a button for its menu, if there is one. All other pages have a back button. */

@@ -147,7 +147,7 @@ export const sliverTopNavigation = component(
         {...properties}
         expandedHeight={properties.expandedHeight ?? toolbarHeight + bottomHeight}
         collapsedHeight={(properties.collapsedHeight ?? toolbarHeight) + bottomHeight}
-        space={flexibleSpace && <NodeView node={flexibleSpace} />}
+        background={flexibleSpace && <NodeView node={flexibleSpace} />}
         bottom={
           bottom && (
             <div className={`${css.bottom} ${cssClass({ minHeight: bottomHeight })}`}>

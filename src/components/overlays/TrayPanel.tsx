@@ -200,20 +200,14 @@ function Title({ children }: { children: string }): ReactNode {
 }
 
 function trayClass(props: TrayPanelProps, style: TrayStyle): string {
-  const { modal = true, dimmer = true, screenFraction = 0, styleOverrides } = props;
-  const maxFraction = style.maxScreenFraction;
-  // `--headroom` is the height of a message at the top of the screen. A tray only becomes lower if it would overlap the
-  // message.
-  const toCssHeight = (fraction: number) => `min(100cqh, ${fraction} * (100cqh + var(--headroom, 0px)))`;
-  // The fraction is divided by the maximum, because the trays of existing documents are designed for that.
-  const requestedHeight =
-    screenFraction > 0 ? toCssHeight(Math.min(maxFraction, screenFraction / maxFraction)) : undefined;
-  const height = styleOverrides?.height === undefined ? requestedHeight : `${styleOverrides.height}px`;
+  const { modal = true, dimmer = true } = props;
+  const height = requestedHeight(props, style.maxScreenFraction);
+  const maxHeight = partOfScreenHeight(style.maxScreenFraction);
   return cssClass({
     height,
-    maxHeight: toCssHeight(maxFraction),
+    maxHeight,
     // Content that fills the whole height leaves 7rem for the header of the tray.
-    '--body-height': `calc(min(${height ?? '100cqh'}, ${toCssHeight(maxFraction)}) - 7rem)`,
+    '--body-height': `calc(min(${height ?? '100cqh'}, ${maxHeight}) - 7rem)`,
     background: style.contentColor,
     borderStartStartRadius: style.topCornerRadius,
     borderStartEndRadius: style.topCornerRadius,
@@ -221,6 +215,22 @@ function trayClass(props: TrayPanelProps, style: TrayStyle): string {
     boxShadow: modal && dimmer ? undefined : 'qx-elevation-4',
     '--header-shadow': style.headerElevation,
   });
+}
+
+/** Returns the CSS height that the document sets for a tray. Without a height, the tray is as high as its content. */
+function requestedHeight({ screenFraction = 0, styleOverrides }: TrayPanelProps, maxFraction: number) {
+  if (styleOverrides?.height !== undefined) return `${styleOverrides.height}px`;
+  if (screenFraction <= 0) return undefined;
+  // The fraction is divided by the maximum, because the trays of existing documents are designed for that.
+  return partOfScreenHeight(Math.min(maxFraction, screenFraction / maxFraction));
+}
+
+/**
+ * Returns a CSS length. `--headroom` is the height of a message at the top of the screen. A tray only becomes lower if it
+ * would overlap the message.
+ */
+function partOfScreenHeight(fraction: number): string {
+  return `min(100cqh, ${fraction} * (100cqh + var(--headroom, 0px)))`;
 }
 
 /**

@@ -65,7 +65,8 @@ export function Picture(props: PictureProps): ReactNode {
     'aria-label': label,
   };
   if (!source || failedPath === path) {
-    return <PicturePlaceholder key={path} {...props} elementProps={sharedProps} isRefused={!source} />;
+    const problem = source ? "can't be loaded" : 'has an address that is not allowed';
+    return <PicturePlaceholder key={path} {...props} elementProps={sharedProps} problem={problem} />;
   }
   return (
     <img
@@ -121,28 +122,15 @@ function usePictureLoadingRef({ url, isRemote }: Partial<PictureSource> = {}, { 
 
 interface PicturePlaceholderProps extends PictureProps {
   readonly elementProps: { readonly className: string };
-  readonly isRefused: boolean;
+  /** The reason why the picture can't be shown, for a report. */
+  readonly problem: string;
 }
 
-function PicturePlaceholder({
-  path,
-  isRefused,
-  fallback,
-  onFinished,
-  label,
-  testId,
-  elementProps,
-}: PicturePlaceholderProps): ReactNode {
+/** Replaces a picture that can't be shown. Without a URL, nothing is drawn: the page's state may deliver one later. */
+function PicturePlaceholder({ elementProps, problem, ...picture }: PicturePlaceholderProps): ReactNode {
+  const { path, fallback, label } = picture;
   const style = useStyle(NoImagePlaceHolderStyle);
-  const scope = use(NodeScopeContext);
-  const reportProblem = useEffectEvent(() => {
-    // An empty URL is not reported: the page's state may deliver the URL later.
-    const problem = isRefused ? 'has an address that is not allowed' : "can't be loaded";
-    const error = new Error(`The picture ${quoteUrlWithoutQuery(path)} ${problem}.`);
-    if (path) scope?.report({ type: 'image', key: testId, error });
-    runAsAutomaticAction(() => onFinished?.());
-  });
-  useEffect(() => reportProblem(), []);
+  useFailureReport(picture, problem);
   if (!path) return null;
   if (fallback !== undefined) return fallback;
   const url = bundledAssetUrl(style.defaultImage, style.package);
@@ -154,6 +142,17 @@ function PicturePlaceholder({
       className={`${elementProps.className} ${css.missing} ${placeholder}`}
     />
   );
+}
+
+/** Reports once that a picture can't be shown. `onFinished` runs as well, because nothing more will load. */
+function useFailureReport({ path, testId, onFinished }: PictureProps, problem: string): void {
+  const scope = use(NodeScopeContext);
+  const handleFailure = useEffectEvent(() => {
+    const error = new Error(`The picture ${quoteUrlWithoutQuery(path)} ${problem}.`);
+    if (path) scope?.report({ type: 'image', key: testId, error });
+    runAsAutomaticAction(() => onFinished?.());
+  });
+  useEffect(() => handleFailure(), []);
 }
 
 /**

@@ -28,8 +28,8 @@ export function resolvePictureSource(path: string, packageName?: string): Pictur
 }
 
 /**
- * Adds `width` and `height` in device pixels to the URL, so that the server sends the picture in this size. Parameters
- * that are already in the URL aren't changed.
+ * Adds `width` and `height` in device pixels and `fit=bounds` to the URL, so that the server sends the whole picture in
+ * this size. Parameters that are already in the URL aren't changed.
  */
 export function addSizeUnlessPresent(pictureUrl: string, size: Size): string {
   const url = parseUrl(pictureUrl, location.href);
@@ -37,6 +37,7 @@ export function addSizeUnlessPresent(pictureUrl: string, size: Size): string {
   if (!url) return pictureUrl;
   const parameters = { width: toDevicePixels(size.width), height: toDevicePixels(size.height), fit: 'bounds' };
   for (const [key, value] of Object.entries(parameters)) {
+    // `searchParams.set` would also rewrite the other parameters, such as "%20" to "+". Signed URLs don't survive that.
     if (value && !url.searchParams.has(key)) url.search += `${url.search ? '&' : '?'}${key}=${value}`;
   }
   return url.href;

@@ -230,20 +230,21 @@ function pageWidthShare(slideCount: number, perPage: number): number {
  */
 function sizeClass({ aspectRatio, styleOverrides }: CarouselProperties, widthShare: number): string {
   const ratio = aspectRatio > 0 ? aspectRatio : Number(CarouselDefinition.defaults.aspectRatio);
-  const height = styleOverrides?.height;
-  if (height === undefined) {
-    // `--most` is the greatest height that fits on the screen. If a slide would be higher, it gets narrower, too.
-    return cssClass({
-      '--page': `min(${widthShare * 100}%, ${widthShare * ratio} * var(--most))`,
-      '--height': `min(${100 / ratio}%, var(--most))`,
-      '--picture-ratio': String(ratio),
-    });
-  }
+  if (styleOverrides?.height !== undefined) return fixedHeightClass(styleOverrides.height, ratio, widthShare);
+  // `--most` is the greatest height that fits on the screen. If a slide would be higher, it gets narrower, too.
+  return cssClass({
+    '--page': `min(${widthShare * 100}%, ${widthShare * ratio} * var(--most))`,
+    '--height': `min(${100 / ratio}%, var(--most))`,
+    '--picture-ratio': String(ratio),
+  });
+}
+
+function fixedHeightClass(height: number, defaultRatio: number, widthShare: number): string {
   return cssClass({
     '--page': `${widthShare * 100}%`,
     '--height': `${Math.max(0, height)}px`,
     // Pictures have the same shape on all screens: that of a slide with this height and a width of 600 pixels.
-    '--picture-ratio': String(height === 0 ? ratio : 600 / height),
+    '--picture-ratio': String(height > 0 ? 600 / height : defaultRatio),
   });
 }
 

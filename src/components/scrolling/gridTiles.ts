@@ -32,35 +32,42 @@ export function packTilesByHeight(grid: HTMLElement | null): (() => void) | unde
  */
 export function joinGroupsWithIncompleteRows(grid: HTMLElement | null): (() => void) | undefined {
   if (!grid) return undefined;
-  const childrenObserver = new MutationObserver(() => joinOrSeparateGroups());
   const joinOrSeparateGroups = () => {
-    const observeChildren = (container: Element) => childrenObserver.observe(container, { childList: true });
-    const containerOfEachTile = findContainerOfEachTile(grid, observeChildren);
-    const hasIncompleteRow = containerOfEachTile.some((container, tileIndex) => {
-      const isFirstInGroup = tileIndex > 0 && container !== containerOfEachTile[tileIndex - 1];
-      // The number of columns is only read if there are groups, because reading it makes the browser calculate the
-      // layout early.
-      return isFirstInGroup && tileIndex % readColumnCount(grid) > 0;
-    });
-    grid.toggleAttribute('data-joined', hasIncompleteRow);
+    for (const container of findContainers(grid)) childrenObserver.observe(container, { childList: true });
+    grid.toggleAttribute('data-joined', hasIncompleteRow(grid));
   };
+  const childrenObserver = new MutationObserver(joinOrSeparateGroups);
   joinOrSeparateGroups();
   return () => childrenObserver.disconnect();
+}
+
+/** Whether a group of tiles begins in the middle of a row, because the group before it has no whole number of rows. */
+function hasIncompleteRow(grid: HTMLElement): boolean {
+  const containers = findContainerOfEachTile(grid);
+  const firstTilesOfGroups = [...containers.keys()].filter(
+    (tileIndex) => tileIndex > 0 && containers[tileIndex] !== containers[tileIndex - 1],
+  );
+  // Reading the number of columns makes the browser calculate the layout early, so it is only read if there are groups.
+  return firstTilesOfGroups.some((tileIndex) => tileIndex % readColumnCount(grid) > 0);
 }
 
 function readColumnCount(grid: HTMLElement): number {
   return Number(getComputedStyle(grid).getPropertyValue('--columns'));
 }
 
-/**
- * Returns the parent of each tile: the grid, a group in it, or a group in a group. A `<template>` is no tile: it marks
- * where more tiles will be drawn. `onContainer` is called for the grid and each group.
- */
-function findContainerOfEachTile(container: Element, onContainer: (container: Element) => void): Element[] {
-  onContainer(container);
+/** Returns the elements that contain tiles: the grid, the groups in it, and the groups in these. */
+function findContainers(container: Element): Element[] {
+  return [container, ...[...container.children].filter(isGroup).flatMap(findContainers)];
+}
+
+/** Returns the parent of each tile. A `<template>` is no tile: it marks where more tiles will be drawn. */
+function findContainerOfEachTile(container: Element): Element[] {
   return [...container.children].flatMap((child) => {
-    const isGroup = child.classList.contains(css.grid ?? '');
-    if (isGroup) return findContainerOfEachTile(child, onContainer);
+    if (isGroup(child)) return findContainerOfEachTile(child);
     return child.localName === 'template' ? [] : [container];
   });
+}
+
+function isGroup(element: Element): boolean {
+  return element.classList.contains(css.grid ?? '');
 }
