@@ -38,18 +38,22 @@ export function nestedWithDefaults<F extends Fields>(type: RecordType<F>): Field
  * colour. In short colours such as "#f008", the alpha value comes last, as in CSS.
  */
 export const argb = withFieldFactory<string>({
-  read(value) {
-    const given = text.read(value);
-    const [, red, green, blue, opacity = 'f'] = /^#(\w)(\w)(\w)(\w)?$/.exec(given) ?? [];
-    const isShort = red !== undefined;
-    const digits = isShort ? [opacity, red, green, blue].map((digit) => `${digit}${digit}`).join('') : given;
-    const [, alpha = 'ff', color] = /^#?([\da-f]{2})?([\da-f]{6})$/i.exec(digits) ?? [];
-    if (!color) throw new ReadError('Expected a colour such as "#ff0000".');
-    return `#${alpha}${color}`.toLowerCase();
-  },
-  write: (value) => value,
-  format: (value) => value,
+  read: (color) => parseArgbColor(text.read(color)),
+  write: (color) => color,
+  format: (color) => color,
 });
+
+function parseArgbColor(color: string): string {
+  const [, alpha = 'ff', rgb] = /^#?([\da-f]{2})?([\da-f]{6})$/i.exec(expandShortColor(color)) ?? [];
+  if (!rgb) throw new ReadError('Expected a colour such as "#ff0000".');
+  return `#${alpha}${rgb}`.toLowerCase();
+}
+
+/** Converts a short colour such as "#f008" to "88ff0000". Returns all other texts as they are. */
+function expandShortColor(color: string): string {
+  const [, red, green, blue, alpha = 'f'] = /^#(\w)(\w)(\w)(\w)?$/.exec(color) ?? [];
+  return red ? [alpha, red, green, blue].map((digit) => `${digit}${digit}`).join('') : color;
+}
 
 /** Moves the alpha value to the end, where CSS expects it: "#80047af1" becomes "#047af180". */
 export function argbToCssColor(argbColor: string): string {
@@ -70,18 +74,18 @@ export const dimensions = numberPair<{ readonly width: number; readonly height: 
 
 /** A duration in milliseconds. Documents write it as a whole number of microseconds. */
 export const durationMs = withFieldFactory<number>({
-  read: (value) => integer.read(value) / 1000,
-  write: (value) => Math.round(value * 1000),
-  format(value) {
-    const seconds = Math.floor(value / 1000);
-    const hours = Math.floor(seconds / 3600);
-    const minutesAndSeconds = [Math.floor(seconds / 60) % 60, seconds % 60].map((part) =>
-      String(part).padStart(2, '0'),
-    );
-    const microseconds = String(Math.round((value % 1000) * 1000)).padStart(6, '0');
-    return `${hours}:${minutesAndSeconds.join(':')}.${microseconds}`;
-  },
+  read: (microseconds) => integer.read(microseconds) / 1000,
+  write: (milliseconds) => Math.round(milliseconds * 1000),
+  format: formatDuration,
 });
+
+/** Returns hours, minutes, seconds and microseconds: 90500 milliseconds are "0:01:30.500000". */
+function formatDuration(milliseconds: number): string {
+  const seconds = Math.floor(milliseconds / 1000);
+  const withZeros = (number: number, length = 2) => String(number).padStart(length, '0');
+  const microseconds = withZeros(Math.round((milliseconds % 1000) * 1000), 6);
+  return `${Math.floor(seconds / 3600)}:${withZeros(Math.floor(seconds / 60) % 60)}:${withZeros(seconds % 60)}.${microseconds}`;
+}
 
 /** A shadow. Without any properties, it is a black outline, one pixel wide. */
 export const Shadow = record('PavoBoxShadow', {
@@ -136,14 +140,16 @@ type ScrollMode = keyof typeof scrollModeTexts;
  * normal scrolling.
  */
 export const scrollMode = withFieldFactory<ScrollMode>({
-  read(value) {
-    const given = text.read(value);
-    const [mode = 'scrollPhysics'] = Object.entries(scrollModeTexts).find(([, name]) => name === given) ?? [];
-    return mode as ScrollMode;
-  },
-  write: (value) => scrollModeTexts[value],
+  read: readScrollMode,
+  write: (mode) => scrollModeTexts[mode],
   format: scrollPhysics.format,
 });
+
+function readScrollMode(modeText: unknown): ScrollMode {
+  const given = text.read(modeText);
+  const [mode = 'scrollPhysics'] = Object.entries(scrollModeTexts).find(([, name]) => name === given) ?? [];
+  return mode as ScrollMode;
+}
 
 function numberPair<T>(make: (first: number, second: number) => T, parts: (value: T) => [number, number]) {
   const write = (value: T) =>

@@ -38,7 +38,7 @@ export function showDeveloperOverlay(dependencies: OverlayDependencies): void {
 }
 
 function Overlay({ parts }: { parts: OverlayDependencies }): ReactNode {
-  const { pages, events, requests, navigation, sections, runOnPage: run, report } = parts;
+  const { pages, events, navigation, runOnPage: run, report } = parts;
   const scope = useSyncExternalStore(pages.subscribe, () => pages.topPage?.scope);
   const event = useSyncExternalStore(
     (listener) => events.changes.add(listener),
@@ -51,17 +51,7 @@ function Overlay({ parts }: { parts: OverlayDependencies }): ReactNode {
   const [value, showNumber] = useState(0);
   useEffect(() => subscribeToDeveloperMessages({ run, showNumber, report }), [run, report]);
   if (!scope) return null;
-  const pagesToOpen: Readonly<Record<string, () => JsonMap | Promise<JsonMap>>> = {
-    Events: () => createEventsPage(events.entries),
-    Requests: () => createRequestsAndEnvironmentPage(requests.entries, parts.configurationUrl()),
-    async Config() {
-      const sectionEntries = await Promise.all(
-        sectionNames.map(async (name) => [name, await sections.readUpToDate(name)] as const),
-      );
-      return createConfigurationPage(maskSecrets(Object.fromEntries(sectionEntries)));
-    },
-  };
-  const show = async (make: () => JsonMap | Promise<JsonMap>) => openDeveloperPage(await make(), scope);
+  const show = async (createPage: PageCreator) => openDeveloperPage(await createPage(), scope);
   const surface = cssClass({ background: 'qx-custom-component-surface' });
   return (
     <ThemeScope theme={findBuiltInThemeOrDefault(undefined, 'light')}>
@@ -76,13 +66,13 @@ function Overlay({ parts }: { parts: OverlayDependencies }): ReactNode {
         <details>
           <summary>Tools</summary>
           <div className={`${css.menu} ${surface}`}>
-            {Object.entries(pagesToOpen).map(([text, make]) => (
+            {Object.entries(listPages(parts)).map(([text, createPage]) => (
               <Button
                 key={text}
                 size="small"
                 variant="secondary"
                 text={text}
-                onTap={() => void show(make).catch(report)}
+                onTap={() => void show(createPage).catch(report)}
               />
             ))}
           </div>
@@ -90,6 +80,22 @@ function Overlay({ parts }: { parts: OverlayDependencies }): ReactNode {
       </aside>
     </ThemeScope>
   );
+}
+
+type PageCreator = () => JsonMap | Promise<JsonMap>;
+
+/** Returns the pages that the card can open, by the text of their button. */
+function listPages({ events, requests, sections, configurationUrl }: OverlayDependencies): Record<string, PageCreator> {
+  return {
+    Events: () => createEventsPage(events.entries),
+    Requests: () => createRequestsAndEnvironmentPage(requests.entries, configurationUrl()),
+    async Config() {
+      const sectionEntries = await Promise.all(
+        sectionNames.map(async (name) => [name, await sections.readUpToDate(name)] as const),
+      );
+      return createConfigurationPage(maskSecrets(Object.fromEntries(sectionEntries)));
+    },
+  };
 }
 
 async function openDeveloperPage(document: JsonMap, scope: NodeScope): Promise<void> {

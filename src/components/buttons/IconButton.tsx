@@ -210,6 +210,7 @@ function enabledAppearance(
   style: IconButtonStyle,
   pressed: boolean,
 ): ButtonAppearance {
+  const state = pressed ? 'BeingPressed' : 'NotBeingPressed';
   const shadow = style.elevationBeingPressed;
   switch (variant) {
     case 'inherit':
@@ -218,31 +219,18 @@ function enabledAppearance(
       return { text: overrides.iconColor ?? style.iconColorTertiary, fill: style.backgroundColorTertiary };
     case 'primary':
       return {
-        text: pressed
-          ? (overrides.iconColorBeingPressed ?? style.iconColorBeingPressedPrimary)
-          : (overrides.iconColorNotBeingPressed ?? style.iconColorNotBeingPressedPrimary),
+        text: overrides[`iconColor${state}`] ?? style[`iconColor${state}Primary`],
         fill: style.backgroundColorPrimary,
         shadow,
       };
-    case 'secondary': {
-      const border = overrides.borderWidthSecondary ?? style.borderWidthSecondary;
-      if (pressed) {
-        return {
-          text: overrides.iconColorBeingPressed ?? style.iconColorBeingPressedSecondary,
-          fill: overrides.backgroundColorBeingPressed ?? style.backgroundColorBeingPressedSecondary,
-          border,
-          borderColor: overrides.borderColorBeingPressedSecondary ?? style.borderColorBeingPressedSecondary,
-          shadow,
-        };
-      }
+    case 'secondary':
       return {
-        text: overrides.iconColorNotBeingPressed ?? style.iconColorNotBeingPressedSecondary,
-        fill: overrides.backgroundColorNotBeingPressed ?? style.backgroundColorNotBeingPressedSecondary,
-        border,
-        borderColor: overrides.borderColorNotBeingPressedSecondary ?? style.borderColorNotBeingPressedSecondary,
+        text: overrides[`iconColor${state}`] ?? style[`iconColor${state}Secondary`],
+        fill: overrides[`backgroundColor${state}`] ?? style[`backgroundColor${state}Secondary`],
+        border: overrides.borderWidthSecondary ?? style.borderWidthSecondary,
+        borderColor: overrides[`borderColor${state}Secondary`] ?? style[`borderColor${state}Secondary`],
         shadow,
       };
-    }
   }
 }
 

@@ -2,6 +2,7 @@ import { useMemo, useState } from 'react';
 import { CalendarStyle } from '../../design/styles/dates';
 import { useStyle } from '../../design/ThemeScope';
 import type { Self } from '../../engine/nodes/component';
+import { groupBy } from '../../engine/nodes/findPreviousIndexes';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
 import type { Layer } from '../../engine/overlays/layer';
 import type { RecordOf } from '../../records/record';
@@ -73,8 +74,8 @@ export function useCalendarState<P extends Properties>(
   );
   const current = () => noneIfUnavailable(selection.current());
   const chosen = current();
-  const { events, error: eventError } = useMemo(() => groupEventsByDay(eventList), [eventList]);
-  useReportFaultOfDocument(self, error ?? eventError);
+  const events = useMemo(() => groupEventsByDay(eventList), [eventList]);
+  useReportFaultOfDocument(self, error ?? findEventWithoutDate(eventList));
   const [focused = chosen.day ?? chosen.start ?? today, focus] = useState<Day>();
   return {
     today,
@@ -128,15 +129,18 @@ function readDayLimits(today: Day, defaultLengthDays: number, firstDay = '', las
  * Returns the events by day. An event without a valid date is left out, because shoppers must not see it on a wrong
  * day.
  */
-function groupEventsByDay(eventList: Properties['eventList']) {
-  const events = new Map<Day, DayEvent[]>();
-  let error: string | undefined;
-  for (const [index, event] of eventList.entries()) {
-    if (!event) continue;
+function groupEventsByDay(eventList: Properties['eventList']): ReadonlyMap<Day, readonly DayEvent[]> {
+  const datedEvents = eventList.flatMap((event) => {
+    if (!event) return [];
     const { title = '', variant, date } = event;
     const day = parseDay(date);
-    if (day === undefined) error ??= `The event ${index} has no date.`;
-    else events.set(day, [...(events.get(day) ?? []), { title, variant }]);
-  }
-  return { events, error };
+    return day === undefined ? [] : { day, title, variant };
+  });
+  return groupBy(datedEvents, ({ day }) => day);
+}
+
+/** Returns an error message if an event has no valid date. */
+function findEventWithoutDate(eventList: Properties['eventList']): string | undefined {
+  const index = eventList.findIndex((event) => event && parseDay(event.date) === undefined);
+  return index < 0 ? undefined : `The event ${index} has no date.`;
 }

@@ -29,16 +29,19 @@ export type Alignment = (typeof alignment.names)[number];
 /**
  * Returns the position of an alignment as two fractions. 0 is left or top, 0.5 is the middle, and 1 is right or bottom.
  */
-export function alignmentToFractions(name: Alignment): readonly [x: number, y: number] {
+export function alignmentToFractions(name: Alignment) {
   return alignmentFractions[name];
 }
 
 /** Returns the CSS properties that align the only child of a box. */
 export function gridAlignmentStyles(name: Alignment): CssDeclarations {
   const [x, y] = alignmentFractions[name];
-  const side = ['left', 'center', 'right'][2 * x];
-  return { justifyContent: side, alignItems: ['start', 'center', 'end'][2 * y] };
+  return { justifyContent: horizontalPositions[x], alignItems: cssPositions[y] };
 }
+
+/** The CSS values for the fractions of an alignment. "start" and "end" follow the direction of the language. */
+export const cssPositions = { 0: 'start', 0.5: 'center', 1: 'end' } as const;
+const horizontalPositions = { 0: 'left', 0.5: 'center', 1: 'right' } as const;
 
 const alignmentFractions = {
   topLeft: [0, 0],
@@ -62,12 +65,14 @@ export function alignmentClass(
   heightFactor: number | undefined,
 ): string {
   const size = `${widthFactor === undefined ? css.wide : ''} ${heightFactor === undefined ? css.tall : ''}`;
+  const alignmentStyles = gridAlignmentStyles(name);
+  if (widthFactor === undefined && heightFactor === undefined)
+    return `${css.aligned} ${size} ${cssClass(alignmentStyles)}`;
   const [x, y] = alignmentFractions[name];
-  const isScaled = (widthFactor ?? heightFactor) !== undefined;
-  return `${css.aligned} ${isScaled ? css.scaled : ''} ${size} ${cssClass({
-    ...gridAlignmentStyles(name),
-    justifyItems: isScaled ? ['left', 'center', 'right'][2 * x] : undefined,
-    gridTemplate: isScaled ? `${gridTracks(heightFactor, y)} / ${gridTracks(widthFactor, x)}` : undefined,
+  return `${css.aligned} ${css.scaled} ${size} ${cssClass({
+    ...alignmentStyles,
+    justifyItems: horizontalPositions[x],
+    gridTemplate: `${gridTracks(heightFactor, y)} / ${gridTracks(widthFactor, x)}`,
   })}`;
 }
 

@@ -72,7 +72,7 @@ function columnAlignmentClass(properties: ColumnProperties): string {
   if (isDefault) return '';
   const widthClass = crossAxisAlignment === 'stretch' ? `${css.wide} ${css.stretch}` : '';
   // With a direction of its own, the column begins on a fixed side, whatever the language of the page.
-  const alignments = textDirection ? { ...flexAlignments, ...fixedSides[textDirection] } : flexAlignments;
+  const alignments = { ...flexAlignments, ...(textDirection && fixedSides[textDirection]) };
   return `${widthClass} ${cssClass({
     flexDirection: verticalDirection === 'up' ? 'column-reverse' : undefined,
     justifyContent: flexAlignments[mainAxisAlignment],

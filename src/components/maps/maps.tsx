@@ -107,7 +107,7 @@ function MapView({ properties, settings, self, layers, isPositionPicker = false 
   const box = useRef<HTMLDivElement>(null);
   const [pinElements] = useState(() => new PinElements());
   const [error, setError] = useState<string>();
-  const { map, hasTileResult, hasTiles } = useTileMap(box, isPositionPicker, pinElements, setError);
+  const { map, tileState } = useTileMap(box, isPositionPicker, pinElements, setError);
   const pins = pinPoint === 'on' ? layers.pins : [];
 
   useReportFaultOfDocument(self, error);
@@ -152,13 +152,13 @@ function MapView({ properties, settings, self, layers, isPositionPicker = false 
           index,
         ),
       )}
-      {!hasTiles && <DelayedRetryButton />}
+      {tileState !== 'loaded' && <DelayedRetryButton />}
       {properties.enableCenterButton && (
         <CenterButton isAboveConfirmButton={isPositionPicker} onTap={centerMap} testId={self.partName('center')} />
       )}
       {isPositionPicker && (
-        // Shoppers can only confirm a position after they have seen the map.
-        <ConfirmButton map={hasTileResult ? map : undefined} properties={properties} self={self} />
+        // Shoppers can't confirm a position before they have seen the map. If it fails to load, they still can.
+        <ConfirmButton map={tileState === 'loading' ? undefined : map} properties={properties} self={self} />
       )}
     </>
   );
@@ -257,6 +257,10 @@ class PinElements {
   }
 }
 
+/** Whether the first tile of the map has arrived. After a failure, the tiles can still be loaded later. */
+type TileState = 'loading' | 'failed' | 'loaded';
+
+/** Loads the map library, and creates a map in `box` that exists as long as the component. */
 function useTileMap(
   box: RefObject<HTMLElement | null>,
   isPositionPicker: boolean,
@@ -264,8 +268,7 @@ function useTileMap(
   onProblem: (problem: string) => void,
 ) {
   const [map, setMap] = useState<TileMap>();
-  const [hasTileResult, setTileResult] = useState(false);
-  const [hasTiles, setHasTiles] = useState(false);
+  const [tileState, setTileState] = useState<TileState>('loading');
   const [loadError, setLoadError] = useState<unknown>();
   useEffect(() => {
     let createdMap: TileMap | undefined;
@@ -277,10 +280,8 @@ function useTileMap(
         isPositionPicker,
         getPinElement: (index) => pins.getOrCreate(index),
         onMissingTile: ({ urlTemplate }) => onProblem(`Tiles of ${quoteUrlWithoutQuery(urlTemplate)} don't come.`),
-        onFirstTileResult(hasTiles) {
-          setTileResult(true);
-          if (hasTiles) setHasTiles(true);
-        },
+        onFirstTileResult: (hasLoaded) =>
+          setTileState((previous) => (hasLoaded || previous === 'loaded' ? 'loaded' : 'failed')),
       });
       setMap(createdMap);
     };
@@ -291,5 +292,5 @@ function useTileMap(
     };
   }, [box, isPositionPicker, pins, onProblem]);
   if (loadError) throw loadError;
-  return { map, hasTileResult, hasTiles };
+  return { map, tileState };
 }

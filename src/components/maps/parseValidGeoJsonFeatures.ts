@@ -30,41 +30,39 @@ export function parseValidGeoJsonFeatures(text: string): GeoJsonResult {
   const document: unknown = parseJsonOrThrow(text);
   if (!isMap(document) || !Array.isArray(document.features))
     throw new ReadError('The GeoJSON has no array "features".');
-  const layers: MutableLayers = { pins: [], lines: [], areas: [] };
-  const mistakes: string[] = [];
-  for (const [index, feature] of document.features.entries()) {
-    try {
-      addFeature(feature, layers);
-    } catch (error) {
-      mistakes.push(`features.${index}: ${error instanceof Error ? error.message : error}`);
-    }
+  const features = document.features.map(parseFeatureOrMistake);
+  const mistakes = features.flatMap(({ mistake }, index) => (mistake ? [`features.${index}: ${mistake}`] : []));
+  return {
+    layers: {
+      pins: features.flatMap(({ pins = [] }) => pins),
+      lines: features.flatMap(({ lines = [] }) => lines),
+      areas: features.flatMap(({ areas = [] }) => areas),
+    },
+    mistake: mistakes.length > 0 ? mistakes.join(' ') : undefined,
+  };
+}
+
+function parseFeatureOrMistake(feature: unknown): Partial<MapLayers> & { readonly mistake?: string } {
+  try {
+    return parseFeature(feature);
+  } catch (error) {
+    return { mistake: error instanceof Error ? error.message : String(error) };
   }
-  return { layers, mistake: mistakes.length > 0 ? mistakes.join(' ') : undefined };
 }
 
-interface MutableLayers {
-  readonly pins: Pin[];
-  readonly lines: MapLayers['lines'][number][];
-  readonly areas: MapLayers['areas'][number][];
-}
-
-/** Adds a feature to its layer. Throws if the feature is invalid. */
-function addFeature(feature: unknown, { pins, lines, areas }: MutableLayers): void {
+/** Returns the pin, the line or the areas that a feature describes. Throws if the feature is invalid. */
+function parseFeature(feature: unknown): Partial<MapLayers> {
   const { geometry, properties } = requireMap(feature);
   const { type, coordinates } = requireMap(geometry);
   switch (type) {
     case 'Point':
-      pins.push(createPin(parsePosition(coordinates), isMap(properties) ? properties : {}));
-      break;
+      return { pins: [createPin(parsePosition(coordinates), isMap(properties) ? properties : {})] };
     case 'LineString':
-      lines.push(parsePositions(coordinates));
-      break;
+      return { lines: [parsePositions(coordinates)] };
     case 'Polygon':
-      areas.push(parseRings(coordinates));
-      break;
+      return { areas: [parseRings(coordinates)] };
     case 'MultiPolygon':
-      areas.push(...requireList(coordinates).map(parseRings));
-      break;
+      return { areas: requireList(coordinates).map(parseRings) };
     default:
       throw new ReadError(`"${String(type).slice(0, 40)}" is not a supported GeoJSON geometry.`);
   }

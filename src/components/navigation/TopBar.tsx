@@ -10,7 +10,7 @@ import { MenuContext } from '../../engine/pages/menu';
 import { retryUntilCodeLoaded } from '../../platform/loadChunk';
 import { appText } from '../../platform/texts/appText';
 import { PressButton } from '../buttons/PressButton';
-import { type Alignment, alignmentToFractions } from '../layout/align';
+import { type Alignment, alignmentToFractions, cssPositions } from '../layout/align';
 import layout from '../layout/layout.module.css';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
@@ -143,6 +143,5 @@ function ActionPlaceholder({ isApart = true }: { readonly isApart?: boolean }): 
 
 function flexAlignment(alignment: Alignment) {
   const [x, y] = alignmentToFractions(alignment);
-  const positions = ['start', 'center', 'end'];
-  return { alignItems: positions[2 * y], justifyContent: positions[2 * x] };
+  return { alignItems: cssPositions[y], justifyContent: cssPositions[x] };
 }

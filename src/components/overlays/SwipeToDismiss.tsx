@@ -23,7 +23,7 @@ export function SwipeToDismiss({ direction, onStart, onEnd, children }: Props): 
    * Scrolls back to the box if the container has another size than before, for example because the phone was rotated.
    * Returns whether the size has changed.
    */
-  const centerAfterResize = (container: HTMLElement) => {
+  const centerIfResized = (container: HTMLElement) => {
     const currentSize = `${container.clientWidth} ${container.clientHeight}`;
     if (currentSize === knownSize.current) return false;
     knownSize.current = currentSize;
@@ -35,14 +35,14 @@ export function SwipeToDismiss({ direction, onStart, onEnd, children }: Props): 
     <div
       ref={(container) => {
         if (!container) return;
-        centerAfterResize(container);
-        return observeSize([container], () => centerAfterResize(container));
+        centerIfResized(container);
+        return observeSize([container], () => centerIfResized(container));
       }}
       className={`${css.container} ${css[direction]}`}
       onScroll={({ currentTarget: container }) => {
         if (isMoving.current) return;
         // A container also scrolls when its size changes, although nobody has swiped.
-        const wasResized = centerAfterResize(container);
+        const wasResized = centerIfResized(container);
         if (wasResized || isCentered(container)) return;
         isMoving.current = true;
         onStart?.();

@@ -18,17 +18,17 @@ const ImageStyleOverrides = record('ImageStyleOverrides', {
   assetAnimatedOpacityDurationMs: bound.integer(),
 });
 
+/** The name of the package that contains a picture. */
+const assetPackage = withFieldFactory<string>({ ...text, read: readPackageNameResolvingAlias });
+
 /**
- * Reads the package of a picture. Documents can't bind the package to a state: if they do, only the initial value is
- * used. Older documents use the former name of a package.
+ * Documents can't bind the package to a state: if they do, only the initial value is used. Older documents use the
+ * former name of a package.
  */
-const assetPackage = withFieldFactory<string>({
-  ...text,
-  read(packageNameOrBoundValue) {
-    const name = isMap(packageNameOrBoundValue) ? packageNameOrBoundValue.value : packageNameOrBoundValue;
-    return name === 'trelliq' ? 'trelliq_core' : text.read(name);
-  },
-});
+function readPackageNameResolvingAlias(nameOrBoundValue: unknown): string {
+  const name = isMap(nameOrBoundValue) ? nameOrBoundValue.value : nameOrBoundValue;
+  return name === 'trelliq' ? 'trelliq_core' : text.read(name);
+}
 
 const ImageDefinition = record('ImageDefinition', {
   ...header,

@@ -15,18 +15,16 @@ export async function runScriptAndResultActions(
   signal: AbortSignal,
 ): Promise<void> {
   if (signal.aborted) return;
-  const { toFind } = script;
-  let isFound: boolean;
   try {
-    isFound = await runUntilFound(script, evaluate, signal);
+    const isFound = await runUntilFound(script, evaluate, signal);
     if (signal.aborted) return;
     script.alwaysExecute?.();
-    if (toFind !== undefined) (isFound ? script.whenFind : script.whenNotFind)?.();
+    const resultAction = isFound ? script.whenFind : script.whenNotFind;
+    if (script.toFind !== undefined) resultAction?.();
+    if (isFound && script.then) await runScriptAndResultActions(script.then, evaluate, signal);
   } catch {
     if (!signal.aborted) script.onError?.();
-    return;
   }
-  if (isFound && script.then) await runScriptAndResultActions(script.then, evaluate, signal);
 }
 
 /**
