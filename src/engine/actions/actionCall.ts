@@ -169,7 +169,11 @@ function collectValues(
 ): SentValues {
   const { fromContext, sendContextData } = CallParameters.read(ownParameters, () => {});
   const namedStates = fromContext.flatMap((id) => states.findStateCreatingMissing(id) ?? []);
+  const allStates = sendContextData ? states.listMountedAndGlobalStates() : [];
   const entries: NullableTexts = Object.assign({}, ...namedStates.map(visibleEntriesOf));
+  const contextData: Readonly<Record<string, string>> = sendContextData
+    ? { contextData: JSON.stringify(allStates.map(serializeState)) }
+    : {};
   const isAppAction = isAppActionUrl(action.url ?? '');
   // Later requests of the page send these entries, too.
   if (!isAppAction) requestValues.addFromAction(entries);
@@ -177,17 +181,12 @@ function collectValues(
   const filledIn = isAppAction ? pageValues : {};
   const parameters = combineParameters(action, { ...ownParameters, ...entries }, isAppAction ? {} : pageValues);
   const secretKeys = requestValues.findSecretKeys({ ...filledIn, ...parameters });
-  const allStates = sendContextData ? states.listMountedAndGlobalStates() : [];
-  const contextData: Readonly<Record<string, string>> = sendContextData
-    ? { contextData: JSON.stringify(allStates.map(serializeState)) }
-    : {};
-  // The states may contain the secrets of the page, too.
-  const secretContextData = secretKeys.length > 0 ? Object.keys(contextData) : [];
   const editsOfStates = [...namedStates, ...allStates].flatMap(({ edits }) => edits);
   return {
     parameters: { ...parameters, ...contextData },
     filledIn,
-    secretKeys: [...secretKeys, ...secretContextData],
+    // The states may contain the secrets of the page, too.
+    secretKeys: secretKeys.length > 0 ? [...secretKeys, ...Object.keys(contextData)] : [],
     sentStates: { ...entries, ...contextData },
     editsBefore: [...editsOfStates, ...requestValues.editsOfInputs],
   };

@@ -129,7 +129,7 @@ class ActionRun {
       this.page.report(error);
     }
     try {
-      this.replaceNodesAndSend(action);
+      this.replaceNodesAndSendOrScroll(action);
       this.page.log?.('----------------- END OF ACTION -----------------', 'galvor:action');
     } catch (error) {
       this.page.report(error);
@@ -166,7 +166,7 @@ class ActionRun {
   }
 
   /** Does everything that an action defines besides calculations, conditions and state changes. */
-  private replaceNodesAndSend(action: ActionDefinition): void {
+  private replaceNodesAndSendOrScroll(action: ActionDefinition): void {
     if (this.page.content.replaceNodes(action.partialUpdates ?? [], this.edit)) this.hasChangedPage = true;
     const { values, contextId = null } = this.event;
     const ownParameters = { ...action.parameters, ...values, contextId };
@@ -176,7 +176,7 @@ class ActionRun {
       this.scroll(ownParameters);
       return;
     }
-    if (!isAppActionUrl(action.url ?? '')) this.addToRequests(ownParameters);
+    if (!isAppActionUrl(action.url ?? '')) this.addToRequestsOfPage(ownParameters);
     if (action.type === 'internal' || (action.type === 'search' && !this.isSearchTextLongEnough(ownParameters))) return;
     this.sendUnlessRepeated(action, ownParameters);
   }
@@ -187,7 +187,7 @@ class ActionRun {
   }
 
   /** Adds the parameters of an action to its own request and to later requests of the page. */
-  private addToRequests(ownParameters: ParameterValues): void {
+  private addToRequestsOfPage(ownParameters: ParameterValues): void {
     this.inputValues.addFromAction(ownParameters, this.edit);
     if (this.event.isChoice) this.inputValues.noteUserInput(this.event.values ?? {});
   }
@@ -207,7 +207,7 @@ class ActionRun {
     const call = this.addFormValuesAndCreateCall(action, ownParameters);
     const earlier = this.hasChangedPage ? undefined : this.findCallRepeatedBy(call);
     if (earlier) this.repeatedCalls.push({ call, earlier });
-    else this.send(call);
+    else this.sendAndNoteAppAction(call);
   }
 
   /**
@@ -217,12 +217,12 @@ class ActionRun {
    */
   private sendRepeatedCallsIfPageChanged(): void {
     for (const { call, earlier } of this.repeatedCalls) {
-      if (this.hasChangedPage) this.send(call);
+      if (this.hasChangedPage) this.sendAndNoteAppAction(call);
       else if (call.role === 'order') this.page.explain?.(call.url, { rule: 'repeatedTap', other: earlier });
     }
   }
 
-  private send(call: ActionCall): void {
+  private sendAndNoteAppAction(call: ActionCall): void {
     const done = this.page.send(call);
     if (isAppActionUrl(call.url)) this.appActions.push(done);
   }

@@ -163,7 +163,7 @@ export class CallQueue {
     const entry = new QueueEntry(call, this.createSessionCheck(), caller);
     this.ignoreReplacedSearches(entry);
     this.replaceOlderValues(entry);
-    if (call.role === 'sessionChange') this.allowOtherChangesOfSameTap(call);
+    if (call.role === 'sessionChange') this.allowChangesOfSameTapInNewSession(call);
     // While the order waited for its page to load, the request for an amount may have been lost. The amount is sent
     // again before the order.
     if (call.role === 'order') for (const lost of this.lostChanges) this.retryOrCancelLost(lost);
@@ -193,7 +193,7 @@ export class CallQueue {
    */
   sendWhenReady(entry: QueueEntry): void {
     this.limitWaitForChanges(entry);
-    if (entry.call.role === 'order') this.explainLongWait(entry);
+    if (entry.call.role === 'order') this.explainAfterLongWait(entry);
     if (entry.call.queue === undefined) this.markReadyAndSend([entry]);
     // When the microtask runs, the current event handler has added all its calls, so that they can be sent together.
     else queueMicrotask(() => this.markReadyAndSend(this.entries));
@@ -204,7 +204,7 @@ export class CallQueue {
     this.sendReadyEntries();
   }
 
-  private explainLongWait(order: QueueEntry): void {
+  private explainAfterLongWait(order: QueueEntry): void {
     if (!this.explain) return;
     void delay(explainWaitAfterMs).then(() => {
       if (order.isUnsent && order.obstacle) this.explain?.(order.call.url, order.obstacle);
@@ -256,7 +256,7 @@ export class CallQueue {
       older.cancelInFavorOf(newer);
       // The page has already handled the loss.
       if (wasLost) this.remove(older);
-      else void this.finishAndSendNext(older);
+      else void this.applyAnswerAndSendNext(older);
     }
   }
 
@@ -264,7 +264,7 @@ export class CallQueue {
    * A tap that switches to another shop may also send a change. Changes are normally dropped after a switch, but this
    * one is still sent, because it belongs to the same tap.
    */
-  private allowOtherChangesOfSameTap({ edit }: ActionCall): void {
+  private allowChangesOfSameTapInNewSession({ edit }: ActionCall): void {
     if (!edit) return;
     for (const other of this.entries) if (other.call.edit === edit) other.isSameSession = () => true;
   }
@@ -400,19 +400,20 @@ export class CallQueue {
   private handleAnswers(entries: readonly QueueEntry[], results: readonly ActionResult[]): void {
     // All calls are marked as answered before any response is applied. Edits and requests that a response triggers then
     // count as newer than all these responses.
-    for (const [index, entry] of entries.entries()) this.storeAnswer(entry, results[index] ?? failedResult);
+    for (const [index, entry] of entries.entries())
+      this.storeAnswerAndNotifyControl(entry, results[index] ?? failedResult);
     // Orders are held back before `sendReadyEntries` could send them.
     for (const entry of entries) {
-      if (entry.needsRetry) this.retryNowOrLater(entry);
+      if (entry.needsRetry) this.retryNowOrHoldBackOrders(entry);
       else if (entry.blocksOrdersWhenFailed && entry.answer?.outcome !== 'done') this.holdBackOrdersAfterFailure(entry);
     }
     // Failed changes are rolled back in reverse order, the latest first.
-    for (const entry of entries.toReversed()) void this.finishAndSendNext(entry);
+    for (const entry of entries.toReversed()) void this.applyAnswerAndSendNext(entry);
     this.sendReadyEntries();
     this.refetchResponsesMissingChanges();
   }
 
-  private storeAnswer(entry: QueueEntry, answer: ActionResult): void {
+  private storeAnswerAndNotifyControl(entry: QueueEntry, answer: ActionResult): void {
     try {
       entry.receiveAnswerAndNotifyUnlessRetrying(answer);
     } catch (error) {
@@ -435,7 +436,7 @@ export class CallQueue {
   }
 
   /** Lets the page apply the response to a call, removes the call from the queue, and sends calls that waited for it. */
-  private async finishAndSendNext(entry: QueueEntry): Promise<void> {
+  private async applyAnswerAndSendNext(entry: QueueEntry): Promise<void> {
     try {
       await entry.caller.applyAnswerAndWaitUntilDrawn(entry);
     } catch (error) {
@@ -452,7 +453,7 @@ export class CallQueue {
    * Sends a lost change again immediately if a later call in the queue needs the change. Otherwise it is sent again with
    * the shopper's next action. If it got lost a second time, orders that need it aren't sent.
    */
-  private retryNowOrLater(lost: QueueEntry): void {
+  private retryNowOrHoldBackOrders(lost: QueueEntry): void {
     if (!lost.isRetry && this.isNeededByLaterCall(lost)) {
       lost.caller.retry(lost);
       return;
@@ -460,14 +461,14 @@ export class CallQueue {
     if (lost.isRetry) this.holdBackOrdersDependingOn(lost);
     // If the queue contains a newer value of the same control, the lost value isn't sent again, because it would arrive
     // after the newer one.
-    const newerSetting = this.findNewerSetting(lost);
-    if (newerSetting) lost.cancelInFavorOf(newerSetting);
+    const newerValue = this.findNextValueOfSameControl(lost);
+    if (newerValue) lost.cancelInFavorOf(newerValue);
   }
 
   private isNeededByLaterCall(lost: QueueEntry): boolean {
     // Another control, such as one in a tray, may set the same value at the same URL. The lost value must not arrive
     // after the value of the other control.
-    return this.findEntriesDependingOn(lost).some(
+    return this.findUnsentCallsDependingOn(lost).some(
       (later) => isOrderBlockedBy(later, lost) || haveSameUrl(later.call, lost.call),
     );
   }
@@ -481,11 +482,11 @@ export class CallQueue {
     this.holdBackOrdersDependingOn(failed);
     // If the response can't be read, the change may have worked. The page then reloads, and orders wait for that.
     const isRefusal = failed.answer !== undefined && isRefused(failed.answer);
-    if (isRefusal && !this.findNewerSetting(failed)) this.holdBackOrdersUntilNoticed(failed);
+    if (isRefusal && !this.findNextValueOfSameControl(failed)) this.holdBackOrdersUntilNoticed(failed);
   }
 
   private holdBackOrdersDependingOn(failed: QueueEntry): void {
-    for (const later of this.findEntriesDependingOn(failed)) holdBackIfBlocked(later, failed);
+    for (const later of this.findUnsentCallsDependingOn(failed)) holdBackIfBlocked(later, failed);
   }
 
   /** Also holds back orders that the shopper presses before noticing that the control has changed back. */
@@ -497,16 +498,16 @@ export class CallQueue {
   }
 
   /** Returns the unsent calls after a change, up to the next change of the same control. */
-  private findEntriesDependingOn(change: QueueEntry): readonly QueueEntry[] {
-    const newerSetting = this.findNewerSetting(change);
-    const entriesUntilNewerSetting = newerSetting ? this.entriesAheadOf(newerSetting) : this.entries;
+  private findUnsentCallsDependingOn(change: QueueEntry): readonly QueueEntry[] {
+    const newerValue = this.findNextValueOfSameControl(change);
+    const entriesUntilNewerSetting = newerValue ? this.entriesAheadOf(newerValue) : this.entries;
     return entriesUntilNewerSetting
       .slice(this.entries.indexOf(change) + 1)
       .filter((later) => later.isUnsent && !haveDifferentQueues(change.call, later.call));
   }
 
   /** Returns the next change of the same control. Orders after that newer change no longer depend on the given one. */
-  private findNewerSetting(change: QueueEntry): QueueEntry | undefined {
+  private findNextValueOfSameControl(change: QueueEntry): QueueEntry | undefined {
     const laterEntries = this.entries.slice(this.entries.indexOf(change) + 1);
     return laterEntries.find((other) => areSettingsOfSameControl(change.call, other.call));
   }

@@ -181,7 +181,7 @@ export class QueueEntry {
   receiveAnswerAndNotifyUnlessRetrying(answer: ActionResult): void {
     this.answer = answer;
     this.needsRetry = this.canRetry && this.mustSendAgainAfter(answer);
-    this.end(toRoundTripResult(answer));
+    this.noteResultAndStopTimers(toRoundTripResult(answer));
     // If the session has ended, the edits are kept, so that the shopper finds the values again after signing in.
     if (this.needsRetry || endsSession(answer)) for (const edit of this.edits) edit.isPostponed = true;
     else if (answer.outcome === 'done') this.call.callbacks?.onAccepted?.();
@@ -192,7 +192,7 @@ export class QueueEntry {
     return answer.outcome === 'done' ? this.mayHaveOvertakenEarlierCall : isLostChange(this.call, answer);
   }
 
-  private end(result: NonNullable<RoundTrip['result']>): void {
+  private noteResultAndStopTimers(result: NonNullable<RoundTrip['result']>): void {
     this.roundTrip.noteResult(result);
     this.state = 'answered';
     this.stopWaitTimers();
@@ -236,7 +236,7 @@ export class QueueEntry {
     this.needsRetry = false;
     for (const edit of this.edits) edit.isPostponed = false;
     // The backend never had the value. It counts as refused, so that no rollback restores it.
-    this.end('refused');
+    this.noteResultAndStopTimers('refused');
   }
 }
 

@@ -110,19 +110,31 @@ export function determineRole(
   ownParameters: Readonly<Record<string, string | null>>,
   origin: Origin,
 ): Role {
-  if (/^action:(logout|change_locale|change_country|save_selected_poc)$/.test(url)) return 'sessionChange';
-  // These two app actions request the URL in their parameters. Without such a URL, they reload the page.
-  const requestsGivenUrl = /^action:(fetch_or_reload|update_page_parameters)$/.test(url);
-  const target = requestsGivenUrl ? { type: ownParameters.type, url: ownParameters.url ?? '' } : { type, url };
-  const loadsPage = (requestsGivenUrl && target.url === '') || /^action:(re)?load_page$/.test(url);
+  if (sessionActions.has(url)) return 'sessionChange';
+  const loadsPage = pageLoadActions.has(url) || (actionsWithUrlParameter.has(url) && !ownParameters.url);
   if (loadsPage && origin === 'page') return 'refresh';
   if (loadsPage) return url === 'action:update_page_parameters' ? 'filter' : 'page';
-  if (isAppActionUrl(target.url)) return 'appAction';
-  if (target.type === 'navigation') return 'openPage';
+  const request = actionsWithUrlParameter.has(url) ? ownParameters : { type, url };
+  if (isAppActionUrl(request.url ?? '')) return 'appAction';
+  if (request.type === 'navigation') return 'openPage';
   const [roleOfChange, roleOfRead] = rolesByOrigin[origin];
-  return changingTypes.has(target.type ?? '') ? roleOfChange : roleOfRead;
+  return changingTypes.has(request.type ?? '') ? roleOfChange : roleOfRead;
 }
 
+/** App actions after which the app may belong to another account, country or shop. */
+const sessionActions: ReadonlySet<string> = new Set([
+  'action:logout',
+  'action:change_locale',
+  'action:change_country',
+  'action:save_selected_poc',
+]);
+const pageLoadActions: ReadonlySet<string> = new Set(['action:load_page', 'action:reload_page']);
+/** App actions that request the URL in their parameter `url`. Without this parameter, they reload the page. */
+const actionsWithUrlParameter: ReadonlySet<string> = new Set([
+  'action:fetch_or_reload',
+  'action:update_page_parameters',
+]);
+/** The types of actions that change something at the backend. */
 const changingTypes: ReadonlySet<string> = new Set(['post', 'put', 'patch', 'delete']);
 
 /** Whether the app runs this action itself, without a URL of the backend. */

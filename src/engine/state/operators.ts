@@ -7,6 +7,7 @@ import { findDesignTokenFamily } from './findDesignTokenFamily';
 /** Returns the new value of an entry, or undefined to leave it unchanged. */
 type Assign = (current: unknown, operand: unknown, args: readonly unknown[]) => unknown;
 type Compare = (current: unknown, operand: unknown, reverse: boolean) => boolean;
+type Pair = readonly [current: number, operand: number];
 type Calculate = (current: unknown, operand: unknown, reverse: boolean) => number;
 
 /*
@@ -89,29 +90,32 @@ function changeMap(change: (map: JsonMap, value: unknown, args: readonly unknown
 function compareNumbersOrLengths(compare: (a: number, b: number) => boolean): Compare {
   return (current, operand, reverse) => {
     const pair = bothAsNumbers(current, operand) ?? bothAsLengths(current, operand);
-    if (!pair) return false;
-    return reverse ? compare(pair[1], pair[0]) : compare(pair[0], pair[1]);
+    return pair !== undefined && compare(...swapIf(reverse, pair));
   };
 }
 
 function arithmetic(calculate: (a: number, b: number) => number): Calculate {
   return (current, operand, reverse) => {
     const pair = bothAsNumbers(current, operand);
-    if (!pair) return 0;
-    const result = reverse ? calculate(pair[1], pair[0]) : calculate(pair[0], pair[1]);
+    const result = pair ? calculate(...swapIf(reverse, pair)) : 0;
     return Number.isFinite(result) ? result : 0;
   };
 }
 
+/** Documents can swap the two sides of an operation, for example to subtract an entry from 100. */
+function swapIf(isReversed: boolean, [current, operand]: Pair): Pair {
+  return isReversed ? [operand, current] : [current, operand];
+}
+
 /** Returns both values as numbers, or undefined if one of them isn't numeric. */
-function bothAsNumbers(current: unknown, operand: unknown): [number, number] | undefined {
+function bothAsNumbers(current: unknown, operand: unknown): Pair | undefined {
   const right = typeof operand === 'string' ? parseNumber(operand) : operand;
   const left = convertToTypeOf(0, current);
   return typeof left === 'number' && typeof right === 'number' ? [left, right] : undefined;
 }
 
 /** Returns the lengths of two texts. Texts that aren't numeric are compared by length. */
-function bothAsLengths(current: unknown, operand: unknown): [number, number] | undefined {
+function bothAsLengths(current: unknown, operand: unknown): Pair | undefined {
   const left = typeof operand === 'string' ? convertToTypeOf(operand, current) : undefined;
   return typeof left === 'string' && typeof operand === 'string' ? [left.length, operand.length] : undefined;
 }

@@ -34,24 +34,21 @@ export class StateEngine {
   ): boolean {
     const state = this.states.findStateCreatingMissing(targetId);
     if (!state?.has(path)) return false;
-    const currentSource = state.sourceOfEntry(path);
-    const currentValue = state.get(path);
     const operand = resolveOperand(expression.value, variables, state);
+    const currentSource = state.sourceOfEntry(path);
     if (expression.operation === 'set' && currentSource && !source.reflects(currentSource)) {
       state.setRollBackValue(path, operand, source);
       return false;
     }
+    const currentValue = state.get(path);
     const newValue = assignments[expression.operation]?.(currentValue, operand, expression.args);
     if (newValue === undefined) return false;
-    if (deepEqual(newValue, currentValue)) {
-      // An edit by the shopper is stored even if the value stays the same, so that no older response can overwrite the
-      // value. An edit by observers isn't, because observers often run without changing anything.
-      const isByShopper = source instanceof Edit && source.cascadeDepth === 0;
-      if (isByShopper) state.set(path, currentValue, source);
-      return false;
-    }
-    state.set(path, newValue, source);
-    return true;
+    const isChanged = !deepEqual(newValue, currentValue);
+    // An edit by the shopper is stored even if the value stays the same, so that no older response can overwrite the
+    // value. An edit by observers isn't, because observers often run without changing anything.
+    const isByShopper = source instanceof Edit && source.cascadeDepth === 0;
+    if (isChanged || isByShopper) state.set(path, isChanged ? newValue : currentValue, source);
+    return isChanged;
   }
 
   /** Applies the state changes of a response. A change that fails is reported, and the others are still applied. */
@@ -103,14 +100,17 @@ function compareAndStore(
   operand: unknown,
   variables: Variables,
 ): boolean {
-  const result = (operation && comparisons[operation]?.(current, operand, reverse)) ?? false;
+  const compare = operation && comparisons[operation];
+  const result = compare?.(current, operand, reverse) ?? false;
   if (tempVarName) variables.set(tempVarName, result);
   return result;
 }
 
+/** Runs one step of a calculation, and then the steps that continue with its result. */
 function calculateStep(step: CalculationStep, current: unknown, variables: Variables, state: ContextState): unknown {
   const operand = resolveOperand(step.value, variables, state);
-  const result = (step.operation && calculations[step.operation]?.(current, operand, step.reverse)) ?? 0;
+  const calculate = step.operation && calculations[step.operation];
+  const result = calculate?.(current, operand, step.reverse) ?? 0;
   if (step.tempVarName) variables.set(step.tempVarName, result);
   return step.additionalOperations.reduce<unknown>(
     (running, next) => calculateStep(next, running, variables, state),
@@ -128,6 +128,6 @@ function resolveOperand(operand: unknown, variables: Variables, state: ContextSt
   if (!isPath && !operand.startsWith('[var:')) return operand;
   const name = operand.replaceAll(isPath ? '[path:' : '[var:', '').replaceAll(']', '');
   const values = isPath ? state : variables;
-  if (values.has(name)) return values.get(name);
-  throw new Error(`The provided ${isPath ? 'path' : 'var name'} doesn't exists.`);
+  if (!values.has(name)) throw new Error(`The provided ${isPath ? 'path' : 'var name'} doesn't exists.`);
+  return values.get(name);
 }
