@@ -92,24 +92,27 @@ export class OpenPages {
 
   /** Loads, draws and closes pages after a change of the navigation. */
   private syncWithNavigation(): void {
-    const { pages: previousPages, pagesOfOtherTabs: previousTabs } = this;
+    const { openPages: previouslyOpenPages, pages: previousPages, pagesOfOtherTabs: previousTabs } = this;
     this.pages = this.navigation.pagesInStack;
     this.pagesOfOtherTabs = this.navigation.backgroundTabs;
     for (const { id, valid } of this.openPages) if (!valid) this.controllers.get(id)?.markOutdated('visibly');
-
-    const closedPages = [...previousTabs, ...previousPages].filter((page) => !includesPage(this.openPages, page));
-    // Changes on these pages are sent before the next page is requested, so that its response contains them.
-    for (const { id } of closedPages) this.controllers.get(id)?.leaveAndRememberPendingInput();
-
+    const closedPages = previouslyOpenPages.filter((page) => !includesPage(this.openPages, page));
     const [from, to] = [previousPages.at(-1), this.pages.at(-1)];
     const isGoingBack = to !== undefined && includesPage(previousPages, to);
-    if (to && to.id !== from?.id) {
-      if (from) this.transition = { from, to, isGoingBack };
-      if (from && includesPage(this.openPages, from)) this.controllers.get(from.id)?.pauseAndSendChanges();
-      this.resumeOrStartPage(to, includesPage(previousTabs, to));
-    }
+
+    // Changes on closed pages are sent before the next page is requested, so that its response contains them.
+    for (const { id } of closedPages) this.controllers.get(id)?.leaveAndRememberPendingInput();
+    if (from && to && from.id !== to.id) this.startTransition({ from, to, isGoingBack });
+    if (to && from?.id !== to.id) this.resumeOrStartPage(to, includesPage(previousTabs, to));
     this.updateDrawnPages();
     this.closeControllers(closedPages, isGoingBack ? from : undefined);
+  }
+
+  /** Starts the animation to another page. If the previous page stays open below or in another tab, pauses it. */
+  private startTransition(transition: PageTransition): void {
+    this.transition = transition;
+    const { from } = transition;
+    if (includesPage(this.openPages, from)) this.controllers.get(from.id)?.pauseAndSendChanges();
   }
 
   private resumeOrStartPage(page: OpenPage, mustReload: boolean): void {
@@ -175,10 +178,12 @@ export class OpenPages {
 
   private findOverlaysOfPage({ id }: OpenPage): readonly OpenOverlay[] {
     const { stack } = this.navigation;
-    const start = stack.findIndex((entry) => entry.id === id) + 1;
-    if (start === 0) return [];
-    const end = stack.findIndex((entry, index) => index >= start && isPage(entry));
-    return stack.slice(start, end < 0 ? undefined : end) as readonly OpenOverlay[];
+    const pageIndex = stack.findIndex((entry) => entry.id === id);
+    // A page that has just been closed has no overlays.
+    if (pageIndex < 0) return [];
+    const entriesAbove = stack.slice(pageIndex + 1);
+    const nextPageIndex = entriesAbove.findIndex(isPage);
+    return entriesAbove.slice(0, nextPageIndex < 0 ? undefined : nextPageIndex) as readonly OpenOverlay[];
   }
 }
 

@@ -1,6 +1,6 @@
 /// <reference lib="webworker" />
 import { renewalUrlSuffix } from '../services/session/dependencies';
-import { hasFileExtension, isNeitherGalleryNorSignIn } from './serviceWorkerPages';
+import { hasFileExtension, isGalleryOrSignIn } from './serviceWorkerPages';
 import { getCachedOrFetchPicture } from './serviceWorkerPictures';
 import { openAppFromNotification, showPushInAppOrAsNotification } from './serviceWorkerPush';
 import { renewTokensAndKeepResponse } from './serviceWorkerRenewals';
@@ -74,11 +74,13 @@ self.addEventListener('activate', (event) => {
 self.addEventListener('fetch', (event) => {
   const { request } = event;
   if (request.url.endsWith(renewalUrlSuffix)) return renewTokensAndKeepResponse(event);
-  if (request.method !== 'GET' || !isNeitherGalleryNorSignIn(request.url)) return;
-  // The destination of a web page in a frame is "iframe". Such a page is not a page of the app.
-  if (request.destination === 'document') {
-    if (!hasFileExtension(request.url)) event.respondWith(cachedAppPageOrFetch(request));
-  } else if (/^(image|font)$/.test(request.destination)) event.respondWith(getCachedOrFetchPicture(request, event));
+  if (request.method !== 'GET' || isGalleryOrSignIn(request.url)) return;
+  // Web pages in a frame are not pages of the app. Their destination is "iframe".
+  const isPage = request.destination === 'document';
+  // The browser itself loads other files that the shopper opens, such as "/terms.pdf".
+  if (isPage && hasFileExtension(request.url)) return;
+  if (isPage) event.respondWith(cachedAppPageOrFetch(request));
+  else if (/^(image|font)$/.test(request.destination)) event.respondWith(getCachedOrFetchPicture(request, event));
   else if (request.url.startsWith(`${self.location.origin}/assets/`)) event.respondWith(cachedCodeOrFetch(request));
 });
 

@@ -1,16 +1,16 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { isNeitherGalleryNorSignIn } from './serviceWorkerPages';
+import { isGalleryOrSignIn } from './serviceWorkerPages';
 
 afterEach(() => vi.unstubAllEnvs());
 
-test.each<[server: string, page: string, isOfTheApp: boolean]>([
-  ['/login/{tenant}/', '/login/shop/sign_in/oauth2/v2.0/authorize?state=1', false],
-  ['https://shop.example/login/{tenant}/', '/login/shop/password', false],
-  ['https://login.shop.example/{tenant}/', '/login', true],
-  ['/login/{tenant}/', '/product?id=cola', true],
-  ['/login/{tenant}/', '/gallery/button', false],
-  ['', '/product?id=cola', true],
-])('with sign-in at %s, whether %s is a page of the app: %s', (server, page, isOfTheApp) => {
+test.each<[server: string, page: string, isForeign: boolean]>([
+  ['/login/{tenant}/', '/login/shop/sign_in/oauth2/v2.0/authorize?state=1', true],
+  ['https://shop.example/login/{tenant}/', '/login/shop/password', true],
+  ['https://login.shop.example/{tenant}/', '/login', false],
+  ['/login/{tenant}/', '/product?id=cola', false],
+  ['/login/{tenant}/', '/gallery/button', true],
+  ['', '/product?id=cola', false],
+])('with sign-in at %s, whether %s belongs to the manual or the sign-in: %s', (server, page, isForeign) => {
   vi.stubEnv('VITE_AUTHORIZATION_SERVER', server);
-  expect(isNeitherGalleryNorSignIn(`https://shop.example${page}`)).toBe(isOfTheApp);
+  expect(isGalleryOrSignIn(`https://shop.example${page}`)).toBe(isForeign);
 });

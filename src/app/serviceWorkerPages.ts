@@ -1,14 +1,14 @@
 /**
- * Whether the app itself draws the page with this URL. The manual at "/gallery" and the sign-in pages don't belong to
- * the app.
+ * Whether the URL leads to the manual at "/gallery" or to the sign-in pages. They may have the same host as the app, but
+ * don't belong to it.
  */
-export function isNeitherGalleryNorSignIn(url: string): boolean {
+export function isGalleryOrSignIn(url: string): boolean {
   const { href, origin, pathname } = new URL(url);
   const [start = ''] = import.meta.env.VITE_AUTHORIZATION_SERVER.split('{tenant}');
   const signIn = new URL(start, origin).href;
   // Shops without a sign-in leave this setting empty. An empty setting would match every page.
   const isSignIn = signIn !== `${origin}/` && href.startsWith(signIn);
-  return !/^\/gallery(\/|$)/.test(pathname) && !isSignIn;
+  return /^\/gallery(\/|$)/.test(pathname) || isSignIn;
 }
 
 /** Whether the URL names a file of the server, such as "/terms.pdf". Pages of the app have no file extension. */

@@ -1,6 +1,6 @@
 /// <reference lib="webworker" />
 import type { PushEvent, PushMessage } from '../platform/pushMessages';
-import { isNeitherGalleryNorSignIn } from './serviceWorkerPages';
+import { isGalleryOrSignIn } from './serviceWorkerPages';
 
 /** Handles push messages from the shop. Part of the service worker. */
 
@@ -53,7 +53,7 @@ function parsePushMessage(content: string): PushMessage | undefined {
 /** Returns the open windows of the app, beginning with the one that was used last. */
 async function appWindows(): Promise<readonly WindowClient[]> {
   const windows = await self.clients.matchAll({ type: 'window', includeUncontrolled: true });
-  return windows.filter(({ frameType, url }) => frameType === 'top-level' && isNeitherGalleryNorSignIn(url));
+  return windows.filter(({ frameType, url }) => frameType === 'top-level' && !isGalleryOrSignIn(url));
 }
 
 function sendToWindow(window: Client, event: PushEvent): void {
@@ -64,7 +64,7 @@ function sendToWindow(window: Client, event: PushEvent): void {
 function urlInsideApp(link: string): string | undefined {
   const { origin } = self.location;
   const address = /^\/(?!\/)/.test(link) ? origin + link : link;
-  if (!address.startsWith(`${origin}/`) || !isNeitherGalleryNorSignIn(address)) return undefined;
+  if (!address.startsWith(`${origin}/`) || isGalleryOrSignIn(address)) return undefined;
   const url = new URL(address);
   url.searchParams.set('mediaSource', 'pushNotification');
   return url.href;

@@ -74,9 +74,14 @@ function holdLock(key: string, withLock: Device['withLock']): () => void {
   return release;
 }
 
+/**
+ * Returns the changes that may be sent again after a restart, also those that were already sent again after an earlier
+ * one. Changes with secrets, such as a PIN, must not be stored.
+ */
 function findChangesToResend({ unconfirmedChanges }: CallQueue): UnconfirmedState['settings'] {
   return unconfirmedChanges
-    .filter(({ canRetry, call }) => (canRetry || call.callbacks === resentOnce) && call.secretKeys.length === 0)
+    .filter(({ canRetry, call }) => canRetry || call.callbacks === resentOnce)
+    .filter(({ call }) => call.secretKeys.length === 0)
     .map(({ call: { type, url, parameters, queue, role, from } }) => ({ type, url, parameters, queue, role, from }));
 }
 

@@ -85,10 +85,14 @@ function escapeText(text: string): string {
 
 /** iCalendar files allow 75 bytes per line. Continuation lines begin with a space. */
 function wrapLine(line: string): string {
-  const rows = [''];
-  for (const sign of line) {
-    if (new TextEncoder().encode(rows.at(-1) + sign).length > 75) rows.push(' ');
-    rows.push(rows.pop() + sign);
+  const fullRows: string[] = [];
+  let row = '';
+  for (const character of line) {
+    if (new TextEncoder().encode(row + character).length > 75) {
+      fullRows.push(row);
+      row = ' ';
+    }
+    row += character;
   }
-  return rows.join('\r\n');
+  return [...fullRows, row].join('\r\n');
 }

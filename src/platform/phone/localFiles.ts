@@ -30,6 +30,7 @@ export const localFiles = {
         throw new Error(`The file has the wrong content type: "${type}".`);
       }
       await content.pipeTo(await file.createWritable(), { signal });
+      // The shopper may have signed out while the end of the file was being written.
       signal.throwIfAborted();
       if ((await file.getFile()).size === 0) throw new Error('The file is empty.');
     } catch (error) {
