@@ -74,26 +74,26 @@ export class BrowserHistory {
    */
   startSyncing(): void {
     this.browser.history.scrollRestoration = 'manual';
-    this.continueHistoryFromBeforeReload();
+    this.continueHistoryFromBeforeReloadIfComplete();
     this.browser.addEventListener('popstate', () => {
       // The browser reports in the same way that the app has gone back, and that the shopper has pressed a button.
       if (this.reportArrival) this.endGoingBack();
-      else this.showPagesOfCurrentEntry();
-      this.syncBrowserWithApp();
+      else this.showPagesOfCurrentEntryOrLeaveApp();
+      this.updateHistoryToMatchOpenPages();
     });
-    this.navigation.subscribe(() => this.syncBrowserWithApp());
-    this.syncBrowserWithApp();
+    this.navigation.subscribe(() => this.updateHistoryToMatchOpenPages());
+    this.updateHistoryToMatchOpenPages();
   }
 
   /** Uses the history entries from before a reload again, if the browser has all of them, back to the first page. */
-  private continueHistoryFromBeforeReload(): void {
+  private continueHistoryFromBeforeReloadIfComplete(): void {
     const stepsToFirstPage = this.readStepsOrEmpty().length - 1;
     const firstEntry = this.findEarlierEntryOfDocument(stepsToFirstPage);
     if (firstEntry && this.storedHistoryId) this.historyId = this.storedHistoryId;
   }
 
   /** Opens or closes pages after the shopper has used the browser's back or forward button. */
-  private showPagesOfCurrentEntry(): void {
+  private showPagesOfCurrentEntryOrLeaveApp(): void {
     const steps = this.readStepsOrEmpty();
     if (steps.length === 0) return;
     const entries = this.findEntriesToShow(steps);
@@ -111,7 +111,7 @@ export class BrowserHistory {
   }
 
   /** Updates the browser's history after pages have opened or closed. */
-  private syncBrowserWithApp(): void {
+  private updateHistoryToMatchOpenPages(): void {
     // When the browser has arrived, the `popstate` listener calls this function again.
     if (this.reportArrival) return;
     const wanted = this.navigation.stack.filter(isClosedByBackButton).map(toStep);
@@ -132,6 +132,7 @@ export class BrowserHistory {
   private goBackAndWaitForArrival(stepsBack: number): Promise<void> {
     return new Promise((resolve) => {
       this.reportArrival = resolve;
+      // If the shopper presses a button of the browser in the meantime, that counts as the arrival.
       const hasArrived = () => this.reportArrival !== resolve;
       const { navigation } = this.browser;
       if (navigation) void this.goBackOrBeginNewHistory(navigation, stepsBack, hasArrived);
@@ -139,6 +140,7 @@ export class BrowserHistory {
     });
   }
 
+  /** Goes back to an earlier entry. If the browser has dropped that entry, a new history begins at the current one. */
   private async goBackOrBeginNewHistory(
     navigation: NonNullable<Window['navigation']>,
     stepsBack: number,
@@ -152,10 +154,9 @@ export class BrowserHistory {
       await Promise.all([committed, finished]);
     } catch {
       if (hasArrived()) return;
-      // The browser has dropped the entry, so a new history begins at the current one.
       this.endGoingBack();
       this.historyId = randomId();
-      this.syncBrowserWithApp();
+      this.updateHistoryToMatchOpenPages();
     }
   }
 

@@ -37,7 +37,7 @@ export class OpenPages {
     private readonly navigation: Navigation,
     private readonly create: (page: OpenPage) => PageController,
   ) {
-    navigation.subscribe(() => this.syncWithNavigation());
+    navigation.subscribe(() => this.updatePagesAfterNavigation());
   }
 
   get topPage(): PageController | undefined {
@@ -91,7 +91,7 @@ export class OpenPages {
   }
 
   /** Loads, draws and closes pages after a change of the navigation. */
-  private syncWithNavigation(): void {
+  private updatePagesAfterNavigation(): void {
     const { openPages: previouslyOpenPages, pages: previousPages, pagesOfOtherTabs: previousTabs } = this;
     this.pages = this.navigation.pagesInStack;
     this.pagesOfOtherTabs = this.navigation.backgroundTabs;
@@ -102,14 +102,14 @@ export class OpenPages {
 
     // Changes on closed pages are sent before the next page is requested, so that its response contains them.
     for (const { id } of closedPages) this.controllers.get(id)?.leaveAndRememberPendingInput();
-    if (from && to && from.id !== to.id) this.startTransition({ from, to, isGoingBack });
+    if (from && to && from.id !== to.id) this.pausePageAndStartTransition({ from, to, isGoingBack });
     if (to && from?.id !== to.id) this.resumeOrStartPage(to, includesPage(previousTabs, to));
     this.updateDrawnPages();
     this.closeControllers(closedPages, isGoingBack ? from : undefined);
   }
 
   /** Starts the animation to another page. If the previous page stays open below or in another tab, pauses it. */
-  private startTransition(transition: PageTransition): void {
+  private pausePageAndStartTransition(transition: PageTransition): void {
     this.transition = transition;
     const { from } = transition;
     if (includesPage(this.openPages, from)) this.controllers.get(from.id)?.pauseAndSendChanges();
@@ -124,11 +124,11 @@ export class OpenPages {
     else controller.startLoading();
   }
 
-  /** Ends the controllers of closed pages. `leftPage` is the one from which the shopper has gone back. */
-  private closeControllers(closedPages: readonly OpenPage[], leftPage: OpenPage | undefined): void {
+  /** Ends the controllers of closed pages. `poppedPage` is the one from which the shopper has gone back. */
+  private closeControllers(closedPages: readonly OpenPage[], poppedPage: OpenPage | undefined): void {
     for (const page of closedPages) {
       const controller = this.controllers.get(page.id);
-      if (page === leftPage) controller?.runActionsFor('onPagePopped');
+      if (page === poppedPage) controller?.runActionsFor('onPagePopped');
       controller?.sendChangesAndClose();
       this.controllers.delete(page.id);
     }
@@ -136,7 +136,7 @@ export class OpenPages {
 
   private updateDrawnPages(): void {
     this.currentDrawnPages = this.findPagesToDraw().flatMap((page) => {
-      const controller = this.controllers.get(page.id) ?? this.findDrawnController(page);
+      const controller = this.controllers.get(page.id) ?? this.findControllerOfDrawnPage(page);
       const [overlays, state] = [this.findOverlaysOfPage(page), this.drawnStateOf(page)];
       // A page has no controller before it was on top for the first time.
       return controller ? [{ page, controller, overlays, state }] : [];
@@ -153,7 +153,7 @@ export class OpenPages {
   }
 
   /** A closed page keeps its controller until its animation has ended. */
-  private findDrawnController({ id }: OpenPage): PageController | undefined {
+  private findControllerOfDrawnPage({ id }: OpenPage): PageController | undefined {
     return this.currentDrawnPages.find(({ page }) => page.id === id)?.controller;
   }
 

@@ -1,5 +1,5 @@
 import type { JsonMap } from '../records/codecs';
-import { browserDatabase } from './database';
+import { createDatabaseWithMemoryFallback } from './database';
 
 /** Stores JSON documents by key. Each call is a transaction: if it fails, nothing has changed. */
 export interface DocumentStore {
@@ -24,7 +24,7 @@ const storeNames = {
 export type DocumentStores = Readonly<Record<keyof typeof storeNames, DocumentStore>>;
 
 export function openJsonDocumentStores(): DocumentStores {
-  const { open, table } = browserDatabase('orvanta.db', Object.values(storeNames));
+  const { open, table } = createDatabaseWithMemoryFallback('orvanta.db', Object.values(storeNames));
   // Opens the database early, while the app requests its first documents.
   open().catch(() => {});
   return createEachStore((kind) => {

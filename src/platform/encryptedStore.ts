@@ -1,4 +1,4 @@
-import { browserDatabase, type Table } from './database';
+import { createDatabaseWithMemoryFallback, type Table } from './database';
 import { withLock } from './withLock';
 
 /** An encrypted text, as it is stored. */
@@ -15,7 +15,7 @@ const algorithm = 'AES-GCM';
 /** Stores secrets encrypted in the browser's database. Fails if the browser can't encrypt. */
 export async function openEncryptedStore() {
   if (!crypto.subtle) throw new Error('Encryption needs https.');
-  const table = browserDatabase('orvanta.secrets', [storeName]).table(storeName);
+  const table = createDatabaseWithMemoryFallback('orvanta.secrets', [storeName]).table(storeName);
   const key = await loadEncryptionKey(table);
 
   async function encrypt(name: string, text: string): Promise<EncryptedText> {

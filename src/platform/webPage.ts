@@ -91,7 +91,7 @@ export class WebPage {
     pageFrame.title = outerFrame.title;
     pageFrame.sandbox.value = 'allow-scripts allow-forms allow-same-origin';
     pageFrame.src = options.url.href;
-    pageFrame.addEventListener('load', () => this.handleLoad());
+    pageFrame.addEventListener('load', () => this.showLoadedPageOrHandleFailure());
     outerWindow.addEventListener('message', ({ source, data, origin }) => {
       if (source === pageFrame.contentWindow) options.onMessage(data, origin);
     });
@@ -119,7 +119,7 @@ export class WebPage {
   private readonly reloadWhenOnline = () => this.reloadOrLoadFirstPage();
 
   /** Called when the frame has loaded a page, or the browser's error page instead. */
-  private handleLoad(): void {
+  private showLoadedPageOrHandleFailure(): void {
     const { sameOriginWindow, options } = this;
     // The browser's error page has another origin.
     const isOffline = !sameOriginWindow && !navigator.onLine;
@@ -133,7 +133,7 @@ export class WebPage {
     removeEventListener('online', this.reloadWhenOnline);
     this.countHistorySteps();
     this.sameOriginUrl = isBlocked ? undefined : sameOriginWindow?.location.href;
-    if (sameOriginWindow && !isBlocked) this.checkNavigationOf(sameOriginWindow);
+    if (sameOriginWindow && !isBlocked) this.keepNavigationInFrameAndAllowedUrls(sameOriginWindow);
     if (isBlocked) options.onRefused();
     else options.onLoad(this.sameOriginUrl);
   }
@@ -150,7 +150,7 @@ export class WebPage {
    * Opens links and forms of the page in its frame, and only if `mayNavigateTo` allows their URL. This only works for
    * pages of the app's own origin, because browsers give no access to others.
    */
-  private checkNavigationOf({ document, navigation }: Window): void {
+  private keepNavigationInFrameAndAllowedUrls({ document, navigation }: Window): void {
     for (const event of ['click', 'submit']) document.addEventListener(event, openInSameFrame, true);
     navigation?.addEventListener('navigate', (event) => {
       const { url } = event.destination;
