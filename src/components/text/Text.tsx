@@ -151,21 +151,29 @@ const heading = { role: 'heading', 'aria-level': 2 };
 const deletion = { role: 'deletion' };
 
 function textClass(properties: TextAppearance): string {
-  const { fontFamily = 'qx-font-family-paragraph', fontWeight, align, italic, decorations } = properties;
-  const { styleOverrides = {} } = properties;
-  const defaultWeight = fontFamily === 'qx-font-family-heading' ? 'qx-font-weight-semibold' : 'qx-font-weight-normal';
+  const { align, italic, decorations } = properties;
   return cssClass({
     color: textColor(properties),
-    fontFamily: styleOverrides.fontFamily
-      ? `${JSON.stringify(styleOverrides.fontFamily)}, system-ui, sans-serif`
-      : fontFamily,
+    fontFamily: cssFontFamily(properties),
     fontSize: fontSizeWithinLimits(properties),
-    fontWeight: styleOverrides.fontWeight ? parseFontWeight(styleOverrides.fontWeight) : (fontWeight ?? defaultWeight),
+    fontWeight: cssFontWeight(properties),
     lineHeight: scaledLineHeight(properties),
+    // "start" and "end" follow the direction of the page, which may differ from that of the text. See Text.module.css.
     textAlign: align === 'start' || align === 'end' ? undefined : align,
     fontStyle: italic ? 'italic' : undefined,
     textDecorationLine: decorations?.flatMap((name) => decorationLines.get(name) ?? []).join(' ') || undefined,
   });
+}
+
+function cssFontFamily({ fontFamily = 'qx-font-family-paragraph', styleOverrides }: TextAppearance): string {
+  const customFamily = styleOverrides?.fontFamily;
+  return customFamily ? `${JSON.stringify(customFamily)}, system-ui, sans-serif` : fontFamily;
+}
+
+function cssFontWeight({ fontFamily, fontWeight, styleOverrides }: TextAppearance): string | number {
+  const customWeight = styleOverrides?.fontWeight;
+  if (customWeight) return parseFontWeight(customWeight);
+  return fontWeight ?? (fontFamily === 'qx-font-family-heading' ? 'qx-font-weight-semibold' : 'qx-font-weight-normal');
 }
 
 function textColor({ color = 'qx-color-interface-label-primary' }: TextAppearance) {
@@ -221,27 +229,30 @@ function parseFontWeight(name: string): number {
 }
 
 /**
- * Returns the class and the `ref` that shrink a text until it fits. Returns undefined for a text that can be as high as it needs. Such a text is never measured, which keeps pages fast.
+ * Returns the class and the `ref` that shrink a text until it fits. Returns undefined for a text that can be as high as
+ * it needs. Such a text is never measured, which keeps pages fast.
  */
 function createShrinkingProps(properties: TextAppearance, isHeightLimited: boolean) {
   const { maxLines = 0, softWrap = true, wrapWords = true, textOverflow = 'fade' } = properties;
   const lines = softWrap ? Math.max(0, maxLines) : 1;
   if (lines === 0 && wrapWords && !isHeightLimited) return undefined;
-  const { minFontSize = 'qx-font-size-1', stepGranularity = 1, textScaleFactor = 1, styleOverrides } = properties;
-  const customMinFontSize = styleOverrides?.minFontSize;
-  const limits = {
-    lines,
-    isHeightLimited,
-    canAddLines: textOverflow === 'wrap',
-    minFontSize: customMinFontSize === undefined ? minFontSize : positiveOrOne(customMinFontSize),
-    step: positiveOrOne(stepGranularity),
-    scale: positiveOrOne(textScaleFactor),
-  };
+  const limits = { lines, isHeightLimited, canAddLines: textOverflow === 'wrap', ...readFontSizeSteps(properties) };
   const maxLinesClass = lines > 0 ? cssClass({ '--lines': String(lines) }) : '';
   const linesClass = lines === 1 ? css.line : `${css.lines} ${maxLinesClass}`;
   return {
     isSingleLine: lines === 1,
     className: `${linesClass} ${css[textOverflow] ?? ''} ${wrapWords ? '' : css.wholeWords}`,
     ref: (element: HTMLElement | null) => (element ? shrinkTextToFit(element, limits) : undefined),
+  };
+}
+
+/** Returns the font sizes that a text can have when it shrinks. */
+function readFontSizeSteps(properties: TextAppearance) {
+  const { minFontSize = 'qx-font-size-1', stepGranularity = 1, textScaleFactor = 1, styleOverrides } = properties;
+  const customMinFontSize = styleOverrides?.minFontSize;
+  return {
+    minFontSize: customMinFontSize === undefined ? minFontSize : positiveOrOne(customMinFontSize),
+    step: positiveOrOne(stepGranularity),
+    scale: positiveOrOne(textScaleFactor),
   };
 }

@@ -15,6 +15,7 @@ interface TextLimits {
   readonly minFontSize: FontSizeToken | number;
   /** The font size is a multiple of this number of pixels. */
   readonly step: number;
+  /** Multiplies all font sizes. */
   readonly scale: number;
 }
 
@@ -25,7 +26,7 @@ interface TextLimits {
  */
 export function shrinkTextToFit(element: HTMLElement, limits: TextLimits): () => void {
   const lines = limits.lines || Number.POSITIVE_INFINITY;
-  const text: FittedText = { element, limits, maxLines: lines, lines };
+  const text: FittedText = { element, limits, maxLines: lines, lines, lineHeight: 0 };
   observer ??= observeTexts();
   texts.set(element, text);
   observer.observe(element);
@@ -43,20 +44,30 @@ interface FittedText {
   readonly limits: TextLimits;
   /** The maximum number of lines with the shopper's text size setting. */
   maxLines: number;
-  /** How many lines fit into the available height at the current font size. */
-  lines: number;
   /** The available height in pixels. Undefined if it isn't limited. */
   height?: number | undefined;
+  /** The height of a line in pixels. Only known for texts with a limited `height`, or whose font size was reduced. */
+  lineHeight: number;
+  /** How many lines the text can show: `maxLines`, or fewer if the available height has no room for them. */
+  lines: number;
   /** The last size of the element that was observed: its width and, if the height is limited, its height. */
   size?: string | undefined;
   /**
-   * Ends the observation of the space around the text. An element that is only as wide as its text doesn't change its
-   * size when there is more space, so an element around it is observed instead.
+   * The space around the text, which is observed if the element is only as wide as its text. Such an element doesn't
+   * change its size when there is more space.
    */
-  stopWatchingSpace?: (() => void) | undefined;
+  space?: SharedSpace | undefined;
+}
+
+/** Texts that are only as wide as their letters, and share the space of one element. */
+interface SharedSpace {
+  readonly element: HTMLElement;
+  readonly texts: Set<FittedText>;
+  readonly observer: ResizeObserver;
 }
 
 const texts = new Map<Element, FittedText>();
+/** The texts whose space has changed since they were fitted. */
 const pendingTexts = new Set<FittedText>();
 let observer: ResizeObserver | undefined;
 
@@ -75,7 +86,7 @@ function observeTexts(): ResizeObserver {
   // The width of a text changes when its font loads. Each font is handled when it arrives, without waiting for the
   // others.
   for (const font of document.fonts) void font.loaded.then(refitAllTexts, () => {});
-  subscribeToRenderingPausesOfRows(observeTextsUnlessPaused);
+  subscribeToRenderingPausesOfRows(pauseOrResumeTexts);
   return new ResizeObserver(handleResizes);
 }
 
@@ -86,15 +97,15 @@ function appendRuler(): HTMLElement {
   return line;
 }
 
-/** Called when rows of a long list come near the screen, or are so far away that they aren't laid out any more. */
-function observeTextsUnlessPaused(rows: Element, areResting: boolean): void {
+/** Called when rows of a long list are so far from the screen that they aren't laid out any more, or come nearer. */
+function pauseOrResumeTexts(rows: Element, arePaused: boolean): void {
   for (const element of rows.querySelectorAll('*')) {
     const text = texts.get(element);
     if (!text) continue;
-    if (areResting) observer?.unobserve(element);
+    if (arePaused) observer?.unobserve(element);
     else observer?.observe(element);
-    // The space around the text may have changed while its row was too far from the screen to be laid out.
-    if (text.stopWatchingSpace) forgetSize(text);
+    // The space around the text can change unnoticed during the pause, so the text is fitted again afterwards.
+    if (text.space) forgetSize(text);
   }
 }
 
@@ -110,7 +121,7 @@ function refitAllTexts(): void {
 /** Lets the next observation count as a change, even if the size is the same as before. */
 function forgetSize(text: FittedText): void {
   text.size = undefined;
-  text.stopWatchingSpace?.();
+  leaveSpace(text);
 }
 
 function requestFit(): void {
@@ -120,26 +131,34 @@ function requestFit(): void {
   observer?.observe(ruler);
 }
 
+/**
+ * Called by the browser with all elements whose size has changed in this frame. The texts are fitted as soon as the
+ * ruler is among them, because all changed texts are known then. Otherwise, the ruler is requested for the next frame.
+ */
 function handleResizes(entries: readonly ResizeObserverEntry[]): void {
   for (const { target, contentRect } of entries) {
     const text = texts.get(target);
     if (text) noteTextSize(text, contentRect);
   }
-  // `requestFit` makes the observer report the ruler, together with all texts whose size has changed.
   const rulerEntry = entries.find(({ target }) => target === ruler);
   if (rulerEntry) {
     refitAllTextsIfPageSizeChanged(rulerEntry.contentRect);
-    isFitRequested = false;
-    fitAll([...pendingTexts]);
-    pendingTexts.clear();
+    fitPendingTexts();
   } else if (pendingTexts.size > 0) {
     requestAnimationFrame(requestFit);
   }
 }
 
+function fitPendingTexts(): void {
+  isFitRequested = false;
+  fitAll([...pendingTexts]);
+  pendingTexts.clear();
+}
+
 function noteTextSize(text: FittedText, { width, height }: DOMRectReadOnly): void {
   const size = `${width} ${text.limits.isHeightLimited ? height : ''}`;
-  if (text.size !== size && !text.stopWatchingSpace) pendingTexts.add(text);
+  // If the space around the text is observed, the text itself only changes its size because it was fitted.
+  if (text.size !== size && !text.space) pendingTexts.add(text);
   text.size = size;
 }
 
@@ -153,16 +172,21 @@ function refitAllTextsIfPageSizeChanged({ width, height }: DOMRectReadOnly): voi
   rulerSize = size;
 }
 
+/** Gives each text the largest font size at which it fits. What is still too long gets more lines, or is cut off. */
 function fitAll(candidates: readonly FittedText[]): void {
   for (const text of candidates) restoreFullSize(text);
-  setAllowedLines(candidates.filter(({ limits }) => limits.lines > 1));
-  measureHeights(candidates.filter(({ limits }) => limits.isHeightLimited));
-  const searches = candidates.filter(isTooLong).map((text) => new FontSizeSearch(text));
-  applyLargestFittingSizes(searches);
-  const tooLongTexts = searches.map(({ text }) => text).filter(isTooLong);
+  addLinesForLargeLetters(candidates.filter(({ limits }) => limits.lines > 1));
+  const textsInLimitedHeight = candidates.filter(({ limits }) => limits.isHeightLimited);
+  measureHeights(textsInLimitedHeight);
+  for (const text of textsInLimitedHeight) updateLines(text);
+
+  const longTexts = candidates.filter(isTooLong);
+  const normalWidths = longTexts.map(measureWidths);
+  applyLargestFittingSizes(longTexts.map((text) => new FontSizeSearch(text)));
+  const tooLongTexts = longTexts.filter(isTooLong);
   wrapToMoreLines(tooLongTexts.filter(({ limits }) => limits.lines === 1));
   markCutTexts(tooLongTexts.filter(isTooLong));
-  for (const search of searches) search.refitWhenSpaceChanges();
+  for (const widths of normalWidths) refitWhenSpaceChanges(widths);
 }
 
 /**
@@ -199,11 +223,11 @@ function allowedLines({ element, limits: { lines } }: FittedText): number {
   return scale > 1 ? Math.floor(lines * scale) + 1 : lines;
 }
 
-function setAllowedLines(texts: readonly FittedText[]): void {
-  const lines = texts.map(allowedLines);
+function addLinesForLargeLetters(texts: readonly FittedText[]): void {
+  const maxLines = texts.map(allowedLines);
   texts.forEach((text, index) => {
-    text.maxLines = lines[index] ?? text.limits.lines;
-    limitLines(text);
+    text.maxLines = maxLines[index] ?? text.limits.lines;
+    updateLines(text);
   });
 }
 
@@ -214,11 +238,11 @@ function setAllowedLines(texts: readonly FittedText[]): void {
 function wrapToMoreLines(texts: readonly FittedText[]): void {
   // All values are read before the first text is changed, so that the browser calculates the layout only once.
   const maxLines = texts.map((text) => (text.limits.canAddLines ? Number.POSITIVE_INFINITY : allowedLines(text)));
-  const lineHeights = texts.map(({ element }) => Number.parseFloat(getComputedStyle(element).lineHeight));
   texts.forEach((text, index) => {
     text.maxLines = maxLines[index] ?? 1;
+    // A label must be readable as a whole, even if its button becomes higher than planned.
     if (text.limits.canAddLines) text.height = undefined;
-    limitLines(text, lineHeights[index]);
+    updateLines(text);
   });
   const wrappedElements = texts.filter(({ lines }) => lines > 1).map(({ element }) => element);
   for (const element of wrappedElements) element.dataset.longer = '';
@@ -241,7 +265,8 @@ function shrinkToLongestWord(elements: readonly HTMLElement[]): void {
 /** Undoes the changes of the last fitting, so that the text has its normal size again. */
 function restoreFullSize(text: FittedText): void {
   const { element, limits } = text;
-  text.stopWatchingSpace?.();
+  leaveSpace(text);
+  text.height = undefined;
   if (!element.style.length) return;
   element.removeAttribute('style');
   delete element.dataset.cut;
@@ -251,27 +276,25 @@ function restoreFullSize(text: FittedText): void {
 }
 
 /**
- * Measures the height that is available for each text. Meanwhile the texts are as high as the elements around them
- * allow.
+ * Measures the height that is available for each text, and the height of its lines. Meanwhile, `data-measured` makes the
+ * texts as high as the elements around them allow.
  */
 function measureHeights(texts: readonly FittedText[]): void {
   for (const { element } of texts) element.dataset.measured = '';
-  const lineHeights = texts.map((text) => {
+  for (const text of texts) {
     const style = getComputedStyle(text.element);
     const padding = Number.parseFloat(style.paddingTop) + Number.parseFloat(style.paddingBottom);
-    const isEndless = style.getPropertyValue('--fill-height') === 'auto';
-    text.height = isEndless ? undefined : text.element.clientHeight - padding;
-    return Number.parseFloat(style.lineHeight);
-  });
+    // The style sheets of boxes that grow with their content set this variable.
+    const isUnlimited = style.getPropertyValue('--fill-height') === 'auto';
+    text.height = isUnlimited ? undefined : text.element.clientHeight - padding;
+    text.lineHeight = Number.parseFloat(style.lineHeight);
+  }
   for (const { element } of texts) delete element.dataset.measured;
-  texts.forEach((text, index) => {
-    limitLines(text, lineHeights[index]);
-  });
 }
 
-/** Sets the number of lines that fit into the available height. */
-function limitLines(text: FittedText, lineHeight = 0): void {
-  const { element, limits, maxLines, height } = text;
+/** Updates `text.lines`, and tells the style sheet if the text can show another number of lines than usual. */
+function updateLines(text: FittedText): void {
+  const { element, limits, maxLines, height, lineHeight } = text;
   // Browsers round heights to whole pixels, so half a pixel may be missing.
   text.lines = height === undefined ? maxLines : Math.min(maxLines, Math.floor((height + 0.5) / lineHeight));
   // The CSS class of the text already contains the normal number of lines.
@@ -288,40 +311,40 @@ function isTooLong({ element, lines }: FittedText): boolean {
   return element.scrollHeight > element.clientHeight * (1 + toleratedShare);
 }
 
-/** Finds the largest font size at which a text fits, by binary search. The size is a multiple of the text's `step`. */
+/**
+ * Finds the largest font size at which a text fits, by binary search. All font sizes are in pixels, as in documents:
+ * without the shopper's text size setting and the `scale` of the text. They are multiples of the text's `step`.
+ */
 class FontSizeSearch {
-  private readonly fullWidth: number;
-  /** The elements around the text, with their widths while the text has its normal size. */
-  private readonly ancestorWidths: readonly (readonly [ancestor: HTMLElement, width: number])[];
-  private readonly minFontSizePx: number;
+  private readonly minFontSize: number;
   /** The line height divided by the font size. */
-  private readonly lineHeight: number;
-  /** How many pixels on the screen one pixel of font size takes with the shopper's text size setting. */
-  private readonly pixelsPerFontSize: number;
+  private readonly lineHeightRatio: number;
+  /** How many pixels on the screen one pixel of font size takes. */
+  private readonly screenScale: number;
+  /** The smallest and the largest size that may be the result, as a number of steps. */
   private minSteps: number;
   private maxSteps: number;
 
   constructor(readonly text: FittedText) {
     const { element, limits } = text;
-    const { fontSize, lineHeight } = getComputedStyle(element);
-    const fontSizePx = Number.parseFloat(fontSize);
+    const style = getComputedStyle(element);
+    const fontSizeOnScreen = Number.parseFloat(style.fontSize);
     const letterScale = fontScaleRelativeToPhone(element);
-    this.fullWidth = element.clientWidth;
-    this.ancestorWidths = findAncestors(element).map((ancestor) => [ancestor, ancestor.offsetWidth]);
-    this.lineHeight = Number.parseFloat(lineHeight) / fontSizePx;
-    this.pixelsPerFontSize = phoneFontScale() * letterScale * limits.scale;
-    this.minFontSizePx = readMinFontSize(text, letterScale);
-    this.minSteps = Math.ceil(this.minFontSizePx / limits.step);
-    this.maxSteps = Math.floor(this.findUpperLimit(fontSizePx) / this.pixelsPerFontSize / limits.step);
+    this.lineHeightRatio = Number.parseFloat(style.lineHeight) / fontSizeOnScreen;
+    this.screenScale = phoneFontScale() * letterScale * limits.scale;
+    this.minFontSize = readMinFontSize(text, letterScale);
+    this.minSteps = Math.ceil(this.minFontSize / limits.step);
+    const maxFontSize = this.findLargestSizeOnScreen(fontSizeOnScreen) / this.screenScale;
+    this.maxSteps = Math.floor(maxFontSize / limits.step);
   }
 
-  /** Returns the largest font size that can fit, in pixels on the screen. */
-  private findUpperLimit(normalFontSizePx: number): number {
+  /** Returns an upper limit for the result, in pixels on the screen. */
+  private findLargestSizeOnScreen(normalSize: number): number {
     const { element, limits, height = Number.POSITIVE_INFINITY } = this.text;
-    const limitByHeight = Math.min(normalFontSizePx, height / this.lineHeight);
+    const limitByHeight = Math.min(normalSize, height / this.lineHeightRatio);
     if (limits.lines !== 1) return limitByHeight;
-    // The width of a single line is proportional to the font size, so no search is needed.
-    return Math.min(limitByHeight, (this.fullWidth / element.scrollWidth) * normalFontSizePx);
+    // The width of a single line is proportional to the font size.
+    return Math.min(limitByHeight, (element.clientWidth / element.scrollWidth) * normalSize);
   }
 
   get hasSizesToTry(): boolean {
@@ -329,39 +352,31 @@ class FontSizeSearch {
   }
 
   applyNextSize(): void {
-    this.setFontSize(this.nextSizeAsStepCount * this.text.limits.step);
+    this.applyFontSizeAndLines(this.nextSizeInSteps * this.text.limits.step);
   }
 
   narrowSearchByFit(): void {
-    if (isTooLong(this.text)) this.maxSteps = this.nextSizeAsStepCount - 1;
-    else this.minSteps = this.nextSizeAsStepCount + 1;
+    if (isTooLong(this.text)) this.maxSteps = this.nextSizeInSteps - 1;
+    else this.minSteps = this.nextSizeInSteps + 1;
   }
 
+  /** Called after the search. If no size fits, the text gets its smallest size. */
   applyFoundSize(): void {
-    this.setFontSize(Math.max(this.minFontSizePx, this.maxSteps * this.text.limits.step));
+    this.applyFontSizeAndLines(Math.max(this.minFontSize, this.maxSteps * this.text.limits.step));
   }
 
-  /**
-   * Fits a text that has become narrower again when there is more space for it. The space is limited by the nearest
-   * ancestor that hasn't become narrower together with the text, so only that ancestor is observed.
-   */
-  refitWhenSpaceChanges(): void {
-    if (this.text.element.clientWidth >= this.fullWidth) return;
-    const limitingAncestor = this.ancestorWidths.find(
-      ([ancestor, width]) => width > 0 && ancestor.offsetWidth === width,
-    )?.[0];
-    if (limitingAncestor) watchSpace(limitingAncestor, this.text);
-  }
-
-  private get nextSizeAsStepCount(): number {
+  private get nextSizeInSteps(): number {
+    // For a single line, the upper limit is nearly always the result, so it is tried first.
     return this.text.limits.lines === 1 ? this.maxSteps : Math.ceil((this.minSteps + this.maxSteps) / 2);
   }
 
-  private setFontSize(fontSize: number): void {
-    const { element, limits } = this.text;
-    element.style.fontSize = toTextScaledLength(fontSize * limits.scale);
-    element.style.lineHeight = String(this.lineHeight);
-    limitLines(this.text, fontSize * this.pixelsPerFontSize * this.lineHeight);
+  /** Applies a font size, and lets the text show as many lines as fit at this size. */
+  private applyFontSizeAndLines(fontSize: number): void {
+    const { text, lineHeightRatio } = this;
+    text.element.style.fontSize = toTextScaledLength(fontSize * text.limits.scale);
+    text.element.style.lineHeight = String(lineHeightRatio);
+    text.lineHeight = fontSize * this.screenScale * lineHeightRatio;
+    updateLines(text);
   }
 }
 
@@ -372,28 +387,50 @@ function readMinFontSize({ element, limits: { minFontSize } }: FittedText, lette
   return (minFontSizeRem * 16) / letterScale;
 }
 
-/** Texts that are only as wide as their letters, and share the space of one element. */
-interface SharedSpace {
-  readonly texts: Set<FittedText>;
-  readonly observer: ResizeObserver;
+/** The widths of a text and of the elements around it, while the text has its normal size. */
+interface NormalWidths {
+  readonly text: FittedText;
+  readonly width: number;
+  readonly ancestors: readonly (readonly [ancestor: HTMLElement, width: number])[];
 }
 
-const sharedSpaces = new Map<HTMLElement, SharedSpace>();
+function measureWidths(text: FittedText): NormalWidths {
+  const ancestors = findAncestors(text.element).map((ancestor) => [ancestor, ancestor.offsetWidth] as const);
+  return { text, width: text.element.clientWidth, ancestors };
+}
 
 function findAncestors({ parentElement }: HTMLElement): HTMLElement[] {
   return parentElement ? [parentElement, ...findAncestors(parentElement)] : [];
 }
 
-function watchSpace(element: HTMLElement, text: FittedText): void {
-  const space = sharedSpaces.get(element) ?? createSharedSpace(element, text.limits.isHeightLimited);
-  space.texts.add(text);
-  text.stopWatchingSpace = () => {
-    text.stopWatchingSpace = undefined;
-    space.texts.delete(text);
-    if (space.texts.size > 0) return;
-    space.observer.disconnect();
-    sharedSpaces.delete(element);
-  };
+/**
+ * Fits a text that has become narrower again when there is more space for it. The space is limited by the nearest
+ * ancestor that hasn't become narrower together with the text, so only that ancestor is observed.
+ */
+function refitWhenSpaceChanges({ text, width, ancestors }: NormalWidths): void {
+  if (text.element.clientWidth >= width) return;
+  const [limitingAncestor] =
+    ancestors.find(([ancestor, normalWidth]) => normalWidth > 0 && ancestor.offsetWidth === normalWidth) ?? [];
+  if (limitingAncestor) joinSpace(text, limitingAncestor);
+}
+
+const sharedSpaces = new Map<HTMLElement, SharedSpace>();
+
+function joinSpace(text: FittedText, element: HTMLElement): void {
+  text.space = sharedSpaces.get(element) ?? observeSpace(element, text.limits.isHeightLimited);
+  text.space.texts.add(text);
+  sharedSpaces.set(element, text.space);
+}
+
+/** Called before a text is fitted again or removed. The last text ends the observation of the space. */
+function leaveSpace(text: FittedText): void {
+  const { space } = text;
+  if (!space) return;
+  text.space = undefined;
+  space.texts.delete(text);
+  if (space.texts.size > 0) return;
+  space.observer.disconnect();
+  sharedSpaces.delete(space.element);
 }
 
 /**
@@ -401,19 +438,18 @@ function watchSpace(element: HTMLElement, text: FittedText): void {
  * fitted at the same time. One after the other, each text would change the space of the next, and fitting might never
  * end.
  */
-function createSharedSpace(element: HTMLElement, isHeightLimited: boolean): SharedSpace {
+function observeSpace(element: HTMLElement, isHeightLimited: boolean): SharedSpace {
   const observedElements = () => [element, ...element.children] as HTMLElement[];
   const readSizes = () =>
     [isHeightLimited && element.offsetHeight, ...observedElements().map(({ offsetWidth }) => offsetWidth)].join();
-  const fittedSizes = readSizes();
+  // The browser also reports each element when its observation begins. After a real change, all texts leave this space.
+  const initialSizes = readSizes();
   const texts = new Set<FittedText>();
   const observer = new ResizeObserver(() => {
-    if (readSizes() === fittedSizes) return;
+    if (readSizes() === initialSizes) return;
     for (const text of texts) pendingTexts.add(text);
     requestAnimationFrame(requestFit);
   });
-  for (const element of observedElements()) observer.observe(element);
-  const space = { texts, observer };
-  sharedSpaces.set(element, space);
-  return space;
+  for (const observed of observedElements()) observer.observe(observed);
+  return { element, texts, observer };
 }
