@@ -139,6 +139,18 @@ test('a value stays when the next document contains the earlier value that an or
   expect(input.current()).toBe('Friday');
 });
 
+test('a choice in an order gives way to a value from another phone that first came while the order was on its way', () => {
+  const { createControl, request, timeline } = openPage();
+  const { input, update } = createControl('Monday');
+  input.set('Tuesday');
+  const order = timeline.startRoundTripAndMarkEdits(true, input.edit ? [input.edit] : []);
+  update('Friday', request());
+  expect(input.current()).toBe('Tuesday');
+  order.noteResult('accepted');
+  update('Friday');
+  expect(input.current()).toBe('Friday');
+});
+
 test('the value of a control on the screen is sent instead of that of the same control in a closed tray', () => {
   const { createControl, day } = openPage();
   const inTray = createControl('Monday');

@@ -7,7 +7,7 @@ import { useRememberedValue } from '../engine/nodes/useRememberedValue';
 import type { InputPlace, InputSetByUser } from '../engine/nodes/userInput';
 import { isTyping } from '../engine/overlays/focus';
 import { type Listener, Listeners } from '../engine/state/listeners';
-import { hasOrHadValue, type OptimisticValue, rollBackIfFailed, withNewValue } from '../engine/state/optimisticValue';
+import { isKnownValue, type OptimisticValue, rollBackIfFailed, withNewValue } from '../engine/state/optimisticValue';
 import { Edit, RoundTrip, type ValueHolder } from '../engine/state/timeline';
 import type { JsonMap } from '../records/codecs';
 import { deepEqual } from '../records/values';
@@ -62,6 +62,8 @@ export class Input<T> implements PageInput {
   private followsResponses = false;
   /** The value that the document or the page's state had at the last check. */
   private lastGivenValue: T;
+  /** The value that the next document is compared with, to find out whether it brings a new one. */
+  private declaredValue: T;
   private lastDocument: JsonMap | undefined;
   /** Whether the control was used for a search that was refused and rolled back. */
   private wasSearch = false;
@@ -79,6 +81,7 @@ export class Input<T> implements PageInput {
     private optimisticValue: OptimisticValue<T> = { value: options.readGivenValue() },
   ) {
     this.lastGivenValue = optimisticValue.value;
+    this.declaredValue = optimisticValue.value;
     this.lastDocument = options.document;
     this.wasEverInDocument = options.hasValueInDocument?.() ?? true;
   }
@@ -97,13 +100,14 @@ export class Input<T> implements PageInput {
     this.lastGivenValue = givenValue;
     if (document && document !== this.lastDocument) {
       this.lastDocument = document;
-      this.handleNewDocument(document, givenValue, isChanged);
+      this.handleNewDocument(document, givenValue);
     } else if (isChanged) {
       this.handleStateChange(givenValue);
     }
   }
 
   private handleStateChange(value: T): void {
+    this.declaredValue = value;
     // The shopper expects a change that their own tap has caused. Example: "Send" clears the text field of a chat.
     if (!this.options.isStateChangedByUser?.()) this.holdBackOrdersUntilNoticed(value);
     this.replaceValue(value);
@@ -111,12 +115,14 @@ export class Input<T> implements PageInput {
     if (this.edit) this.page.inputValues.noteUserInput(this.sent());
   }
 
-  /** `isChanged` tells whether the previous document had another value. */
-  private handleNewDocument(document: JsonMap, value: T, isChanged: boolean): void {
-    this.noteHowBackendUsesValue(isChanged);
+  private handleNewDocument(document: JsonMap, value: T): void {
+    this.noteHowBackendUsesValue(!deepEqual(value, this.declaredValue));
     // A document can contain an earlier value of the shopper, which doesn't count as new. Example: an order has sent
     // the comment "Ring", and the shopper then changes the comment to "Ring twice". The next page still says "Ring".
-    const isNewValue = isChanged && !hasOrHadValue(this.optimisticValue.rollBackTo, value);
+    const isNewValue = !isKnownValue(this.knownValues, value);
+    // While an order with the shopper's value is on its way, a document can say what was chosen on another phone. If the
+    // next document still says so, the other phone has won.
+    if (!this.page.timeline.mayOrderDecideAbout(document, this.edit)) this.declaredValue = value;
     const isReplaced = this.mayDocumentReplace(document, isNewValue);
     if (isReplaced) {
       this.holdBackOrdersUntilNoticed(value);
@@ -180,7 +186,8 @@ export class Input<T> implements PageInput {
    * second before they notice the new value.
    */
   private holdBackOrdersUntilNoticed(newValue: T): void {
-    if (!this.isUnexpected(newValue)) return;
+    const isUnchanged = deepEqual(newValue, this.optimisticValue.value);
+    if (isUnchanged || !this.isUnexpected(newValue)) return;
     const { timeline } = this.page;
     // Orders don't contain the value of a control without a name, so the shopper needn't read it before the next tap.
     const noticedAt = this.isSentUnderUniqueName ? undefined : timeline.currentLogicalTime + 1;
@@ -198,7 +205,7 @@ export class Input<T> implements PageInput {
 
   /** Whether the shopper doesn't know that the control has this value now. Searches don't matter for orders. */
   private isUnexpected(newValue: T): boolean {
-    if (this.onlySearches || deepEqual(newValue, this.optimisticValue.value)) return false;
+    if (this.onlySearches) return false;
     // If another control already has the new value, such as the same control in a tray, the shopper has set it there.
     return !this.page.inputValues.isSentByOtherInput(this, this.options.toSentValues(newValue));
   }
@@ -244,10 +251,14 @@ export class Input<T> implements PageInput {
    */
   get restorableValueSetByUser(): Omit<InputSetByUser, keyof InputPlace> | undefined {
     const value = this.current();
-    const { edit, optimisticValue, options } = this;
+    const { edit, options, knownValues } = this;
     if (!edit || edit.isSearch || options.isSecret) return undefined;
-    const seen = { value: this.lastGivenValue, rollBackTo: optimisticValue.rollBackTo };
-    return { value, seen, sent: this.sent(), edit };
+    return { value, seen: knownValues, sent: this.sent(), edit };
+  }
+
+  /** The value of the latest document. Its `rollBackTo` chain holds the values that the shopper set before. */
+  private get knownValues(): OptimisticValue<T> {
+    return { value: this.declaredValue, rollBackTo: this.optimisticValue.rollBackTo };
   }
 
   get isSentUnderUniqueName(): boolean {

@@ -3,7 +3,7 @@ import type { EntrySetByUser } from '../nodes/userInput';
 import { findDesignTokenFamily } from './findDesignTokenFamily';
 import { type Listener, Listeners } from './listeners';
 import {
-  hasOrHadValue,
+  isKnownValue,
   type OptimisticValue,
   rollBackIfFailed,
   withNewRollBackValue,
@@ -103,7 +103,10 @@ export class ContextState implements ValueHolder {
     const newValues = startValues.filter(([path, value]) => this.mayStartValueOverwrite(context, path, value));
     const hiddenValues = startValues.filter((startValue) => !newValues.includes(startValue));
     if (source) for (const [path, value] of hiddenValues) this.setRollBackValue(path, value, source);
-    for (const [path, value] of startValues) this.declaredValues.set(path, value);
+    const decidedValues = startValues.filter(
+      ([path]) => !this.timeline.mayOrderDecideAbout(context, this.sourceOfEntry(path)),
+    );
+    for (const [path, value] of decidedValues) this.declaredValues.set(path, value);
     if (newValues.length === 0) return;
     // Two product pages may use the same id. From now on, this page no longer changes the values of the other one.
     this.detachFromOtherPage();
@@ -116,7 +119,7 @@ export class ContextState implements ValueHolder {
     const currentSource = this.inheritedFrom ? undefined : this.sourceOfEntry(path);
     // A value that the shopper had chosen before isn't new. Example: the response to choosing Monday arrives after the
     // shopper has gone on to Tuesday.
-    const isNewValue = !this.declaredValues.has(path) || !hasOrHadValue(this.createEntryWithDeclaredValue(path), value);
+    const isNewValue = !this.declaredValues.has(path) || !isKnownValue(this.createEntryWithDeclaredValue(path), value);
     return this.timeline.mayDocumentOverwrite(context, currentSource, isNewValue);
   }
 
@@ -156,7 +159,7 @@ export class ContextState implements ValueHolder {
    * stays.
    */
   restoreUnlessChanged({ path, value, seen, edit }: EntrySetByUser): void {
-    const isUnchanged = this.has(path) && hasOrHadValue(seen, this.declaredValues.get(path));
+    const isUnchanged = this.has(path) && isKnownValue(seen, this.declaredValues.get(path));
     if (isUnchanged && !(this.sourceOfEntry(path) instanceof Edit)) this.set(path, value, edit);
   }
 

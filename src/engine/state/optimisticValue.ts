@@ -1,5 +1,5 @@
 import { deepEqual } from '../../records/values';
-import { Edit, type Source } from './timeline';
+import { Edit, RoundTrip, type Source } from './timeline';
 
 /**
  * A value that is shown before the backend has confirmed it, with its source and the value to restore if the backend
@@ -13,11 +13,19 @@ export interface OptimisticValue<T = unknown> {
 }
 
 /**
- * Whether `value` equals the current value or one that it may be rolled back to. If so, a document with this value
- * brings nothing new.
+ * Whether a document with `value` brings nothing new. `declared` has the value of the document before, and its
+ * `rollBackTo` chain the values that the shopper had set. Example: the response to choosing Monday arrives after the
+ * shopper has gone on to Tuesday.
  */
-export function hasOrHadValue(current: OptimisticValue | undefined, value: unknown): boolean {
-  return current !== undefined && (deepEqual(current.value, value) || hasOrHadValue(current.rollBackTo, value));
+export function isKnownValue(declared: OptimisticValue, value: unknown): boolean {
+  return deepEqual(declared.value, value) || wasSetByUser(declared.rollBackTo, value);
+}
+
+/** Ignores values of responses, because the shopper may never have seen them. */
+function wasSetByUser(current: OptimisticValue | undefined, value: unknown): boolean {
+  if (!current) return false;
+  const isFromResponse = current.source instanceof RoundTrip;
+  return (!isFromResponse && deepEqual(current.value, value)) || wasSetByUser(current.rollBackTo, value);
 }
 
 /** Sets a new value. If it comes from an edit, an earlier value is kept, to be restored if the backend refuses the edit. */

@@ -233,6 +233,10 @@ export class RoundTrip {
     return latestAnsweredChanges.some((other) => other !== this && this.sentAt < (other.answeredAt ?? 0));
   }
 
+  isSentAfter(edit: Edit): boolean {
+    return this.sentAt > edit.createdAt;
+  }
+
   /**
    * Whether the backend knew the other edit or response when it wrote this response. Only then may this response
    * replace values that come from the other source.
@@ -396,6 +400,17 @@ export class Timeline {
   /** Whether the backend knew the change when it wrote the document. */
   documentReflects(document: object, change: Source): boolean {
     return this.sourceOrDrawnSource(document)?.reflects(change) ?? true;
+  }
+
+  /**
+   * Whether a document was requested after the shopper's edit, but written before the backend knew that edit. If its
+   * value is new, the response to the order with the edit decides which value wins. Example: an order with size 4 is on
+   * its way, and the document says 6, which was chosen on another phone.
+   */
+  mayOrderDecideAbout(document: object, edit: Source | undefined): boolean {
+    const source = this.sourceOrDrawnSource(document);
+    if (!(edit instanceof Edit && source instanceof RoundTrip)) return false;
+    return source.isSentAfter(edit.rootEdit) && !source.reflects(edit);
   }
 
   /**
