@@ -1,5 +1,4 @@
 import { isStartPage, readSpecialRoutes } from '../../network/specialRoutes';
-import type { KeyValueStore } from '../../platform/keyValueStore';
 import { retryUntilCodeLoaded } from '../../platform/loadChunk';
 import { endedSessionKey, isTrue } from '../../platform/settings';
 import type { AppServices } from '../appServices';
@@ -62,42 +61,12 @@ async function showConsentBanner(path: string, app: AppServices): Promise<void> 
 
 /** Asks shoppers once, after they have signed in, how the shop may contact them. */
 async function askForContactPreferences(path: string, app: AppServices): Promise<void> {
-  const { session, device } = app;
-  const isDue = async () => !isTrue(device.store.read(preferencesKey)) && session.isSignedIn();
-  if (!isHomePage(path, device.store) || !(await isDue())) return;
-  const consent = await import('../consent/consent');
-  if (!(await consent.isConsentRequiredInCountry(app))) return;
-
-  const pagePath = findPreferencesPage(device.store);
-  if (pagePath === undefined) await consent.showContactPreferences(app);
-  else await openPreferencesPageAfterOtherQuestions(pagePath, isDue, app);
-  // If the shopper has signed out in the meantime, the question wasn't answered.
-  if (await session.isSignedIn()) device.store.write(preferencesKey, 'true');
-}
-
-/** Whether the shop's home page is at this path. Until the configuration is loaded, the offline page stands in for it. */
-function isHomePage(path: string, store: KeyValueStore): boolean {
+  const { store } = app.device;
   const { home, offline } = readSpecialRoutes(store);
-  return path === home && path !== offline;
-}
-
-/**
- * Returns the path of the shop's own page for the contact preferences. A shop without such a page names none or the
- * offline page. The app then shows its own sheet.
- */
-function findPreferencesPage(store: KeyValueStore): string | undefined {
-  const { notificationPreference, offline } = readSpecialRoutes(store);
-  return notificationPreference === offline ? undefined : notificationPreference || undefined;
-}
-
-async function openPreferencesPageAfterOtherQuestions(
-  path: string,
-  isDue: () => Promise<boolean>,
-  app: AppServices,
-): Promise<void> {
-  const { askOnStartPageAfterOthers } = await import('../consent/askOnStartPageAfterOthers');
-  const show = () => app.runOnPage({ action: path, type: 'navigation', parameters: {} });
-  await askOnStartPageAfterOthers({ id: 'preferences', isDue, show }, app);
+  // Until the configuration is loaded, the offline page stands in for the home page.
+  const isHomePage = path === home && path !== offline;
+  const isDue = isHomePage && !isTrue(store.read(preferencesKey)) && (await app.session.isSignedIn());
+  if (isDue) await (await import('../consent/consent')).askForContactPreferencesIfCountryRequiresIt(app);
 }
 
 async function openPostponedLinkOnStartPage(path: string, app: AppServices): Promise<void> {

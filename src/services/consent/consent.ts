@@ -1,5 +1,6 @@
 import { createElement, type ReactNode } from 'react';
 import type { Layer } from '../../engine/overlays/layer';
+import { readSpecialRoutes } from '../../network/specialRoutes';
 import { isTrue, storedLocale } from '../../platform/settings';
 import { withTimeout } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/codecs';
@@ -104,6 +105,28 @@ async function createBannerView(
     };
     return createElement(Banner, { data, chosen: readConsentAnswersByCategory(store), onAnswer: answer });
   };
+}
+
+/**
+ * Asks how the shop may contact the shopper, on a page of the shop or on the app's own sheet. Resolves when the shopper
+ * has answered.
+ */
+export async function askForContactPreferencesIfCountryRequiresIt(app: AppServices): Promise<void> {
+  if (!(await isConsentRequiredInCountry(app))) return;
+  const { store } = app.device;
+  const { notificationPreference: pagePath, offline } = readSpecialRoutes(store);
+  // A shop without a page for this question can name the offline page instead.
+  if (pagePath && pagePath !== offline) await openPreferencesPage(pagePath, app);
+  else await showContactPreferences(app);
+  // If the shopper has signed out in the meantime, the question wasn't answered.
+  if (await app.session.isSignedIn()) store.write(preferencesKey, 'true');
+}
+
+/** Opens the shop's page for the contact settings when no other question is open. Resolves when it is closed. */
+async function openPreferencesPage(path: string, app: AppServices): Promise<void> {
+  const isDue = async () => !isTrue(app.device.store.read(preferencesKey)) && app.session.isSignedIn();
+  const show = () => app.runOnPage({ action: path, type: 'navigation', parameters: {} });
+  await askOnStartPageAfterOthers({ id: 'preferences', isDue, show }, app);
 }
 
 /** Shows the contact settings to a shopper who is signed in, if there is something to choose. */
