@@ -30,6 +30,9 @@ type AmountPickers = {
 
 type Page = Pick<NodeScope, 'memory' | 'states' | 'inputValues'>;
 
+/** Whether to return the values of an edit. `input` is undefined for values that the edit has set in a state. */
+type IsWanted = (edit: Edit, input?: Input) => boolean;
+
 /**
  * Returns the shopper's input on a page, so that it can be restored after they have signed in again. Leaves out values
  * whose own request is pending or has failed, because nothing would send them again. Such values are kept only if every
@@ -69,36 +72,50 @@ export function findPendingUserInput(page: Page): UserInput {
  * Values that were set by the same edit are restored together or not at all, and so are the entries of a state.
  * Otherwise the page might show a total without the amount that it was calculated from.
  */
-function collectUserInput(page: Page, isWanted: (edit: Edit, input?: Input) => boolean): UserInput {
-  const { memory, states, inputValues } = page;
-  const isSecret = (value: unknown) => inputValues.findSecretKeys({ value: formatAnyValue(value) }).length > 0;
-  const inputs = collectInputs(memory, isWanted).filter(({ value }) => !isSecret(value));
+function collectUserInput(page: Page, isWanted: IsWanted): UserInput {
+  const inputs = collectInputs(page, isWanted);
   const isSetByInput = ({ holders }: Edit) => inputs.some(({ holder }) => holders.has(holder));
-  const entries = states.ownNonGlobalStates
-    .flatMap((state) => state.entriesSetByUser.map((entry) => ({ holder: state, ...entry })))
-    // If a button has set an entry and also sent a request, the entry isn't restored. For example, the entry may say
-    // that the button is waiting for a response, which the restored page would never get.
-    .filter(({ edit }) => isWanted(edit) && (isSetByInput(edit) || !(edit.hasOwnCall || edit.isSearch)));
-  const amounts = findAmounts(memory);
+  const entries = collectStateEntries(page, isWanted, isSetByInput);
+  const amounts = findAmounts(page.memory);
   // It is unknown whether an entry was set by a quantity picker or by a button. If the shopper has changed amounts, all
   // such entries are left out: restoring the amounts sets the entries of the quantity pickers again.
   const mayBeSetByAmount = (edit: Edit) => amounts.length > 0 && !isSetByInput(edit);
-  const omittedEntries = entries.filter(({ edit, value }) => isSecret(value) || mayBeSetByAmount(edit));
-
-  const holders = new Set<ValueHolder>([...inputs.map(({ holder }) => holder), ...states.ownNonGlobalStates]);
-  for (const { holder } of omittedEntries) holders.delete(holder);
-  removeIncompleteHolders(holders, [...inputs, ...entries]);
-  const withoutHolder = <V extends HeldValue>({ holder, ...value }: V) => (holders.has(holder) ? [value] : []);
-  return { inputs: inputs.flatMap(withoutHolder), entries: entries.flatMap(withoutHolder), amounts };
+  const omittedEntries = entries.filter(({ edit, value }) => mayBeSetByAmount(edit) || isSecret(page, value));
+  const omittedStates = new Set(omittedEntries.map(({ holder }) => holder));
+  const keptStates = page.states.ownNonGlobalStates.filter((state) => !omittedStates.has(state));
+  const holders = findHoldersWithCompleteEdits(
+    [...inputs.map(({ holder }) => holder), ...keptStates],
+    [...inputs, ...entries],
+  );
+  const isRestorable = ({ holder }: HeldValue) => holders.has(holder);
+  return {
+    inputs: inputs.filter(isRestorable).map(withoutHolder),
+    entries: entries.filter(isRestorable).map(withoutHolder),
+    amounts,
+  };
 }
 
-function collectInputs(memory: ComponentMemory, isWanted: (edit: Edit, input: Input) => boolean) {
-  return findTouchedValuesWithTrays<Input>('inputs', memory).flatMap(({ value: input, ...place }) => {
-    const { holder, restorableValueSetByUser } = input;
-    return restorableValueSetByUser && isWanted(restorableValueSetByUser.edit, input)
-      ? [{ holder, ...place, ...restorableValueSetByUser }]
-      : [];
+/** Returns the values of all inputs that the shopper has set, except secrets such as passwords. */
+function collectInputs(page: Page, isWanted: IsWanted): readonly (InputSetByUser & HeldValue)[] {
+  return findTouchedValuesWithTrays<Input>('inputs', page.memory).flatMap(({ value: input, ...place }) => {
+    const { holder, restorableValueSetByUser: set } = input;
+    return set && isWanted(set.edit, input) && !isSecret(page, set.value) ? [{ holder, ...place, ...set }] : [];
   });
+}
+
+function collectStateEntries(page: Page, isWanted: IsWanted, isSetByInput: (edit: Edit) => boolean) {
+  return page.states.ownNonGlobalStates
+    .flatMap((state) => state.entriesSetByUser.map((entry) => ({ holder: state, ...entry })))
+    .filter(({ edit }) => {
+      // If a button has set an entry and also sent a request, the entry isn't restored. For example, the entry may say
+      // that the button is waiting for a response, which the restored page would never get.
+      const isSetBySendingButton = !isSetByInput(edit) && (edit.hasOwnCall || edit.isSearch);
+      return isWanted(edit) && !isSetBySendingButton;
+    });
+}
+
+function isSecret({ inputValues }: Page, value: unknown): boolean {
+  return inputValues.findSecretKeys({ value: formatAnyValue(value) }).length > 0;
 }
 
 function findAmounts(memory: ComponentMemory): readonly AmountsSetByUser[] {
@@ -113,14 +130,24 @@ interface HeldValue {
   readonly edit: Edit;
 }
 
+function withoutHolder<V extends HeldValue>({ holder, ...value }: V): Omit<V, 'holder'> {
+  return value;
+}
+
 /**
- * Removes inputs and states until each edit is either in the set with everything that it has changed, or not at all.
- * Removing one holder may make further edits incomplete, so this is repeated.
+ * Returns those of the given inputs and states that can be restored, because each of their edits can be restored with
+ * everything that it has changed.
  */
-function removeIncompleteHolders(holders: Set<ValueHolder>, values: readonly HeldValue[]): void {
+function findHoldersWithCompleteEdits(
+  candidates: readonly ValueHolder[],
+  values: readonly HeldValue[],
+): ReadonlySet<ValueHolder> {
+  const holders = new Set(candidates);
   const isIncomplete = ({ holder, edit }: HeldValue) =>
     holders.has(holder) && [...edit.holders].some((other) => !holders.has(other));
+  // Removing one holder may make further edits incomplete.
   for (let next = values.find(isIncomplete); next; next = values.find(isIncomplete)) holders.delete(next.holder);
+  return holders;
 }
 
 /** Returns all values of a kind that the shopper has changed, on the page and in the trays above it. */

@@ -58,19 +58,19 @@ export class PageLoads {
   }
 
   /**
-   * Call this for each request of the page. `isInserted` is true if the request was inserted ahead of an earlier one.
-   * Its response can't include the changes that are queued behind it: a reload ahead of an order shows the page as it
-   * was before the order.
+   * Call this for each request of the page. `isInsertedBeforeOthers` is true for a reload that is sent ahead of a waiting
+   * order. Its response can't include the order and the changes behind it in the queue.
    */
-  noteQueuedRequest(entry: QueueEntry, isInserted: boolean): void {
+  noteQueuedRequest(entry: QueueEntry, isInsertedBeforeOthers: boolean): void {
     const { loadsPage } = roles[entry.call.role];
     if (loadsPage) this.latestLoad = entry;
-    if (isInserted) return;
+    if (isInsertedBeforeOthers) return;
     if (loadsPage) this.reflectedChangeCount = this.queue.userChangeCount;
+    // The shopper sees the effect of a change on the page itself.
     else if (entry.isUserChange) this.reflectedChangeCount++;
   }
 
-  /** Call this when a response has arrived. */
+  /** Call this for each response. The page is up to date after its latest load, or outdated if that has failed. */
   updateFreshnessAfterAnswer(entry: QueueEntry): void {
     if (entry !== this.latestLoad) return;
     if (entry.answer?.outcome === 'done') this.markUpToDate();
