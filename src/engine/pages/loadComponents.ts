@@ -20,42 +20,51 @@ const unseenLoadDelayMs = 2500;
 const maxCheckedCopies = 32;
 
 /**
- * Loads the components that a document needs, so that it appears as a whole and nothing on the page moves later.
+ * Loads the components that a document needs, so that it appears as a whole and nothing on the page moves later. The
+ * components that aren't visible at first load later.
  *
- * Returns undefined if there is nothing to wait for: all components are loaded, or take so long that the document is
- * drawn without them.
+ * Returns undefined if there is nothing to wait for: all visible components are loaded, or take so long that the
+ * document is drawn without them.
  */
 export function loadVisibleComponentsFirst(source: ComponentSource, document: unknown): Promise<unknown> | undefined {
-  const { loadingCode, unseenParts } = startLoadingVisibleComponents(source, document);
+  const { components, templates = [] } = source;
+  const loadingCode = new Set<LoadingCode | undefined>();
+  const startLoading = (part: object) => {
+    if (isNode(part)) loadingCode.add(components.startLoading(part.type));
+    if ('themeDataOverride' in part) loadingCode.add(loadPageThemeTable());
+    if ('productsProviderData' in part) loadingCode.add(components.startLoading('productsProvider'));
+  };
+  const unseenParts: object[] = [];
+  visitDocument([document], templates, startLoading, (part) => unseenParts.push(part));
   if (unseenParts.length > 0) setTimeout(() => loadVisibleComponentsFirst(source, unseenParts), unseenLoadDelayMs);
   const waits = [...loadingCode].flatMap((code) => code?.waitLimit ?? []);
   return waits.length > 0 ? Promise.all(waits) : undefined;
 }
 
-/** Starts to load the components that are visible at first. Returns the other parts of the document as `unseenParts`. */
-function startLoadingVisibleComponents({ components, templates = [] }: ComponentSource, document: unknown) {
-  const loadingCode = new Set<LoadingCode | undefined>();
-  const unseenParts: unknown[] = [];
-  const visit = (value: object): void => {
-    if (isNode(value)) loadingCode.add(components.startLoading(value.type));
-    if ('themeDataOverride' in value) loadingCode.add(loadPageThemeTable());
-    if ('productsProviderData' in value) loadingCode.add(components.startLoading('productsProvider'));
-    const copies = isMap(value) && isMap(value.template) ? getTemplateCopiesOrEmpty(templates, value) : [];
-    for (const copy of copies.slice(0, maxCheckedCopies)) visit(copy);
-    // Pages have thousands of objects. `Object.entries` would create an array for each of them, which takes longer than
-    // all other work here.
-    for (const key in value) {
-      const inner: unknown = value[key as keyof typeof value];
-      if (typeof inner !== 'object' || inner === null) continue;
-      // In trays and dialogs, `child` is the button on the page, and `content` is what it opens.
-      const isUnseen = unseenProperties.has(key) || (key === 'content' && 'child' in value);
-      if (isUnseen) unseenParts.push(inner);
-      // The content of `template` is only drawn as part of its copies, which were checked above.
-      else if (key !== 'template') visit(inner);
-    }
-  };
-  visit([document]);
-  return { loadingCode, unseenParts };
+/**
+ * Calls `onVisible` for each object and array of a document that is visible at first, from the outermost to the
+ * innermost. Calls `onUnseen` for parts that aren't, without looking into them.
+ */
+function visitDocument(
+  part: object,
+  templates: readonly StoredTemplate[],
+  onVisible: (part: object) => void,
+  onUnseen: (part: object) => void,
+): void {
+  onVisible(part);
+  const copies = isMap(part) && isMap(part.template) ? getTemplateCopiesOrEmpty(templates, part) : [];
+  for (const copy of copies.slice(0, maxCheckedCopies)) visitDocument(copy, templates, onVisible, onUnseen);
+  // Pages have thousands of objects. `Object.entries` would create an array for each of them, which takes longer than
+  // all other work here.
+  for (const key in part) {
+    const inner: unknown = part[key as keyof typeof part];
+    // The content of `template` is only drawn as part of its copies, which were visited above.
+    if (typeof inner !== 'object' || inner === null || key === 'template') continue;
+    // In trays and dialogs, `child` is the button on the page, and `content` is what it opens.
+    const isUnseen = unseenProperties.has(key) || (key === 'content' && 'child' in part);
+    if (isUnseen) onUnseen(inner);
+    else visitDocument(inner, templates, onVisible, onUnseen);
+  }
 }
 
 /** Whether a part of a document contains a component in which shoppers enter or choose something. */

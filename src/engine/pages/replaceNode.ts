@@ -2,7 +2,7 @@ import { isMap, type JsonMap } from '../../records/codecs';
 import { copyWith } from '../../records/record';
 import { actionTypes, type NodeReplacement } from '../actions/records';
 import { NodeDefinition } from '../nodes/node';
-import { changeTemplateCopies, type StoredTemplate } from '../nodes/templates';
+import { changeTemplateCopies, getTemplateCopiesOrEmpty, type StoredTemplate } from '../nodes/templates';
 import type { PageScaffold } from './pageScaffold';
 
 /**
@@ -12,14 +12,14 @@ import type { PageScaffold } from './pageScaffold';
  */
 export function replaceNode(
   page: PageScaffold,
-  { targetNodeId, widget }: NodeReplacement,
+  replacement: NodeReplacement,
   templates: readonly StoredTemplate[],
 ): PageScaffold {
+  const { widget } = replacement;
   const definition = NodeDefinition.read(widget);
   const toDefinition = (node: unknown) => (node === widget ? definition : node);
-  const replaceIn = createNodeReplacer(() => widget, targetNodeId, templates);
   for (const property of propertiesFromTheEnd) {
-    const changed = replaceIn(page[property]);
+    const changed = replaceIn(page[property], replacement, templates);
     if (changed === page[property]) continue;
     // A top bar can only be replaced by another top bar.
     if (property === 'appBar' && changed === widget && !topBars.has(widget.type)) return page;
@@ -29,22 +29,26 @@ export function replaceNode(
 }
 
 /**
- * Returns the node with this id. It may be `part` itself or inside it. If several nodes have the id, this is the one that
- * `replaceNode` would replace, because both use the same search.
+ * Returns the node with this id. It may be `part` itself or inside it. If several nodes have the id, this is the last
+ * one, which `replaceNode` would replace.
  */
-export function findNodeById(part: JsonMap, id: string, templates: readonly StoredTemplate[]): JsonMap | undefined {
-  let found: JsonMap | undefined;
-  const replaceIn = createNodeReplacer(
-    (node) => {
-      found = node;
-      // Returning another object marks the node as replaced, so that earlier nodes with the same id are skipped.
-      return {};
-    },
-    id,
-    templates,
-  );
-  replaceIn(part);
-  return found;
+export function findNodeById(part: unknown, id: string, templates: readonly StoredTemplate[]): JsonMap | undefined {
+  if (Array.isArray(part)) return findInList(part, id, templates);
+  if (!isMap(part)) return undefined;
+  let found = isMap(part.template) ? findInList(getTemplateCopiesOrEmpty(templates, part), id, templates) : undefined;
+  for (const key in part) {
+    const inner = part[key];
+    if (mayContainDrawnNodes(key, inner)) found = findNodeById(inner, id, templates) ?? found;
+  }
+  return found ?? (isNodeWithId(part, id) ? part : undefined);
+}
+
+function findInList(list: readonly unknown[], id: string, templates: readonly StoredTemplate[]): JsonMap | undefined {
+  for (let index = list.length - 1; index >= 0; index--) {
+    const found = findNodeById(list[index], id, templates);
+    if (found) return found;
+  }
+  return undefined;
 }
 
 /**
@@ -55,38 +59,57 @@ const propertiesFromTheEnd = ['floatingActionButton', 'bottomBar', 'body', 'appB
 const topBars: ReadonlySet<unknown> = new Set(['topNavigation', 'topNavigationBackgroundSliver']);
 
 /**
- * Creates a function that searches a value for the node with this id, and replaces this node. If there is no such node,
- * the function returns the value unchanged.
+ * Replaces the last node with the id in a part of a page. Returns the same object if the part doesn't contain such a
+ * node.
  */
-function createNodeReplacer(change: (node: JsonMap) => JsonMap, id: string, templates: readonly StoredTemplate[]) {
-  const replaceInList = (list: readonly unknown[]) => {
-    for (let index = list.length - 1; index >= 0; index--) {
-      const item = replaceIn(list[index]);
-      if (item !== list[index]) return list.with(index, item);
-    }
-    return list;
-  };
-  const replaceInMap = (map: JsonMap) => {
-    let changed = isMap(map.template) ? changeTemplateCopies(templates, map, replaceIn) : map;
-    // Pages have thousands of objects. `Object.keys` would create an array for each of them, which takes longer than
-    // all other work here.
-    for (const key in map) {
-      const inner = map[key];
-      // Nodes that an action will put into the page aren't on it yet. The content of `template` is only drawn as part
-      // of its copies, which were changed above.
-      if (typeof inner !== 'object' || key === 'template' || nodesOfActions.has(key)) continue;
-      const changedInner = replaceIn(inner);
-      if (changedInner !== inner) changed = { ...map, [key]: changedInner };
-    }
-    if (changed !== map) return changed;
-    const isWantedNode = isMap(map.parameters) && hasNodeId(map.parameters, id) && !isActionDocument(map);
-    return isWantedNode ? change(map) : map;
-  };
-  const replaceIn = <V>(value: V): V => {
-    if (typeof value !== 'object' || value === null) return value;
-    return (Array.isArray(value) ? replaceInList(value) : replaceInMap(value as JsonMap)) as V;
-  };
-  return replaceIn;
+function replaceIn<V>(part: V, replacement: NodeReplacement, templates: readonly StoredTemplate[]): V {
+  if (typeof part !== 'object' || part === null) return part;
+  return (
+    Array.isArray(part)
+      ? replaceInList(part, replacement, templates)
+      : replaceInMap(part as JsonMap, replacement, templates)
+  ) as V;
+}
+
+function replaceInList(
+  list: readonly unknown[],
+  replacement: NodeReplacement,
+  templates: readonly StoredTemplate[],
+): readonly unknown[] {
+  for (let index = list.length - 1; index >= 0; index--) {
+    const item = replaceIn(list[index], replacement, templates);
+    if (item !== list[index]) return list.with(index, item);
+  }
+  return list;
+}
+
+function replaceInMap(map: JsonMap, replacement: NodeReplacement, templates: readonly StoredTemplate[]): JsonMap {
+  let changed = isMap(map.template)
+    ? changeTemplateCopies(templates, map, (copy) => replaceIn(copy, replacement, templates))
+    : map;
+  // Pages have thousands of objects. `Object.keys` would create an array for each of them, which takes longer than all
+  // other work here.
+  for (const key in map) {
+    const inner = map[key];
+    const changedInner = mayContainDrawnNodes(key, inner) ? replaceIn(inner, replacement, templates) : inner;
+    // If several properties contain a node with the id, only the node in the last one is replaced. So the copy is made
+    // from `map`, without the earlier replacement.
+    if (changedInner !== inner) changed = { ...map, [key]: changedInner };
+  }
+  // Of a node and a node inside it with the same id, the inner one is replaced.
+  return changed === map && isNodeWithId(map, replacement.targetNodeId) ? replacement.widget : changed;
+}
+
+/**
+ * Whether a property of a document may contain nodes that are drawn. Nodes that an action will put into the page aren't
+ * on it yet. The content of `template` is only drawn as part of its copies, which are searched instead.
+ */
+function mayContainDrawnNodes(property: string, value: unknown): boolean {
+  return typeof value === 'object' && property !== 'template' && !nodesOfActions.has(property);
+}
+
+function isNodeWithId(part: JsonMap, id: string): boolean {
+  return isMap(part.parameters) && hasNodeId(part.parameters, id) && !isActionDocument(part);
 }
 
 /** Documents may write any text as a number, so an id may be a number, too. */
