@@ -1,4 +1,13 @@
-import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useReducer, useRef, useState } from 'react';
+import {
+  type ReactNode,
+  type RefObject,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useReducer,
+  useRef,
+  useState,
+} from 'react';
 import { NodeView } from '../nodes/NodeView';
 import { NodeDefinition } from '../nodes/node';
 import type { ShownPage } from '../nodes/nodeScope';
@@ -21,25 +30,21 @@ export function EndOfPage({ page, onNear }: { page: PageScaffold; onNear: ShownP
    * or, if the request failed and will be repeated, until a repetition succeeds.
    */
   const [request, setRequest] = useState<Promise<boolean>>();
-  const [retryCount, retry] = useReducer((count: number) => count + 1, 0);
-  const maxOffsetTop = useMaxOffsetTop(element, page.body);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a longer page and a retry request the next part once more
-  useEffect(() => {
-    if (!element.current) return;
-    const requestNextPart = (entries: IntersectionObserverEntry[]) => {
-      if (!entries.at(-1)?.isIntersecting) return;
-      const next = onNear(retry);
-      setRequest(next);
-      void next.then((willBeRepeated) => {
-        if (!willBeRepeated) setRequest((latest) => (latest === next ? undefined : latest));
-      });
-    };
-    // Begins to load half a screen ahead, so that the next part is there when the shopper arrives.
-    const options = { root: element.current.closest('main'), rootMargin: '50%' };
-    const observer = new IntersectionObserver(requestNextPart, options);
-    observer.observe(element.current);
-    return () => observer.disconnect();
-  }, [onNear, maxOffsetTop, retryCount]);
+  /** Each new number makes the observer check again whether the element is near the visible part of the page. */
+  const [checkNumber, checkAgain] = useReducer((count: number) => count + 1, 0);
+  useNotifyWhenPushedDown(element, page.body, checkAgain);
+  const requestNextPart = useEffectEvent(() => {
+    const next = onNear(checkAgain);
+    setRequest(next);
+    void next.then((willBeRepeated) => {
+      if (!willBeRepeated) setRequest((latest) => (latest === next ? undefined : latest));
+    });
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new observer reports at once whether the element is near
+  useEffect(
+    () => (element.current ? notifyWhenNear(element.current, () => requestNextPart()) : undefined),
+    [checkNumber],
+  );
   return (
     <div
       ref={element}
@@ -51,10 +56,33 @@ export function EndOfPage({ page, onNear }: { page: PageScaffold; onNear: ShownP
   );
 }
 
-/** Returns the largest distance from the top that the element has had so far, in pixels. */
-function useMaxOffsetTop(element: RefObject<HTMLElement | null>, body: PageScaffold['body']): number {
-  const [maxOffsetTop, setMaxOffsetTop] = useState(0);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another body may be a longer one
-  useLayoutEffect(() => setMaxOffsetTop((max) => Math.max(max, element.current?.offsetTop ?? 0)), [body]);
-  return maxOffsetTop;
+/**
+ * Calls `onNear` when the shopper is within half a screen of the element, so that the next part is there when they
+ * arrive. Returns a function that ends this.
+ */
+function notifyWhenNear(element: Element, onNear: () => void): () => void {
+  const observer = new IntersectionObserver(
+    (entries) => {
+      if (entries.at(-1)?.isIntersecting) onNear();
+    },
+    { root: element.closest('main'), rootMargin: '50%' },
+  );
+  observer.observe(element);
+  return () => observer.disconnect();
+}
+
+/** Calls `onPushedDown` when a longer body has moved the element further down than ever before. */
+function useNotifyWhenPushedDown(
+  element: RefObject<HTMLElement | null>,
+  body: PageScaffold['body'],
+  onPushedDown: () => void,
+): void {
+  const maxOffsetTop = useRef(0);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another body can move the element
+  useLayoutEffect(() => {
+    const offsetTop = element.current?.offsetTop ?? 0;
+    if (offsetTop <= maxOffsetTop.current) return;
+    maxOffsetTop.current = offsetTop;
+    onPushedDown();
+  }, [body]);
 }

@@ -19,7 +19,7 @@ import { hideNumbers } from './hideNumbers';
 import { Page } from './PageView';
 import css from './PageView.module.css';
 import { usePageFocus } from './pageFocus';
-import type { Content, InitialScrollPosition, PageScaffold } from './pageScaffold';
+import type { Content, PageScaffold } from './pageScaffold';
 import { PageVersionContext } from './pageVersion';
 
 /** How long the page stays pulled down before the refresh action runs. The spinner doesn't wait for the response. */
@@ -34,7 +34,8 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
   usePageFocus(screen, shown);
   useScrollTarget(screen, shown);
   useRestoredScrollTop(screen, page, restoredScrollTop);
-  useBrowserSettings(screen, shown);
+  useStatusBarColor(screen, shown);
+  useKeyboardResizing(screen, shown);
 
   useLayoutEffect(() => {
     const { inputValues, templates } = controller.scope;
@@ -85,7 +86,10 @@ function useScrollTarget(screen: ScreenRef, { remembered, page = remembered, scr
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new target scrolls, not a new page
   useLayoutEffect(() => {
     const body = screen.current?.querySelector('main');
-    if (page && body && scrollTarget) scrollTo(body, page, scrollTarget);
+    if (!page || !body || !scrollTarget) return;
+    const { scrollExtentPercentage, widgetKey } = scrollTarget;
+    if (scrollExtentPercentage !== undefined) scrollToFraction(body, scrollExtentPercentage);
+    if (widgetKey !== undefined && hasScrollKey(page.body, widgetKey)) scrollToNodeAndFocusField(body, widgetKey);
   }, [scrollTarget]);
 }
 
@@ -106,12 +110,12 @@ function useRestoredScrollTop(screen: ScreenRef, page: PageScaffold | undefined,
   }, [screen, page, restoredScrollTop]);
 }
 
-/** Sets the colour of the phone's status bar, and whether the page becomes smaller when the keyboard opens. */
-function useBrowserSettings(screen: ScreenRef, { remembered, page = remembered, placeholder, paused }: Content): void {
+/** Gives the phone's status bar the colour of the page. */
+function useStatusBarColor(screen: ScreenRef, { remembered, page = remembered, placeholder, paused }: Content): void {
   const themeClass = useThemeClassForOverlays();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another theme has other colours
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another page, placeholder or theme has other colours
   useEffect(() => {
-    const frame = screen.current?.querySelector('main')?.parentElement;
+    const frame = findPageFrame(screen);
     if (!frame || paused) return;
     // A top bar reaches behind the phone's status bar, so the status bar gets the colour of the top bar. If there are
     // several top bars, the last one wins.
@@ -119,22 +123,36 @@ function useBrowserSettings(screen: ScreenRef, { remembered, page = remembered, 
     setStatusBarColor(
       topBar ? getComputedStyle(topBar).getPropertyValue('--status-bar') : getComputedStyle(frame).backgroundColor,
     );
-    setPageResizesForKeyboard(
-      page?.resizeToAvoidBottomInset !== false && !frame.querySelector('[data-keyboard=above]'),
-    );
   }, [screen, page, placeholder, paused, themeClass]);
 }
 
-function scrollTo(body: HTMLElement, page: PageScaffold, target: InitialScrollPosition): void {
-  const { scrollExtentPercentage: fraction, widgetKey } = target;
-  if (fraction !== undefined) {
-    const scroller = findPageScroller(body);
-    scroller.scrollTop = fraction * (scroller.scrollHeight - scroller.clientHeight);
-  }
-  if (widgetKey === undefined || !hasScrollKey(page.body, widgetKey)) return;
-  const element = body.querySelector(`[data-testid="${CSS.escape(widgetKey)}"]`);
+/** Makes the page smaller when the keyboard opens, unless the page or a component in it wants to be covered. */
+function useKeyboardResizing(screen: ScreenRef, { remembered, page = remembered, placeholder, paused }: Content): void {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a placeholder may contain other components
+  useEffect(() => {
+    const frame = findPageFrame(screen);
+    if (!frame || paused) return;
+    const isCoveredByKeyboard =
+      page?.resizeToAvoidBottomInset === false || frame.querySelector('[data-keyboard=above]') !== null;
+    setPageResizesForKeyboard(!isCoveredByKeyboard);
+  }, [screen, page, placeholder, paused]);
+}
+
+function findPageFrame(screen: ScreenRef): Element | null | undefined {
+  return screen.current?.querySelector('main')?.parentElement;
+}
+
+/** Scrolls a page to a part of its length: 0 is the top, 1 the end. */
+function scrollToFraction(body: HTMLElement, fraction: number): void {
+  const scroller = findPageScroller(body);
+  scroller.scrollTop = fraction * (scroller.scrollHeight - scroller.clientHeight);
+}
+
+/** Scrolls to the node with this `scrollKey`. If it is a text field, the shopper can type at once. */
+function scrollToNodeAndFocusField(body: HTMLElement, scrollKey: string): void {
+  const element = body.querySelector(`[data-testid="${CSS.escape(scrollKey)}"]`);
   element?.scrollIntoView();
-  // If the target contains a single text field and no buttons, the shopper can type at once.
+  // The node may also be a whole form. Then it is up to the shopper which field comes first.
   const [field, ...others] = element?.querySelectorAll<HTMLElement>('input, textarea, button') ?? [];
   if (others.length === 0 && field?.matches(textFieldSelector)) field.focus({ preventScroll: true });
 }

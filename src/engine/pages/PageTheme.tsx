@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useMemo, useReducer } from 'react';
+import { type ReactNode, useEffect, useMemo, useState } from 'react';
 import { ThemeOverride } from '../../design/ThemeScope';
 import type { JsonMap } from '../../records/codecs';
 import { useNodeScope } from '../nodes/component';
@@ -10,13 +10,15 @@ import { findLoadedPageThemeTable, loadPageThemeTable } from './pageThemeTable';
  */
 export function PageTheme({ theme, children }: { theme: JsonMap; children: ReactNode }): ReactNode {
   const { report } = useNodeScope();
-  const [, drawAgain] = useReducer((count: number) => count + 1, 0);
-  const table = findLoadedPageThemeTable();
-  const { override, error } = useMemo(() => readTheme(theme, table), [theme, table]);
+  /** Reads theme documents. Undefined until its code is loaded; the page then appears without its theme at first. */
+  const [table, setTable] = useState(findLoadedPageThemeTable);
   useEffect(() => {
-    // The page appears without its theme if the code for it loads slowly, and is drawn again with the theme.
-    loadPageThemeTable()?.loaded.then(drawAgain, (error) => report({ type: 'page', error }));
+    loadPageThemeTable()?.loaded.then(
+      () => setTable(findLoadedPageThemeTable),
+      (loadError) => report({ type: 'page', error: loadError }),
+    );
   }, [report]);
+  const { override, error } = useMemo(() => readTheme(theme, table), [theme, table]);
   useEffect(() => {
     if (error) report({ type: 'page', error });
   }, [error, report]);

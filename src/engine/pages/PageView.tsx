@@ -1,4 +1,4 @@
-import { memo, type ReactNode, use, useMemo } from 'react';
+import { type ComponentProps, memo, type ReactNode, use, useMemo } from 'react';
 import { parseArgbToCss } from '../../design/colors';
 import { blurFocusedFieldUnless } from '../../platform/browserWindow';
 import { useNodeScope } from '../nodes/component';
@@ -74,11 +74,10 @@ export const Page = memo(function Page({ page, ...bodyProps }: PageProps): React
 });
 
 function PageBody({ page, onEndNear, onPull, drawsAllNodes }: PageProps): ReactNode {
-  const { body, loadMore, updatePageUrl } = page;
   const { pull, isAtEdge } = usePagePullToRefresh(page, onPull);
-  const version = use(PageVersionContext);
-  const hasNextPart = onEndNear && loadMore && updatePageUrl !== '';
-  const hasSingleNode = body.length === 1 && !hasNextPart;
+  const loadNextPart = page.loadMore && page.updatePageUrl !== '' ? onEndNear : undefined;
+  const hasSingleNode = page.body.length === 1 && !loadNextPart;
+  // A page that is scrolled when it opens needs all nodes above that position.
   const isScrolledAtFirst = drawsAllNodes || page.initialScrollPosition !== undefined;
   return (
     <main className={bodyClass(page, hasSingleNode)} onTouchMove={({ target }) => blurFocusedFieldUnless(target)}>
@@ -86,11 +85,11 @@ function PageBody({ page, onEndNear, onPull, drawsAllNodes }: PageProps): ReactN
       <div className={css.content}>
         <ScreensAhead value={isScrolledAtFirst ? Number.POSITIVE_INFINITY : page.bodyCacheExtentMultiplier}>
           <PagePullContext value={pull}>
-            <NodeList nodes={body} rowsClass={css.rows} grows={loadMore} />
+            <NodeList nodes={page.body} rowsClass={css.rows} grows={page.loadMore} />
           </PagePullContext>
         </ScreensAhead>
-        {hasNextPart ? (
-          <EndOfPage key={version} page={page} onNear={onEndNear} />
+        {loadNextPart ? (
+          <NextPart page={page} onNear={loadNextPart} />
         ) : (
           page.extendBody && <div className={css.extension} />
         )}
@@ -99,6 +98,12 @@ function PageBody({ page, onEndNear, onPull, drawsAllNodes }: PageProps): ReactN
   );
 }
 
+/** The end of a page that loads in parts. It is mounted anew for each document, because its state belongs to the old one. */
+function NextPart(props: ComponentProps<typeof EndOfPage>): ReactNode {
+  return <EndOfPage key={use(PageVersionContext)} {...props} />;
+}
+
+/** `hasSingleNode`: a page that doesn't scroll gives its whole height to a single node, and centres several nodes. */
 function bodyClass({ physics, safeTop }: PageScaffold, hasSingleNode: boolean): string {
   const isStill = physics === 'never';
   const classes = [css.body, safeTop && css.safeTop, isStill && css.still, isStill && hasSingleNode && css.alone];

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { setWindowTitleOrAppName } from '../../platform/browserWindow';
-import { focusElementOrParentOfTextField, keepFocusOnReplacedElements, makeFocusableAndFocus } from '../overlays/focus';
+import { keepFocusOnReplacedElements, makeFocusableAndFocus } from '../overlays/focus';
 import type { Content } from './pageScaffold';
 
 type ScreenRef = RefObject<HTMLElement | null>;
@@ -9,32 +9,39 @@ type ScreenRef = RefObject<HTMLElement | null>;
  * Moves the focus for shoppers who use a screen reader or a keyboard. A new page is read from its top. A page to which
  * the shopper returns has the focus where they left it. The window gets the title of the page's heading.
  */
-export function usePageFocus(screen: ScreenRef, { page, placeholder, paused }: Content): void {
+export function usePageFocus(screen: ScreenRef, { page, placeholder, paused = false }: Content): void {
   const isVisible = page !== undefined && !placeholder && !paused;
-  const focusWhenLeft = useRef<Element>(null);
-  const wasPaused = useRef(false);
+  useEffect(() => (screen.current ? keepFocusOnReplacedElements(screen.current) : undefined), [screen]);
+  useHeadingAsWindowTitle(screen, isVisible, page);
+  useFocusWhenVisible(screen, isVisible, paused);
+}
 
+/**
+ * Focuses the page when it becomes visible: the element that had the focus when the page was covered, or else the page
+ * as a whole. The page may be covered by a placeholder or, if it `isPaused`, by another page.
+ */
+function useFocusWhenVisible(screen: ScreenRef, isVisible: boolean, isPaused: boolean): void {
+  const focusWhenCovered = useRef<Element>(null);
+  // This is a layout effect, because a covered page is inert and soon loses the focus.
   useLayoutEffect(() => {
     if (!isVisible) return undefined;
     return () => {
-      focusWhenLeft.current = document.activeElement;
+      focusWhenCovered.current = document.activeElement;
     };
   }, [isVisible]);
 
-  useEffect(() => (screen.current ? keepFocusOnReplacedElements(screen.current) : undefined), [screen]);
-  useHeadingAsWindowTitle(screen, isVisible, page);
+  // After a placeholder, the shopper can go on typing. But after another page, a focused text field would open the
+  // keyboard, so the element around it gets the focus.
+  useEffect(() => {
+    const focused = focusWhenCovered.current;
+    if (isPaused && focused?.matches('input, textarea')) focusWhenCovered.current = focused.parentElement;
+  }, [isPaused]);
 
   useEffect(() => {
-    if (paused) wasPaused.current = true;
-    if (!isVisible) return;
-    // If only a placeholder has covered the page, the shopper may have been typing, so the text field gets the focus
-    // again. When the shopper returns from another page, the text field isn't focused, because that would open the
-    // keyboard.
-    const focusAgain = wasPaused.current ? focusElementOrParentOfTextField : makeFocusableAndFocus;
-    wasPaused.current = false;
-    if (screen.current?.contains(document.activeElement) || isFocusInOverlay()) return;
-    if (!focusAgain(focusWhenLeft.current)) makeFocusableAndFocus(screen.current?.querySelector('main'));
-  }, [screen, isVisible, paused]);
+    if (!isVisible || screen.current?.contains(document.activeElement) || isFocusInOverlay()) return;
+    const hasFocusedAgain = makeFocusableAndFocus(focusWhenCovered.current);
+    if (!hasFocusedAgain) makeFocusableAndFocus(screen.current?.querySelector('main'));
+  }, [screen, isVisible]);
 }
 
 function useHeadingAsWindowTitle(screen: ScreenRef, isVisible: boolean, page: Content['page']): void {

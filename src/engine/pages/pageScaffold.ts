@@ -57,7 +57,7 @@ export const PageScaffold = prepared(
     pullToRefreshAction: action(),
     /** The background colour of the spinner that appears when the page is pulled down. */
     refreshIndicatorBackgroundColor: color('qx-color-neutral-10'),
-    /** Has no effect. */
+    /** If false, the keyboard covers the lower part of the page instead of making it smaller. */
     resizeToAvoidBottomInset: boolean(true),
     backgroundColor: color('qx-color-neutral-10'),
     /** The background colour in older documents, as a hex code such as "#f5f5f5". */

@@ -75,17 +75,21 @@ export class PictureQueue {
 
   private load(picture: HTMLImageElement, url: string): void {
     picture.src = url;
-    // Images in the browser's memory cache are complete at once.
+    // Images in the browser's memory cache are complete at once. They appear without fading in.
     if (picture.complete) {
       delete picture.dataset.state;
       return;
     }
-    const timer = setTimeout(() => this.removeAndLoadNext(picture), slowPictureMs);
-    this.loading.set(picture, timer);
-    picture.onload = picture.onerror = () => {
+    const handleEnd = () => {
+      // After an error, too, the grey area that stands for a loading image disappears.
       picture.dataset.state = 'loaded';
       this.removeAndLoadNext(picture);
     };
+    picture.onload = handleEnd;
+    picture.onerror = handleEnd;
+    // A slow image goes on loading, but no longer keeps others waiting.
+    const timer = setTimeout(() => this.removeAndLoadNext(picture), slowPictureMs);
+    this.loading.set(picture, timer);
   }
 
   /**
