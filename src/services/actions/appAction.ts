@@ -37,16 +37,18 @@ export function formReceivingAppAction<F extends Fields>(fields: F, run: Run<F>)
   return createAction(fields, run, { receivesForm: true });
 }
 
+/** Creates an action that checks its parameters against the table `fields` before it runs. */
 function createAction<F extends Fields>(
   fields: F,
   run: Run<F>,
   { receivesForm }: { readonly receivesForm: boolean },
 ): AppAction {
   const parameterRecord = record('', fields);
-  const runOnce: ActionHandler = async ({ filledIn, parameters: actionParameters, ...call }, app) => {
-    const allParameters = receivesForm ? { ...filledIn, ...actionParameters } : actionParameters;
-    const request = { ...call, parameters: allParameters };
+  const runOnce: ActionHandler = async ({ filledIn, ...call }, app) => {
+    // A parameter of the action itself replaces an input of the same name.
+    const request = receivesForm ? { ...call, parameters: { ...filledIn, ...call.parameters } } : call;
     const given = collectOtherParameters(request, fields);
+    // The result is undefined if a required parameter is missing.
     const parameters = readNestedAndReportOrThrow(parameterRecord, given, request.url ?? '', app.report);
     return parameters ? run(parameters, app, request) : emptyResult;
   };

@@ -92,6 +92,7 @@ async function closeModal({ result, call, page }: CallResult, { navigation }: Ap
   if (result.closeModal && navigation.current?.id === page) navigation.closeOverlays(call.roundTrip?.chain);
 }
 
+/** Shows the messages of a response. If a call has failed and nothing else explains it, shows one of the app itself. */
 async function showMessages(
   { result, call, page }: CallResult,
   { messages, device, navigation }: AppServices,
@@ -241,6 +242,7 @@ function postponeRedirect({ result, call, page }: CallResult, { navigation }: Ap
   if (loadsPage(call) && result.goTo) navigation.updatePage(page, { valid: false });
 }
 
+/** Opens the pages that the response names, and those that the call names for its outcome. */
 async function openNamedPages({ result, call, page }: CallResult, app: AppServices): Promise<void> {
   const { goTo = '' } = result;
   const { openPageFinish = '' } = call.parameters;

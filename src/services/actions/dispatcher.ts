@@ -80,6 +80,7 @@ export class ActionDispatcher {
     return isAppActionUrl(url) ? undefined : callBackendAndSignOutIfAsked;
   }
 
+  /** Runs one call. If this throws an error, the error is reported, and the result is a failure. */
   private async runHandler(
     handler: ActionHandler | undefined,
     call: ActionCall,

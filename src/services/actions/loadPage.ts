@@ -93,6 +93,7 @@ export async function reloadPageOrRestartIfRoutesLost(
   return page ? reloadOpenPage(page, app) : emptyResult;
 }
 
+/** Requests a page again. If there is no response, the page is marked as outdated, so that it is reloaded later. */
 async function reloadOpenPage({ id, path, parameters }: OpenPage, app: AppServices): Promise<ActionResult> {
   const { navigation } = app;
   // While a page is marked as outdated, every change of the navigation reloads it. So the mark is removed first.

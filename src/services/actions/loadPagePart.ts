@@ -19,6 +19,7 @@ export async function loadPagePartOrOpenPage(request: ActionRequest, app: AppSer
   return withErrorPage(app, app.navigation.findPage(request.page)?.path ?? '', result);
 }
 
+/** Requests a part of the page, or opens the page whose path is the URL of the request. */
 async function requestPartOrOpenPage(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   switch (await findTarget(request, app)) {
     case 'part':

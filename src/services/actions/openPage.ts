@@ -41,6 +41,7 @@ async function openPage(url: string, request: ActionRequest, app: AppServices): 
   const allParameters = { ...ownParameters, ...query };
   const parameters = omitParametersForApp(allParameters);
   const { current } = navigation;
+  // A link to the page that is already open changes its parameters, and opens no second page.
   if (isLink && current?.path === path) {
     navigation.updatePage(current.id, { address, parameters });
     return reloadPageOrRestartIfRoutesLost(current.id, app);

@@ -28,11 +28,10 @@ export async function requestPermissions(
   const { isPermitted, askForPermission } = await app.device.loadPhone();
   const permitted = await Promise.all(names.map(isPermitted));
   if (permitted.every(Boolean)) return true;
-  let areAllGranted = true;
-  for (const name of names) {
-    const isGranted = await app.lifecycle.whileAskingPermission(() => askForPermission(name));
-    areAllGranted = areAllGranted && isGranted;
-  }
+  const answers: boolean[] = [];
+  // The phone asks one question after the other.
+  for (const name of names) answers.push(await app.lifecycle.whileAskingPermission(() => askForPermission(name)));
+  const areAllGranted = answers.every(Boolean);
   if (!areAllGranted && message && label) app.messages.show({ type: 'banner', style: 'error', message });
   return areAllGranted;
 }

@@ -37,6 +37,7 @@ export function loadRoutesAndTexts(
   return loading;
 }
 
+/** Loads the shop's own page for phones without a network, so that it is stored when the network fails. */
 async function loadOfflinePageLater(
   loading: Promise<ActionResult>,
   app: Dependencies,
@@ -57,6 +58,7 @@ export async function waitForLatestRoutesResult({ device }: Pick<Dependencies, '
   return (await latestLoads.get(device)) ?? emptyResult;
 }
 
+/** Loads the routes, and then the app's texts, because the configuration can determine the language. */
 async function loadResources(app: Dependencies, cache: CacheOptions): Promise<ActionResult> {
   const { device, report } = app;
   storePhoneLocale(device.store);

@@ -49,6 +49,7 @@ async function askForTracking(path: string, app: AppServices): Promise<void> {
     await (await import('../consent/trackingQuestion')).askAboutTrackingOnceOnStartPage(app);
 }
 
+/** Asks for consent to uses of data on the home page or the entrance page, if the shopper has not answered yet. */
 async function showConsentBanner(path: string, app: AppServices): Promise<void> {
   const { store } = app.device;
   const { home, entrance, offline } = readSpecialRoutes(store);

@@ -90,9 +90,7 @@ export const actions = {
     },
     async ({ downloadUrl, fileName, open, errorMessage, callActionLabel, callActionPhone }, app, { from }) => {
       try {
-        const download = runningDownloads.get(fileName) ?? downloadUnlessStored(fileName, downloadUrl, from, app);
-        runningDownloads.set(fileName, download);
-        await download.finally(() => runningDownloads.delete(fileName));
+        await startOrJoinDownload(fileName, () => downloadUnlessStored(fileName, downloadUrl, from, app));
         if (open) await (await app.device.loadPhone()).files.showOrDownload(fileName);
         return emptyResult;
       } catch (error) {
@@ -125,8 +123,15 @@ async function takeOrChoosePicture(
   return (await device.loadPhone()).pickAndCompressPicture({ fromCamera: source === 'camera', ...size, quality });
 }
 
-/** The downloads in progress, by file name. A second tap waits for the same download. */
+/** The downloads in progress, by file name. */
 const runningDownloads = new Map<string, Promise<void>>();
+
+/** Downloads a file. If this file is already being downloaded, because of a second tap, waits for that download. */
+function startOrJoinDownload(fileName: string, download: () => Promise<void>): Promise<void> {
+  const running = runningDownloads.get(fileName) ?? download().finally(() => runningDownloads.delete(fileName));
+  runningDownloads.set(fileName, running);
+  return running;
+}
 
 /** Downloads a file, unless a file with this name is already stored. */
 async function downloadUnlessStored(

@@ -59,6 +59,7 @@ export const actions = {
   ),
 };
 
+/** Changes the language and country of the app's own texts and of all later requests. */
 async function storeAndApplyLocale(locale: StoredLocale, app: AppServices): Promise<void> {
   const { device, lifecycle, report } = app;
   if (storedLocale(device.store).country !== locale.country) {

@@ -35,6 +35,15 @@ export async function fetchFlags({ settings, device, flags, report }: FlagReques
     credentials: 'omit',
     signal: AbortSignal.timeout(timeLimits.settings),
   });
+  return readFlags(response, flags, report);
+}
+
+/** Reads the settings for these flags from a response. Throws an error if it doesn't come from the flag service. */
+async function readFlags(
+  response: Response,
+  flags: readonly string[],
+  report: Report,
+): Promise<Record<string, JsonMap>> {
   if (!response.ok)
     throw new Error(`The flag service (VITE_FLAG_SERVICE) responded with the status ${response.status}.`);
   // The browser's own error message would quote the broken JSON, which can contain secret keys.

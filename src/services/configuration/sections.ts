@@ -177,6 +177,7 @@ export class Sections {
     }
   }
 
+  /** Reads the stored sections if they are for this country and no others are known yet. */
   private async restoreSections(country: string | undefined): Promise<void> {
     const { secrets, store } = this.dependencies.device;
     if (this.latest || !country || store.read(storedSectionsKey) !== country) return;

@@ -48,12 +48,13 @@ export function Banner({ data, chosen, onAnswer }: Props): ReactNode {
   const [allowed, setAllowed] = useState<ReadonlySet<string>>(
     () => new Set(data.categories.filter(({ id, alwaysOn }) => alwaysOn || chosen[id] === 1).map(({ id }) => id)),
   );
-  const answer = (isAllowed: (id: string) => boolean) => () =>
-    onAnswer(
-      Object.fromEntries(data.categories.map(({ id, alwaysOn }) => [id, alwaysOn || isAllowed(id) ? 1 : 0] as const)),
-    );
-  const change = (id: string) => (isOn: boolean) =>
+  const answer = (isAllowed: (id: string) => boolean) => {
+    const answers = data.categories.map(({ id, alwaysOn }) => [id, alwaysOn || isAllowed(id) ? 1 : 0] as const);
+    onAnswer(Object.fromEntries(answers));
+  };
+  const change = (id: string, isOn: boolean) =>
     setAllowed((before) => new Set(isOn ? [...before, id] : [...before].filter((other) => other !== id)));
+  const canChoose = data.choose !== '' && data.save !== '';
   const wide = { size: 'large', shrinkWrapText: false } as const;
   return (
     <ConsentQuestion
@@ -61,11 +62,11 @@ export function Banner({ data, chosen, onAnswer }: Props): ReactNode {
       text={data.text}
       buttons={
         isChoosing ? (
-          <Button {...wide} text={data.save} onTap={answer((id) => allowed.has(id))} />
+          <Button {...wide} text={data.save} onTap={() => answer((id) => allowed.has(id))} />
         ) : (
           <>
-            <Button {...wide} variant="secondary" text={data.refuseAll} onTap={answer(() => false)} />
-            <Button {...wide} variant="secondary" text={data.acceptAll} onTap={answer(() => true)} />
+            <Button {...wide} variant="secondary" text={data.refuseAll} onTap={() => answer(() => false)} />
+            <Button {...wide} variant="secondary" text={data.acceptAll} onTap={() => answer(() => true)} />
           </>
         )
       }
@@ -73,11 +74,15 @@ export function Banner({ data, chosen, onAnswer }: Props): ReactNode {
       {isChoosing
         ? data.categories.map(({ id, name, text, alwaysOn }) => (
             <SwitchRow key={id} label={name} text={text}>
-              <Switch checked={allowed.has(id)} disabled={alwaysOn} onChange={change(id)} label={name} />
+              <Switch
+                checked={allowed.has(id)}
+                disabled={alwaysOn}
+                onChange={(isOn) => change(id, isOn)}
+                label={name}
+              />
             </SwitchRow>
           ))
-        : data.choose !== '' &&
-          data.save !== '' && (
+        : canChoose && (
             <div>
               <Button variant="secondary" size="small" text={data.choose} onTap={() => setChoosing(true)} />
             </div>

@@ -36,6 +36,7 @@ interface Props {
   readonly children?: ReactNode;
 }
 
+/** The content of a consent sheet: a title, a text, further content such as switches, and the buttons at the bottom. */
 export function ConsentQuestion({ title, text, buttons, children }: Props): ReactNode {
   return (
     <>

@@ -29,6 +29,7 @@ export function askOnStartPageAfterOthers(question: Question, app: AppServices):
   return asking;
 }
 
+/** Waits until nothing covers the start page, and shows the question there. Resolves when it was answered. */
 async function askOnStartPage({ isDue, show }: Question, app: AppServices): Promise<void> {
   await app.lifecycle.sessionSettled;
   let isShown = false;
@@ -51,6 +52,7 @@ async function showOverCurrentPage(show: () => void, app: AppServices): Promise<
   return !isStartPageUncovered(app);
 }
 
+/** Resolves when the dialog or page with the question is closed. */
 async function waitUntilAnswered(isDue: Question['isDue'], { navigation, consentChanges }: AppServices): Promise<void> {
   const question = navigation.stack.findLast(isClosedByBackButton);
   // If the shopper answers the question in another tab, it is closed in this one.

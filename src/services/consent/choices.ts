@@ -75,6 +75,7 @@ export async function readSentContactChoicesAndTime(secrets: SecretStore, identi
   return { choices, at: choices.length > 0 && at <= Date.now() ? at : 0 };
 }
 
+/** Stores the choices that the consent service knows. The choices of an earlier shopper are deleted. */
 export async function storeSentContactChoices(
   secrets: SecretStore,
   identifier: string,

@@ -38,6 +38,7 @@ const cultureRequests = new Map<string, Promise<JsonMap>>();
 /** How long the consent service's data is used before it is loaded again. An app may stay open for days. */
 const cultureLifetimeMs = 3_600_000;
 
+/** Loads the consent service's data for the shopper's language and country, or returns the data of an earlier call. */
 function loadTextsAndPurposes({ sections, device }: AppServices): Promise<JsonMap> {
   const { language: languageTag = '', country } = storedLocale(device.store);
   const language = languageTag.slice(0, 2);
@@ -90,6 +91,10 @@ async function loadBannerData(app: AppServices): Promise<BannerData | undefined>
   return (await isConsentRequiredInCountry(app)) ? readBannerData(await loadTextsAndPurposes(app)) : undefined;
 }
 
+/**
+ * Creates the content of the sheet that asks which uses of data the shopper allows. Undefined if there is nothing to
+ * ask.
+ */
 async function createBannerView(
   { device: { store }, consentChanges }: AppServices,
   banner: Promise<BannerData | undefined>,
@@ -143,6 +148,7 @@ export async function showContactPreferences(
   else await askWithSheet(app, { id: 'preferences', isDue, isClosable: true }, view);
 }
 
+/** Creates the content of the sheet with the contact settings. Undefined if there is nothing to choose. */
 async function createPreferencesView(app: AppServices, identifier: string) {
   if (!(await isConsentRequiredInCountry(app))) return undefined;
   const textsAndPurposes = await loadTextsAndPurposes(app);

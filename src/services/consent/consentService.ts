@@ -102,6 +102,9 @@ export async function sendConsentReceipt(
   });
 }
 
+/**
+ * Reads the choices from a response of the consent service. Options that are only in `knownChoices` are added to them.
+ */
 export function readChoicesFromPreferences(
   response: JsonMap,
   knownChoices: readonly ContactChoice[],

@@ -32,6 +32,7 @@ interface Props {
   readonly onAllow: () => void;
 }
 
+/** The question whether the app may share the shopper's activity, with a button for each answer. */
 function TrackingQuestion({ layer, onDeny, onAllow }: Props): ReactNode {
   // The back button doesn't close this question, because it needs an answer.
   useEffect(() => layer.addLeaveGuard(() => false), [layer]);

@@ -69,6 +69,7 @@ interface Props extends Omit<RecordOf<typeof SheetAlert>, 'onOpen' | 'onClose'> 
   readonly nodes: ShownPage['content'];
 }
 
+/** Draws an alert as a tray. Its nodes can change while it is open. */
 function AlertSheet({ nodes, type, height, contentPadding, headerPadding, ...sheet }: Props): ReactNode {
   // `showAlertSheet` passes the nodes in this order.
   const [content, header] = useSyncExternalStore(nodes.subscribe, nodes.current).page?.body ?? [];

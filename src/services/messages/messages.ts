@@ -104,6 +104,7 @@ export class Messages {
     }
   }
 
+  /** Creates a notice from the content of a message. Banners and snackbars have different durations and buttons. */
   private createNotice(content: MessageContent, { run = this.dependencies.run, call }: ShowOptions): Notice {
     const { type, style, message, actions = [] } = content;
     const isBanner = type === 'banner';

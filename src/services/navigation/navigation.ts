@@ -178,6 +178,7 @@ export class Navigation {
     const page = this.findPage(pageId);
     if (pageIndex < 1 || !page || !paths.includes(page.path)) return;
     const [first] = this.pagesInStack;
+    // The first page may be another tab. It then stays in memory.
     if (first && first.path !== page.path && paths.includes(first.path)) this.tabsInBackground = [first];
     this.replaceStackAndCloseRemoved(this.stack.slice(pageIndex));
   }
@@ -328,7 +329,7 @@ export class Navigation {
     return next < 0 ? this.stack.length : next;
   }
 
-  /** Opens a page above these entries, and closes all others. Tooltips and menus close, too. */
+  /** Creates a page and shows it above these entries. */
   private openNewPageAbove(below: readonly PageOrOverlay[], request: PageRequest): void {
     // Until the response names a theme, the new page has the theme of the previous one.
     const opened = { ...request, id: randomId(), valid: true, theme: this.current?.theme };
@@ -336,6 +337,7 @@ export class Navigation {
     this.showPageAbove(below, opened);
   }
 
+  /** Shows a page above these entries, and closes all others. Tooltips and menus close, too. */
   private showPageAbove(below: readonly PageOrOverlay[], page: OpenPage): void {
     this.referrerPath = this.current?.path ?? this.referrerPath;
     const closesNow = (entry: PageOrOverlay) =>
@@ -343,6 +345,7 @@ export class Navigation {
     this.replaceStackAndCloseRemoved([...below.filter((entry) => !closesNow(entry)), page]);
   }
 
+  /** Replaces the open pages and overlays, and tells the removed overlays that they are closed. */
   private replaceStackAndCloseRemoved(entries: readonly PageOrOverlay[]): void {
     const removed = this.stack.filter((entry) => !entries.some(({ id }) => id === entry.id));
     const previousPage = this.current;

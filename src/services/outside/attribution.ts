@@ -64,6 +64,10 @@ export class Attribution extends OutsideService {
     return listOf(RemappingRule).read(rules ?? []);
   }
 
+  /**
+   * Returns the properties of an event in the format of the service: with the country, and under the names from the
+   * rules.
+   */
   private createEventValues(properties: JsonMap, rules: readonly RemappingRule[]): JsonMap {
     // The rules change nested values. Other services receive the same properties, so the rules get a copy.
     const values: Record<string, unknown> = {
@@ -92,6 +96,9 @@ export class Attribution extends OutsideService {
     await this.queueCall('updateServerUninstallToken', { token }, () => this.mayIdentify());
   }
 
+  /**
+   * Sends the shopper's data. Without consent, the shop's settings decide whether it is masked, and whether it is sent.
+   */
   async sendTraitsMaskedUnlessAllowed(traits: UserTraits): Promise<void> {
     const { dependencies } = this;
     const { obfuscateIdentifyWhenDeny } = await this.readSettings();

@@ -55,6 +55,7 @@ export class Engagement extends OutsideService {
     await this.sendTraitsIfAllowed(traits);
   }
 
+  /** Sends the shopper's data. The service has a separate call for each trait. */
   async sendTraitsIfAllowed(traits: UserTraits): Promise<void> {
     const { city, state, email, phone, firstName, lastName, newUser, accountIds } = traits;
     const { country, language } = storedLocale(this.dependencies.device.store);

@@ -20,6 +20,7 @@ export function isTargetingAllowed(dependencies: ConsentDependencies): Promise<b
   return isPurposeAllowed('targeting', dependencies);
 }
 
+/** Whether a service may receive an event: its rules allow this without consent, or the shopper has consented. */
 export async function isEventAllowedByRulesOrConsent(
   event: string,
   rules: EventRules,

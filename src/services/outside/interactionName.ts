@@ -21,12 +21,13 @@ interface Locale {
 export function createInteractionName(call: ActionCall, kind: 'loading_time' | 'load_page', locale: Locale): string {
   const isPage = call.pageLoadingInteraction || call.paginated || call.url === 'action:load_page';
   if (!isPage) return `${locale.country}_${pathOrUrl(call)}`;
-  const title = pageTitle(call, locale)
-    .trim()
-    .toLowerCase()
-    .replace(/ +/g, ' ')
-    .replace(/(^| )./g, (start) => start.toUpperCase());
-  return `${locale.country}_${kind}_${title}`;
+  return `${locale.country}_${kind}_${capitalizeWords(pageTitle(call, locale))}`;
+}
+
+/** Writes each word with a capital letter: " best  SELLERS" becomes "Best Sellers". */
+function capitalizeWords(text: string): string {
+  const words = text.trim().toLowerCase().replace(/ +/g, ' ');
+  return words.replace(/(^| )./g, (start) => start.toUpperCase());
 }
 
 function pageTitle(call: ActionCall, locale: Locale): string {
@@ -39,9 +40,13 @@ function pathOrUrl({ url, parameters }: ActionCall): string {
   return parameters.path === undefined ? url : dashesToSpaces(parameters.path).replaceAll('/', '');
 }
 
-/** Returns the words of a URL's path, without the parts that are the same in all URLs of the shop. */
+/**
+ * Returns the words of a URL's path, without the parts that are the same in all URLs of the shop. For example, the URL
+ * "https://shop.example/api/CO/es/store/deals?page=2" becomes " store deals".
+ */
 function pathWords(url: string, { country, language }: Locale): string {
-  let path = url.replace(/^[a-z][\w+.-]*:(\/\/[^/?#]*)?/i, '').replace(/[?#].*/, '');
+  const withoutOrigin = url.replace(/^[a-z][\w+.-]*:(\/\/[^/?#]*)?/i, '');
+  let path = withoutOrigin.replace(/[?#].*/, '');
   for (const part of ['/api', '{countryCode}', '{language}', 'daz-uvuzudiz']) path = path.replaceAll(part, '');
   path = path.replace(`/${country}/`, '/').replace(`/${language}/`, '/');
   return dashesToSpaces(path).replaceAll('/', ' ');

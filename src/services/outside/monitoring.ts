@@ -74,6 +74,7 @@ export class Monitoring {
     else if (incident.error !== this.ownError) void this.errors.add(incident, this.isAllowed);
   };
 
+  /** Adds the shopper to everything that is sent from now on, if they allow the monitoring. */
   async identifyAsFarAsAllowed({ userId, uniqueUserId, city, state, country, accountIds }: UserTraits): Promise<void> {
     if (!(await this.isAllowed())) return;
     this.user = {
@@ -101,6 +102,7 @@ export class Monitoring {
     this.dependencies.report(error);
   };
 
+  /** Returns the "resource" of OpenTelemetry: the app, the phone and the shopper to whom the messages belong. */
   private describeAppAndUser(): object {
     return {
       attributes: attributes({
@@ -128,6 +130,7 @@ const severityError = 17;
 const spanKinds = { internal: 1, client: 3 };
 const statusError = 2;
 
+/** Converts an error to a log record of OpenTelemetry, without secrets and the queries of URLs. */
 function createLogRecord({ at, error }: ErrorIncident): object {
   const { name, message, stack } =
     error instanceof Error ? error : { name: 'Error', message: String(error), stack: '' };
@@ -152,6 +155,7 @@ function removeQueries(text: string): string {
   return text.replace(/(\w:\/\/[^\s?#"']+)[?#][^\s"']*/g, '$1');
 }
 
+/** Converts a request or a waiting time to a span of OpenTelemetry, which is a named period of time. */
 function createSpan(incident: TimedIncident): object {
   const { at, endedAt, trace } = incident;
   const [, traceId, spanId] = trace.split('-');

@@ -69,6 +69,7 @@ export class Outbox<Message> {
     return this.sending;
   }
 
+  /** Sends the waiting messages that are still allowed, and schedules the next attempt if some remain. */
   private async send(): Promise<void> {
     clearTimeout(this.timer);
     this.timer = undefined;
@@ -83,6 +84,7 @@ export class Outbox<Message> {
     this.sendFullBatchOrSchedule();
   }
 
+  /** Sends messages with one request. If this fails, they return to the queue. */
   private async sendOrRequeue(waiting: readonly Waiting<Message>[]): Promise<void> {
     const { device, send, report } = this.dependencies;
     if (!device.isOnline()) return this.requeue(waiting);

@@ -133,8 +133,12 @@ export async function postJsonAndReadText({
   });
   if (response.ok) return response.text();
   const error = new Error(`${urlWithoutQuery} responded with the status ${response.status}.`);
-  // The status 429 means "too many requests", so a later attempt may succeed.
-  if (response.status >= 500 || response.status === 429) throw error;
+  if (canRetry(response)) throw error;
   report(error);
   return undefined;
+}
+
+/** Whether a later attempt may succeed. The status 429 means "too many requests". */
+function canRetry({ status }: Response): boolean {
+  return status >= 500 || status === 429;
 }

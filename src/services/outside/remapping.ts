@@ -80,6 +80,7 @@ function setProperty(target: Properties, name: string, value: unknown): void {
   Object.defineProperty(target, name, { value, enumerable: true, configurable: true, writable: true });
 }
 
+/** Converts a value to the type that a rule names. Without a type, or with an unknown one, the value stays as it is. */
 function convertTo(value: unknown, type: string | undefined): unknown {
   if (value === undefined || value === null) return value;
   const valueText = toText(value);

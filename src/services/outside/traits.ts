@@ -27,6 +27,7 @@ export interface UserTraits {
 
 const UserIdSettings = record('UserIdSettings', { shouldUseUuid: boolean(true), shouldFixCase: boolean(false) });
 
+/** Reads the shopper's data from the access token. */
 export async function readTraits(
   token: string,
   { sections }: Pick<OutsideDependencies, 'sections'>,

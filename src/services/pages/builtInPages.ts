@@ -66,6 +66,7 @@ export function readOrCreateOfflinePage(store: KeyValueStore): ActionResult {
   };
 }
 
+/** Creates the app's own page for phones without a network, with a button to try again. */
 function createOfflinePage(): ActionResult {
   const picture = 'assets/empty_states/empty_state_connection.svg';
   const render = {

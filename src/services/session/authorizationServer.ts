@@ -37,6 +37,7 @@ export interface JourneyServer {
   readonly client: Client;
 }
 
+/** Returns the URLs of the authorization server for a journey, and the id by which it knows the app. */
 export async function readAuthorizationServerForJourney(
   journey: string,
   dependencies: SessionDependencies,
@@ -78,6 +79,7 @@ export async function requestTokens(
   return createTokenRecord(document, journey, previousTokens);
 }
 
+/** Reads the tokens from a response. Throws an error if one is missing and there is no previous one. */
 function createTokenRecord(document: JsonMap, journey: string, previousTokens: TokenRecord): TokenRecord {
   const { access_token, refresh_token, id_token } = document;
   const tokens = TokenRecord.read({

@@ -13,6 +13,7 @@ interface UserClaims {
   readonly newUser: boolean;
 }
 
+/** Reads the shopper's data from an access token, without checking its signature. */
 export function readClaims(token: string): UserClaims {
   const claims = decodePayload(token);
   const text = (...names: readonly string[]) =>

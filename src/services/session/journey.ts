@@ -42,6 +42,7 @@ async function reloadWithoutSignIn(request: ActionRequest, app: AppServices): Pr
   return result.outcome === 'done' ? { ...result, outcome: 'refused' } : result;
 }
 
+/** Opens a journey, unless one is already being opened. */
 async function startJourney(
   name: string,
   parameters: Journey['parameters'],
@@ -60,6 +61,7 @@ async function startJourney(
   }
 }
 
+/** Leaves the app for the pages of a journey. Resolves when the shopper has come back and the journey has ended. */
 async function visitJourney(
   name: string,
   parameters: Journey['parameters'],

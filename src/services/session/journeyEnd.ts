@@ -36,6 +36,7 @@ export async function endJourney(
   return failedResult;
 }
 
+/** Handles an account that belongs to another country, in the way that the journey's parameters specify. */
 async function handleOtherCountry(error: string | undefined, parameters: Texts, app: AppServices): Promise<void> {
   const { countryErrorFallbackPath: path, countryErrorFallbackAlert: alertPayload } = parameters;
   if (path) {
@@ -70,6 +71,10 @@ async function openNextJourney(
   app.runOnPage({ action: 'action:open_oauth_journey', type: '', parameters: nextParameters });
 }
 
+/**
+ * Starts the session with the tokens of a journey. Without new tokens, a shopper who was signed in before stays so, but
+ * the result says that the sign-in has failed.
+ */
 async function signInWith(
   tokens: TokenRecord | undefined,
   { parameters }: Journey,
@@ -80,11 +85,11 @@ async function signInWith(
   const wasSignedIn = await session.isSignedIn();
   try {
     const result = await startSessionAndReturnNextPage(tokens, parameters.redirectPath, app);
-    // After the onboarding, only new tokens contain the shopper's details.
-    const needsNewTokens = parameters.journey === journeys.onboarding && wasSignedIn;
-    const hasNewTokens = needsNewTokens ? Boolean(await session.renewTokens().catch(app.report)) : tokens !== undefined;
-    // The shopper stays signed in with the old tokens. The value "true" makes the app renew them at the next
-    // opportunity.
+    let hasNewTokens = tokens !== undefined;
+    // During the onboarding, shoppers enter details that only renewed tokens contain.
+    const hasEnteredDetails = parameters.journey === journeys.onboarding && wasSignedIn;
+    if (hasEnteredDetails) hasNewTokens = (await session.renewTokens().catch(app.report)) === true;
+    // The value "true" makes the app renew the old tokens at the next opportunity.
     if (!hasNewTokens && wasSignedIn) device.store.write(sessionKey, 'true');
     return { ...result, outcome: hasNewTokens ? 'done' : 'refused' };
   } catch (error) {

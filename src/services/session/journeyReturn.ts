@@ -50,6 +50,7 @@ export async function continueAfterJourney(
   return { ...others, goTo: undefined, reload: false };
 }
 
+/** Exchanges the response of the authorization server for tokens, and ends the journey with the outcome. */
 async function exchangeAndEndJourney(
   journey: Journey,
   response: URLSearchParams,

@@ -19,6 +19,7 @@ export function renewTokensOnce(
   });
 }
 
+/** Requests new tokens and stores them. Returns undefined if the server refuses, or if the session has ended since. */
 async function exchangeRefreshToken(
   tokens: TokenRecord,
   dependencies: SessionDependencies,

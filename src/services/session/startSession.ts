@@ -26,6 +26,10 @@ export async function startSessionAndReturnNextPage(
   return isOnboarded ? { ...emptyResult, goTo: readSpecialRoutes(device.store).home } : emptyResult;
 }
 
+/**
+ * Stores the tokens of a new session. If another shopper was signed in, that shopper's session and settings are
+ * deleted.
+ */
 async function replaceSession(tokens: TokenRecord, { session, device }: AppServices): Promise<void> {
   const previousTokens = await session.readStoredTokens();
   const isOtherShopper = previousTokens && readClaims(previousTokens.token).sub !== readClaims(tokens.token).sub;

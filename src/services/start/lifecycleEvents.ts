@@ -21,6 +21,7 @@ export async function trackInstallationUpdateAndStart(app: AppServices): Promise
   trackLifecycleEvent('App Opened', app);
 }
 
+/** Reports the installation at the first start, and an update at the first start of each new version. */
 async function trackInstallationOrUpdate(app: AppServices): Promise<void> {
   const { navigation, sections } = app;
   const { store } = app.device;

@@ -59,6 +59,7 @@ function parseStored(text: string) {
   }
 }
 
+/** Stores a start page and its splash screen a little later, so that the app can show them at its next start. */
 export function storeFirstPage(
   { path, address, theme }: OpenPage,
   document: JsonMap,
@@ -68,6 +69,7 @@ export function storeFirstPage(
   if (!isStartPage(path, store)) return;
   const owner = currentOwner(store);
   setTimeout(() => {
+    // In the meantime, the shopper may have signed out or changed the language.
     if (currentOwner(store) !== owner) return;
     store.write(firstPageKey, JSON.stringify({ address, owner, document, theme }));
     if (theme) import('./splash').then(({ storeSplash }) => storeSplash(theme, device)).catch(report);
