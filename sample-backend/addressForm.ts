@@ -131,8 +131,14 @@ function addressField(
   return node(
     'inputText',
     {
-      ...{ label, formId, initialValue, size: 'large', inputAction: 'next', paddingBottom: 'qx-space-4' },
-      ...{ allowEmoji, onBlur: saveFieldAction(request, formId) },
+      label,
+      formId,
+      initialValue,
+      allowEmoji,
+      size: 'large',
+      inputAction: 'next',
+      paddingBottom: 'qx-space-4',
+      onBlur: saveFieldAction(request, formId),
       ...parameters,
     },
     formId,

@@ -18,7 +18,7 @@ const endpoints: Readonly<Record<string, (request: IncomingMessage, body: string
   'GET /api/consentmanager/v1/preferencecenters/shop/datasubjects/preferences': ({ headers }) => ({
     Purposes: loadLatestPurposes(String(headers.identifier)),
   }),
-  'POST /request/v1/consentreceipts': storeReceipt,
+  'POST /request/v1/consentreceipts': storeReceiptIfSigned,
 };
 const token = 'sample-consent-access';
 
@@ -36,7 +36,7 @@ export async function handleConsentServiceRequest(
 }
 
 /** Stores a consent receipt if it was signed by the app and belongs to the shopper who is named in the signature. */
-function storeReceipt({ headers }: IncomingMessage, body: string): object | undefined {
+function storeReceiptIfSigned({ headers }: IncomingMessage, body: string): object | undefined {
   const [header = '', claims = '', signature = ''] = (headers.authorization ?? '').replace('Bearer ', '').split('.');
   const hasValidSignature = verify(
     'sha256',

@@ -76,11 +76,11 @@ export function hasKnownStreetAndNumber(street: string): boolean {
 export function loadDeliveryDetailsWithAvailableTime(owner: CheckoutOwner): DeliveryDetails {
   const stored = loadStoredDetails(owner);
   // The stored day or time may be in the past. In that case, the earliest available one is used.
-  const [firstDay = '', ...otherDays] = availableDeliveryDays();
-  const date = otherDays.find((day) => day === stored.date) ?? firstDay;
-  const [firstTime = '', ...otherTimes] = availableDeliveryTimes(date);
-  const time = otherTimes.find((otherTime) => date === stored.date && otherTime === stored.time) ?? firstTime;
-  return { ...stored, date, time };
+  const days = availableDeliveryDays();
+  const date = days.includes(stored.date) ? stored.date : (days[0] ?? '');
+  const times = availableDeliveryTimes(date);
+  const isTimeAvailable = date === stored.date && times.includes(stored.time);
+  return { ...stored, date, time: isTimeAvailable ? stored.time : (times[0] ?? '') };
 }
 
 function loadStoredDetails({ ownerId, phone }: CheckoutOwner): DeliveryDetails {

@@ -127,19 +127,16 @@ interface Gap {
   readonly end: number;
 }
 
-function gapsBetween(positions: readonly number[]): readonly Gap[] {
-  const [first = 0, ...others] = positions.toSorted((one, other) => one - other);
-  let start = first;
-  return others.map((end) => {
-    const gap = { start, end };
-    start = end;
-    return gap;
-  });
+/** Returns the spaces between parallel streets, from their distances to the market square. */
+function gapsBetween(distances: readonly number[]): readonly Gap[] {
+  const sorted = distances.toSorted((one, other) => one - other);
+  return sorted.slice(1).map((end, index) => ({ start: sorted[index] ?? end, end }));
 }
 
 /**
- * Puts the names of parallel streets on the map. `blocks` are the parts of a street between its crossings. `pointAt`
- * returns the point at the position `along` a street, which is `distance` away from the market square.
+ * Puts the names of parallel streets on the map, each in every third block. `blocks` are the parts of a street between
+ * its crossings. `pointAt` returns the point at the position `along` a street, which is `distance` away from the market
+ * square.
  */
 function placeSignsAlong(
   streetDistances: ReadonlyMap<string, number>,
@@ -296,8 +293,8 @@ export function routeFromShopTo(address: string): readonly Position[] {
  * Station Road. Even numbers are to the right or below, odd numbers to the left or above.
  */
 function findHouse(street: string, number: number): MapPoint {
-  const [even, odd] = horizontalStreets.has(street) ? [440, 650] : [290, 390];
-  const along = number % 2 === 0 ? (number * houseWidth) % even : -((number * houseWidth) % odd);
+  const [evenLength, oddLength] = horizontalStreets.has(street) ? [440, 650] : [290, 390];
+  const along = number % 2 === 0 ? (number * houseWidth) % evenLength : -((number * houseWidth) % oddLength);
   return horizontalStreets.has(street)
     ? [along, distanceOfStreet(horizontalStreets, street)]
     : [distanceOfStreet(verticalStreets, street), along];
@@ -305,13 +302,15 @@ function findHouse(street: string, number: number): MapPoint {
 
 /** The width of a house with its yard. */
 const houseWidth = 9;
+/** The highest house number on the longest street, which is 650 pixels long on one side. */
+const maxHouseNumber = 72;
 
 /** Returns the address of the house that is closest to a position. */
 export function findNearestAddress(position: Position): string {
   const [x, y] = toMapPoint(position);
   const distanceTo = (spot: MapPoint) => Math.hypot(spot[0] - x, spot[1] - y);
   const nearest = [...horizontalStreets.keys(), ...verticalStreets.keys()]
-    .flatMap((street) => Array.from({ length: 72 }, (_, index) => ({ street, number: index + 1 })))
+    .flatMap((street) => Array.from({ length: maxHouseNumber }, (_, index) => ({ street, number: index + 1 })))
     .map((address) => ({
       ...address,
       distance: distanceTo(bendStreetPoint(findHouse(address.street, address.number))),
@@ -320,13 +319,20 @@ export function findNearestAddress(position: Position): string {
   return `${nearest.number} ${nearest.street}`;
 }
 
-/** Returns the center and zoom level at which a map shows all positions, with space for their pins. */
+/**
+ * Returns the center and zoom level at which a map shows all positions. On a narrow phone, a map has room for 240 × 130
+ * pixels between the pins at its edges.
+ */
 export function fitMapView(positions: readonly Position[]): { readonly center: Position; readonly zoom: number } {
   const spots = positions.map(toMapPoint);
   const [[left, right], [top, bottom]] = [minAndMax(spots.map(([x]) => x)), minAndMax(spots.map(([, y]) => y))];
-  const scale = Math.max(0.6, (right - left) / 240, (bottom - top) / 130);
+  // If the positions are close together, the map still shows some streets around them.
+  const minScale = 0.6;
+  const scale = Math.max(minScale, (right - left) / 240, (bottom - top) / 130);
+  // Pins stand above their position, so the center is moved up by half their height.
+  const halfPinHeight = 20 * scale;
   return {
-    center: toPosition([(left + right) / 2, (top + bottom) / 2 - 20 * scale]),
+    center: toPosition([(left + right) / 2, (top + bottom) / 2 - halfPinHeight]),
     zoom: Number((16 - Math.log2(scale)).toFixed(2)),
   };
 }

@@ -486,6 +486,28 @@ test('warns when a response sets an entry that the page calculates with to a tex
   ]);
 });
 
+test('finds a change to a text even if the calculation that needs a number comes later in the same response', async () => {
+  const checker = new ResponseChecker();
+  const context = { id: 'order', contextData: [{ path: 'price', value: '9' }] };
+  const sum = { targetId: 'order', path: 'price', operation: 'sum', value: '1', tempVarName: 'sum' };
+  const setPrice = { targetId: 'order', path: 'price', expression: { operation: 'set', value: '12,50' } };
+  const createButton = (reactions: object) => ({
+    type: 'button',
+    parameters: { text: 'Add', context, onTap: { type: 'internal', ...reactions } },
+  });
+  const render = [
+    {
+      type: 'column',
+      parameters: {
+        children: [createButton({ reactions: [setPrice] }), createButton({ mathematicalReactions: [sum] })],
+      },
+    },
+  ];
+  expect(await checker.checkNextResponse({ render })).toEqual([
+    'The entry "price" is "12,50", which is not a number. Calculations with it give 0.',
+  ]);
+});
+
 test('accepts changes for pages that are not open yet, if a response with a page has changed the same state', async () => {
   const checker = new ResponseChecker();
   const to = (targetId: string) => ({ targetId, path: 'label', expression: { operation: 'set', value: '$12' } });

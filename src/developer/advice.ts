@@ -196,12 +196,14 @@ export class ResponseChecker {
   /** Explains why a page has nothing to show. The app itself only reports that the page is empty. */
   private explainEmptyPage(document: JsonMap): readonly string[] {
     if (hasKnownNodeOrEmptyBody(document, this.components)) return [];
-    const reasons: unknown[] = [];
-    const page = readPageOrSingleNode(document, (error) => reasons.push(error));
+    const readErrors: unknown[] = [];
+    const page = readPageOrSingleNode(document, (error) => readErrors.push(error));
     const unknown = page.body.flatMap(({ type }) => (type ? [`There is no component of the type "${type}".`] : []));
-    const read = reasons.map((error) => (error instanceof ReadError ? `${error.path}: ${error.message}` : error));
-    const all = [...read, ...unknown].join(' ');
-    return [`The page has nothing to show. ${all}`.trim()];
+    const unreadable = readErrors.map((error) =>
+      error instanceof ReadError ? `${error.path}: ${error.message}` : error,
+    );
+    const reasons = [...unreadable, ...unknown].join(' ');
+    return [`The page has nothing to show. ${reasons}`.trim()];
   }
 
   /**
@@ -363,13 +365,13 @@ export class ResponseChecker {
   }
 
   private checkNestedRecord(parsed: unknown, value: unknown, place: string): readonly string[] {
-    const table = recordTypeOf(parsed);
-    if (!table || !isMap(value) || table.name === 'NodeDefinition') return [];
+    const record = recordTypeOf(parsed);
+    if (!record || !isMap(value) || record.name === 'NodeDefinition') return [];
     this.nestedRecords.add(value);
     // Some nested objects are nodes that only their parent can draw. Like all nodes, they have their properties in
     // "parameters".
-    const isNode = isMap(value.parameters) && !table.fields.parameters;
-    return this.findUnknownOrInvalidProperties(table, isNode ? (value.parameters as JsonMap) : value, place);
+    const isNode = isMap(value.parameters) && !record.fields.parameters;
+    return this.findUnknownOrInvalidProperties(record, isNode ? (value.parameters as JsonMap) : value, place);
   }
 
   private findState(context: unknown): StateEntries | undefined {

@@ -20,7 +20,9 @@ export function enableSwitchDragging(input: HTMLInputElement): () => void {
     if (startX === undefined || !touch) return;
     const { width, height } = input.getBoundingClientRect();
     const distance = (touch.clientX - startX) * (isRightToLeft(input) ? -1 : 1);
-    position = Math.min(1, Math.max(0, Number(input.checked) + distance / (width - height)));
+    // The knob is a circle, as wide as the switch is high.
+    const knobWidth = height;
+    position = Math.min(1, Math.max(0, Number(input.checked) + distance / (width - knobWidth)));
     input.style.setProperty('--knob', String(position));
     input.style.setProperty('--knob-time', '0s');
   };

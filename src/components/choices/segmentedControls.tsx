@@ -91,6 +91,7 @@ export const segmentedControls = component(SegmentedControlsDefinition, ({ items
   );
 });
 
+/** With fewer than three items, "middle" is the first item. With more, "right" is still the third. */
 function selectionToIndex(selection: 'left' | 'middle' | 'right', count: number): number {
   switch (selection) {
     case 'left':

@@ -172,6 +172,7 @@ type Colors = Partial<
   >
 >;
 
+/** Returns the colours of the switch while it is off (`track`) and while it is on (`active`). */
 function chooseSwitchColors(
   { isDisabled, hasError }: { isDisabled: boolean; hasError: boolean },
   overrides: Colors,

@@ -91,6 +91,7 @@ function findDayState(day: Day, period: CalendarPeriodProps, [event]: readonly D
   if (!canBeSelected) return 'secondary';
   if (isChosenOrRangeEnd(day, chosen)) return 'selected';
   if (day === today || isBetween(day, chosen.start, chosen.end)) return 'current';
+  // Days of the neighbouring months look like days that can't be selected, but a tap selects them.
   if (!isInShownPeriod) return 'secondary';
   return event && event.variant !== 'selected' ? event.variant : 'defaultState';
 }

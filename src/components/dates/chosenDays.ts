@@ -23,7 +23,7 @@ export function chooseTappedDay(chosen: ChosenDays, day: Day, isRange: boolean):
 
 /**
  * Moves a selected day to the next or previous day. Returns undefined if that is outside of the limits or beyond the
- * other end of the range.
+ * other end of the range. The start of a range can only be moved after its end was selected.
  */
 export function moveChosenDayWithinLimits(
   chosen: ChosenDays,

@@ -116,6 +116,7 @@ function readDayLimits(today: Day, defaultLengthDays: number, firstDay = '', las
   const first = parseDay(firstDay);
   const last = parseDay(lastDay);
   if (first !== undefined && last !== undefined && last < first) {
+    // With the two days swapped, shoppers can still choose a day.
     return { first: last, last: first, error: '"lastDay" is before "firstDay".' };
   }
   const firstOrDefault = first ?? Math.min(today, last ?? today);

@@ -71,6 +71,7 @@ export function alignmentClass(
   const [x, y] = alignmentFractions[name];
   return `${css.aligned} ${css.scaled} ${size} ${cssClass({
     ...alignmentStyles,
+    // Without a factor for the width, the child's grid cell is as wide as the box, and the child is aligned inside it.
     justifyItems: horizontalPositions[x],
     gridTemplate: `${gridTracks(heightFactor, y)} / ${gridTracks(widthFactor, x)}`,
   })}`;

@@ -59,6 +59,8 @@ function layOutContainer({ key, parameters }: PageNode, min: XY, max: XY): Box {
 
 function layOutContainerWithoutMargin(parameters: Parameters, min: XY, max: XY): Box {
   const { child, width, height, padding = 0, alignment } = parameters;
+  // In a parent with a fixed height, the app would let the container keep its own height, but not its own width. This
+  // calculation treats both directions alike, so it can't predict such a layout.
   if (height !== undefined && (height < min[1] || height > max[1]))
     throw new Error('The container has another height than its parent allows.');
   const ownSize = [width, height] as const;

@@ -127,17 +127,20 @@ function insetsToCss([left, top, right, bottom]: Insets): string {
 /** In documents, this number and larger ones mean "no limit". */
 const unlimitedFrom = 9_999_999_999;
 
+/** Returns the CSS for the smallest and largest size that a document allows. */
 function constraintsToCss(
   constraints: Readonly<Record<string, number>> | undefined,
-  [left, , right]: Insets = [0, 0, 0, 0],
+  [marginLeft, , marginRight]: Insets = [0, 0, 0, 0],
 ): CssDeclarations {
   if (!constraints) return {};
   const { minWidth = 0, maxWidth = unlimitedFrom, minHeight = 0, maxHeight = unlimitedFrom } = constraints;
-  const availableWidth = left + right === 0 ? '100%' : `calc(100% - ${left + right}px)`;
+  const marginWidth = marginLeft + marginRight;
+  const availableWidth = marginWidth === 0 ? '100%' : `calc(100% - ${marginWidth}px)`;
   return {
     minWidth: minWidth < unlimitedFrom ? minWidth || undefined : availableWidth,
     maxWidth: maxWidth < unlimitedFrom ? `min(${availableWidth}, ${maxWidth}px)` : undefined,
     minHeight: minHeight < unlimitedFrom ? minHeight || undefined : '100%',
+    // The child is at least as high, too. Otherwise the box would align it in the same way as the box itself is aligned.
     alignItems: minHeight > 0 ? 'stretch' : undefined,
     maxHeight: maxHeight < unlimitedFrom ? maxHeight : undefined,
   };

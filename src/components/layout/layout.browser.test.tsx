@@ -114,6 +114,26 @@ test.each<[name: string, node: unknown, positions: Positions]>([
     { a: [0, 0, 100, 60], b: [50, 40, 50, 20] },
   ],
   [
+    'align with a factor for the height only is as wide as the page',
+    {
+      type: 'align',
+      key: 'a',
+      parameters: { alignment: 'centerRight', height: 2, child: box('b', 50, 20) },
+    },
+    { a: [0, 0, 390, 40], b: [340, 10, 50, 20] },
+  ],
+  [
+    'the child of a container is as high as the minimum height',
+    row([
+      wrapped(
+        'container',
+        { type: 'container', key: 'a', parameters: { width: 50, child: box('b', 50, 20) } },
+        { constraints: { minHeight: 80 } },
+      ),
+    ]),
+    { a: [0, 0, 50, 80] },
+  ],
+  [
     'the margin of a container is in the order left, top, right, bottom',
     row([
       {
