@@ -69,7 +69,7 @@ export class OpenPages {
     for (const { id } of this.openPages) {
       const controller = this.controllers.get(id);
       if (!controller) continue;
-      controller.retryMissingParts();
+      controller.refetcher.repeatFailedSearchesAndParts();
       if (!controller.isUpToDate) controller.reloadNowOrLater('quietly');
     }
   }

@@ -263,12 +263,12 @@ test.each<[string, Partial<ActionResult>]>([
     await expect.poll(() => requests().sort()).toEqual(['/offers', '/prices']);
     await answer('/offers', { partialUpdates: [{ targetNodeId: 'offers', widget: part('offers', 'cola') }] });
     await answer('/prices', result);
-    page.retryMissingParts();
+    page.refetcher.repeatFailedSearchesAndParts();
     await expect.poll(requests).toEqual(['/prices']);
     await waitForIntersectionObservers();
     expect(requests()).toEqual(['/prices']);
     await answer('/prices', {});
-    page.retryMissingParts();
+    page.refetcher.repeatFailedSearchesAndParts();
     await waitForIntersectionObservers();
     expect(requests()).toEqual([]);
     close();

@@ -3,7 +3,6 @@ import { copyWith } from '../../records/record';
 import { deepEqual } from '../../records/values';
 import type { NodeReplacement } from '../actions/records';
 import { readDeclaredContext } from '../nodes/node';
-import type { NodeScope } from '../nodes/nodeScope';
 import type { StoredTemplate } from '../nodes/templates';
 import { Edit, type RoundTrip, type Source } from '../state/timeline';
 import { type ContentChange, ContentStore } from './contentStore';
@@ -34,9 +33,8 @@ interface Replacement extends ContentChange {
  * The content of a page: its latest document, with all partial updates since. A document that can't be read is reported
  * and changes nothing.
  */
-export class PageContent {
-  private readonly store: ContentStore;
-  private latest: LatestDocument = { shownAt: 0, hasGrown: false };
+export class PageContent extends ContentStore {
+  private latestDocument: LatestDocument = { shownAt: 0, hasGrown: false };
   /** The document of the last visit, which is shown until the page arrives. */
   private rememberedDocument: JsonMap | undefined;
   /** The latest replacement of each node, in the order in which they were applied. */
@@ -44,52 +42,34 @@ export class PageContent {
   /** The contents of alerts above the page. */
   private readonly adoptedContents = new Set<PageContent>();
 
-  constructor(
-    private readonly scope: Pick<NodeScope, 'components' | 'templates' | 'report' | 'timeline'>,
-    onNewPage: ConstructorParameters<typeof ContentStore>[1],
-  ) {
-    this.store = new ContentStore(scope, onNewPage);
-  }
-
   /**
    * The latest version of the page. The screen may still show an older one, until the code for new components is
    * loaded.
    */
   get latestPage(): PageScaffold | undefined {
-    return this.store.latest.page;
+    return this.latestContent.page;
   }
 
   get isCoveredByOtherPage(): boolean {
-    return this.store.latest.paused ?? false;
+    return this.latestContent.paused ?? false;
   }
 
   /** Whether the screen shows the stored page of the last visit, because no response has arrived yet. */
   get showsRememberedPage(): boolean {
-    return this.store.latest.remembered !== undefined;
+    return this.latestContent.remembered !== undefined;
   }
 
   /** Whether further parts were appended to the page while the shopper scrolled down. */
   get hasGrown(): boolean {
-    return this.latest.hasGrown;
+    return this.latestDocument.hasGrown;
   }
-
-  readonly current = (): Content => this.store.drawn;
-
-  readonly subscribe: ContentStore['subscribe'] = (listener) => this.store.subscribe(listener);
 
   /** Shows the stored page of the last visit until the page arrives. */
   showUntilPageArrives(document: JsonMap): void {
     this.runOrReport('page', () => {
       this.rememberedDocument = document;
-      this.store.setAndDrawWhenLoaded({ remembered: this.readPageAndReport(document) }, document);
+      this.setAndDrawWhenLoaded({ remembered: this.readPageAndReport(document) }, document);
     });
-  }
-
-  /**
-   * Returns a promise that resolves when the response of this request is on the screen, or undefined if it already is.
-   */
-  waitUntilDrawn(roundTrip: RoundTrip): Promise<void> | undefined {
-    return this.store.waitUntilDrawn(roundTrip);
   }
 
   /** Resolves when the stored page of the last visit has been replaced. */
@@ -105,7 +85,7 @@ export class PageContent {
 
   /** Whether the response of this request is newer than the shown document. */
   isOlderThan(roundTrip: RoundTrip): boolean {
-    const { latestSource } = this.latest;
+    const { latestSource } = this.latestDocument;
     return !latestSource || roundTrip.reflects(latestSource);
   }
 
@@ -115,9 +95,9 @@ export class PageContent {
    * only stands in for the page, so even an older response may replace it.
    */
   showIfDifferentOrOutdated(document: JsonMap, source?: RoundTrip): void {
-    const isSame = deepEqual(this.latest.document, document);
+    const isSame = deepEqual(this.latestDocument.document, document);
     if (isSame && !this.mustRedrawEvenIfDocumentIsEqual(source))
-      this.latest = { ...this.latest, latestSource: source ?? this.latest.latestSource };
+      this.latestDocument = { ...this.latestDocument, latestSource: source ?? this.latestDocument.latestSource };
     else this.runOrReport('page', () => this.showDocument(document, isSame, source));
   }
 
@@ -128,7 +108,7 @@ export class PageContent {
    * search must be drawn again, too.
    */
   private mustRedrawEvenIfDocumentIsEqual(source: RoundTrip | undefined): boolean {
-    const { firstSource } = this.latest;
+    const { firstSource } = this.latestDocument;
     if (!firstSource) return true;
     const isForLaterSearch = source !== undefined && source.coversSearchesUntil > firstSource.coversSearchesUntil;
     return firstSource.mayMissRecentChange || isForLaterSearch;
@@ -137,7 +117,7 @@ export class PageContent {
   /** Draws a document in place of the page. `isSamePage` tells whether it equals the document before it. */
   private showDocument(document: JsonMap, isSamePage: boolean, source: RoundTrip | undefined): void {
     const page = this.findRememberedPage(document) ?? this.readPageAndReport(document);
-    const { remembered, version = 0 } = this.store.latest;
+    const { remembered, version = 0 } = this.latestContent;
     const newVersion = page === remembered ? version : version + 1;
     const apply = (content: Content): Content => ({
       ...content,
@@ -148,8 +128,8 @@ export class PageContent {
       scrollTarget: isSamePage ? content.scrollTarget : page.initialScrollPosition,
     });
     if (source) this.replacements = this.replacements.filter((other) => !this.isIncludedIn(document, source, other));
-    const { firstSource, latestSource } = this.latest;
-    this.latest = {
+    const { firstSource, latestSource } = this.latestDocument;
+    this.latestDocument = {
       document,
       firstSource: source ?? firstSource,
       latestSource: source ?? latestSource,
@@ -158,8 +138,8 @@ export class PageContent {
     };
     // Replaced nodes don't belong on an error page, which has no source. They are kept for the page that comes next.
     const newerReplacements = source ? this.replacements : [];
-    const change = { apply, source: this.latest.firstSource, document, isNewPage: true };
-    this.store.applyAndDrawWhenLoaded(change, newerReplacements);
+    const change = { apply, source: this.latestDocument.firstSource, document, isNewPage: true };
+    this.applyAndDrawWhenLoaded(change, newerReplacements);
   }
 
   /**
@@ -167,7 +147,7 @@ export class PageContent {
    * again, so that nothing is drawn twice.
    */
   private findRememberedPage(document: JsonMap): PageScaffold | undefined {
-    const { remembered } = this.store.latest;
+    const { remembered } = this.latestContent;
     return remembered && deepEqual(this.rememberedDocument, document) ? remembered : undefined;
   }
 
@@ -181,7 +161,7 @@ export class PageContent {
     // The backend doesn't know the value of the control that has replaced the node. As long as its documents describe
     // the node as before, the node stays replaced.
     const findNode = (page?: JsonMap) => page && findNodeById(page, replacement.targetNodeId, this.scope.templates);
-    return !deepEqual(findNode(this.latest.document), findNode(document));
+    return !deepEqual(findNode(this.latestDocument.document), findNode(document));
   }
 
   /**
@@ -191,14 +171,14 @@ export class PageContent {
     if (!this.happenedOnCurrentPage(source)) return;
     this.runOrReport('page', () => {
       const { body, loadMore, updatePageUrl } = this.readPageAndReport(document);
-      const { version } = this.store.latest;
+      const { version } = this.latestContent;
       const append = (page: PageScaffold) => copyWith(page, { body: [...page.body, ...body], loadMore, updatePageUrl });
       // While the components of this page load, the screen may still show the previous page. The new nodes must not be
       // appended to the previous page.
       const apply = (content: Content) => (content.version === version ? changePage(content, append) : content);
       this.setSourceOfAllParts(document, source);
-      this.latest = { ...this.latest, hasGrown: true };
-      this.store.applyAndDrawWhenLoaded({ apply, source, document });
+      this.latestDocument = { ...this.latestDocument, hasGrown: true };
+      this.applyAndDrawWhenLoaded({ apply, source, document });
     });
   }
 
@@ -209,12 +189,12 @@ export class PageContent {
   sourcesOfPageOrNodes(replacements?: readonly NodeReplacement[]): readonly (Source | undefined)[] {
     // If the backend sends an equal document again, its nodes aren't redrawn. The page as a whole then comes from the
     // latest request, but a node that was never replaced still comes from the first one.
-    if (!replacements) return [this.latest.latestSource];
+    if (!replacements) return [this.latestDocument.latestSource];
     return replacements.map(({ targetNodeId }) => this.findSourceOfNode(targetNodeId));
   }
 
   private findSourceOfNode(id: string): Source | undefined {
-    let latest: Source | undefined = this.latest.firstSource;
+    let latest: Source | undefined = this.latestDocument.firstSource;
     for (const { source, replacement } of this.replacements) {
       const containsNode =
         replacement.targetNodeId === id || findNodeById(replacement.widget, id, this.scope.templates) !== undefined;
@@ -225,7 +205,7 @@ export class PageContent {
 
   /** Whether the edit or request was made after the current page was first shown. */
   happenedOnCurrentPage({ createdAt }: Source): boolean {
-    return createdAt > this.latest.shownAt;
+    return createdAt > this.latestDocument.shownAt;
   }
 
   /**
@@ -233,7 +213,7 @@ export class PageContent {
    * same as before.
    */
   replaceNodes(replacements: readonly NodeReplacement[], source: Source = new Edit()): boolean {
-    const { firstSource } = this.latest;
+    const { firstSource } = this.latestDocument;
     const isPageNewer = firstSource !== undefined && !source.reflects(firstSource);
     if (isPageNewer) return false;
     // The nodes may also be in an alert above the page, which isn't a part of the page's document.
@@ -255,7 +235,7 @@ export class PageContent {
     this.setSourceOfAllParts(widget, source);
     const others = this.replacements.filter((other) => other !== earlier);
     const newerReplacements = findReplacementsNewerThan(source, others, templates);
-    this.store.applyAndDrawWhenLoaded(change, newerReplacements);
+    this.applyAndDrawWhenLoaded(change, newerReplacements);
     const olderReplacements = others.filter((other) => !newerReplacements.includes(other));
     this.replacements = [...olderReplacements, change, ...newerReplacements];
   }
@@ -275,26 +255,26 @@ export class PageContent {
    */
   adopt(body: readonly unknown[]): { readonly content: PageContent; end(): void } {
     const content = new PageContent(this.scope, () => {});
-    content.showIfDifferentOrOutdated({ body }, this.latest.firstSource);
+    content.showIfDifferentOrOutdated({ body }, this.latestDocument.firstSource);
     this.adoptedContents.add(content);
     return { content, end: () => void this.adoptedContents.delete(content) };
   }
 
   scrollTo(scrollTarget: InitialScrollPosition): void {
     // The target must be a new object, because the page only scrolls when the object changes.
-    this.store.setAndDrawWhenLoaded({ scrollTarget: { ...scrollTarget } });
+    this.setAndDrawWhenLoaded({ scrollTarget: { ...scrollTarget } });
   }
 
   setCoveredByOtherPage(isCoveredByOtherPage: boolean): void {
-    this.store.setAndDrawWhenLoaded({ paused: isCoveredByOtherPage });
+    this.setAndDrawWhenLoaded({ paused: isCoveredByOtherPage });
   }
 
   showPlaceholder(document: JsonMap): void {
-    this.runOrReport('page', () => this.store.setAndDrawWhenLoaded({ placeholder: this.readPageAndReport(document) }));
+    this.runOrReport('page', () => this.setAndDrawWhenLoaded({ placeholder: this.readPageAndReport(document) }));
   }
 
   removePlaceholder(): void {
-    this.store.setAndDrawWhenLoaded({ placeholder: undefined });
+    this.setAndDrawWhenLoaded({ placeholder: undefined });
   }
 
   /** Sets the source of a part of a document, of everything in it, and of the states that it declares. */

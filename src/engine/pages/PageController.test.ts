@@ -500,7 +500,7 @@ test('repeats a lost polling request when the network may be back, unless it cha
   await vi.advanceTimersByTimeAsync(1000);
   await answer('/api/get', unansweredResult);
   await answer('/api/post', unansweredResult);
-  page.retryMissingParts();
+  page.refetcher.repeatFailedSearchesAndParts();
   expect(sent()).toEqual([['/api/get', {}]]);
   // The next response schedules the timed actions again.
   await answer('/api/get', { pollings });
@@ -550,10 +550,10 @@ test('repeats a lost search when the network may be back, if its field still has
     await answer(`/search/${words}`, result);
   };
   await search('tea', unansweredResult);
-  page.retryMissingParts();
+  page.refetcher.repeatFailedSearchesAndParts();
   await answer('/search/tea', unansweredResult);
   await search('rice', emptyResult);
-  page.retryMissingParts();
+  page.refetcher.repeatFailedSearchesAndParts();
   expect(sent()).toEqual([]);
 });
 
@@ -566,7 +566,7 @@ test('reloads the page with the network when its action for returning shoppers w
     await answer('/api/show', unansweredResult);
   }
   expect(sent()).toEqual([]);
-  page.retryMissingParts();
+  page.refetcher.repeatFailedSearchesAndParts();
   expect(sent()).toEqual([['action:reload_page', {}]]);
 });
 
@@ -754,7 +754,7 @@ test('doesn’t replace the result of a later search when a lost one is repeated
   await search('/search', unansweredResult);
   await search('/price', { partialUpdates: [replacement('list', 'by price')], message: 'Cheapest first' });
   expect(followed.at(-1)?.[0].message).toBe('Cheapest first');
-  page.retryMissingParts();
+  page.refetcher.repeatFailedSearchesAndParts();
   await answer('/search', found('tea'));
   expect(keys(page)).toEqual(['by price', 'tea']);
 });
@@ -773,7 +773,7 @@ test('doesn’t repeat a lost filter after the page was loaded with a later one'
   await answer('action:reload_page', { render: document('large') });
   await answer('action:update_page_parameters', unansweredResult);
   await answer('action:update_page_parameters', { render: document('large') });
-  page.retryMissingParts();
+  page.refetcher.repeatFailedSearchesAndParts();
   await vi.advanceTimersByTimeAsync(0);
   expect(sent()).toEqual([]);
 });

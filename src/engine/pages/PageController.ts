@@ -339,11 +339,6 @@ export class PageController implements Caller {
     return hasEndedWithoutContent(entry);
   };
 
-  /** Repeats requests that failed, because the network may be back. */
-  retryMissingParts(): void {
-    this.refetcher.repeatFailedSearchesAndParts();
-  }
-
   private sendChangesAndRunAction(action: ActionDefinition, event: ActionEvent): Promise<void> | undefined {
     this.outbox.sendLostAndPostponedChanges(event.control);
     const run = () => this.runner.run(action, event);

@@ -241,11 +241,11 @@ test.each([
 ])('repeats the request for the next part after %s when the network may be back', async (_, result) => {
   const { page, sent, answer } = await show({ body: [list(100)], loadMore: true, updatePageUrl: '/more' });
   await expect.poll(() => sent()).toHaveLength(1);
-  page.retryMissingParts();
+  page.refetcher.repeatFailedSearchesAndParts();
   await answer('/more', result);
   await frames(3);
   expect(sent()).toEqual([]);
-  page.retryMissingParts();
+  page.refetcher.repeatFailedSearchesAndParts();
   await expect.poll(() => sent()).toHaveLength(1);
 });
 

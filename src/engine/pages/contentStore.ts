@@ -29,19 +29,19 @@ export interface ContentChange {
  */
 export class ContentStore {
   /** The content with all changes. */
-  latest: Content = {};
+  protected latestContent: Content = {};
   /** The content on the screen. */
-  drawn = this.latest;
+  private drawnContent = this.latestContent;
   /** The changes since the oldest one whose components are still loading. */
   private changes: readonly ContentChange[] = [];
   /** The content before the first of `changes`. */
-  private contentBeforeChanges = this.latest;
+  private contentBeforeChanges = this.latestContent;
   /** The change that has brought the page on the screen. */
   private drawnPage: ContentChange | undefined;
   private readonly listeners = new Listeners();
 
   constructor(
-    private readonly scope: Pick<NodeScope, 'components' | 'templates' | 'timeline'>,
+    protected readonly scope: Pick<NodeScope, 'components' | 'templates' | 'report' | 'timeline'>,
     /**
      * Called just before a new page is drawn. `isSame` tells whether its document equals that of the page on the
      * screen. `wasRemembered` tells whether the stored page of the last visit was on the screen until then.
@@ -49,10 +49,12 @@ export class ContentStore {
     private readonly onNewPage: (isSame: boolean, wasRemembered: boolean) => void,
   ) {}
 
+  readonly current = (): Content => this.drawnContent;
+
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
   /** Changes some values of the content. They are drawn when the components in `document` are loaded. */
-  setAndDrawWhenLoaded(values: Partial<Content>, document?: JsonMap): void {
+  protected setAndDrawWhenLoaded(values: Partial<Content>, document?: JsonMap): void {
     this.applyAndDrawWhenLoaded({ apply: (content) => ({ ...content, ...values }), document });
   }
 
@@ -60,11 +62,11 @@ export class ContentStore {
    * Applies a change, and draws it when its components are loaded. `newerChanges` were applied before, but are newer.
    * They are applied again, because the change may have overwritten them.
    */
-  applyAndDrawWhenLoaded(change: ContentChange, newerChanges: readonly ContentChange[] = []): void {
-    const changed = change.apply(this.latest);
+  protected applyAndDrawWhenLoaded(change: ContentChange, newerChanges: readonly ContentChange[] = []): void {
+    const changed = change.apply(this.latestContent);
     // The page doesn't contain the node to change, so no newer change was overwritten either.
-    if (changed === this.latest) return;
-    this.latest = applyAll(changed, newerChanges);
+    if (changed === this.latestContent) return;
+    this.latestContent = applyAll(changed, newerChanges);
     this.changes = [...this.changes, change, ...newerChanges];
     const loading = loadVisibleComponentsFirst(this.scope, change.document);
     if (!loading) {
@@ -88,10 +90,10 @@ export class ContentStore {
   private drawLoadedChanges(source: Source | undefined): void {
     this.replacePageIfLoaded();
     if (this.changes.every(isLoaded)) {
-      this.contentBeforeChanges = this.latest;
+      this.contentBeforeChanges = this.latestContent;
       this.changes = [];
     }
-    this.drawn = applyAll(this.contentBeforeChanges, this.changes.filter(isLoaded));
+    this.drawnContent = applyAll(this.contentBeforeChanges, this.changes.filter(isLoaded));
     const pageSource = this.drawnPage?.source;
     this.scope.timeline.drawWithSource(source ?? pageSource, pageSource, () => this.listeners.notify());
   }
@@ -109,7 +111,7 @@ export class ContentStore {
     this.changes = this.changes.slice(index + 1);
     const isSame = deepEqual(newPage.document, this.drawnPage?.document);
     this.drawnPage = newPage;
-    this.onNewPage(isSame, this.drawn.remembered !== undefined);
+    this.onNewPage(isSame, this.drawnContent.remembered !== undefined);
   }
 }
 
