@@ -118,6 +118,7 @@ export class PageContent extends ContentStore {
   private showDocument(document: JsonMap, isSamePage: boolean, source: RoundTrip | undefined): void {
     const page = this.findRememberedPage(document) ?? this.readPageAndReport(document);
     const { remembered, version = 0 } = this.latestContent;
+    // The nodes of the remembered page stay mounted, so they don't load their own content a second time.
     const newVersion = page === remembered ? version : version + 1;
     const apply = (content: Content): Content => ({
       ...content,
@@ -128,14 +129,9 @@ export class PageContent extends ContentStore {
       scrollTarget: isSamePage ? content.scrollTarget : page.initialScrollPosition,
     });
     if (source) this.replacements = this.replacements.filter((other) => !this.isIncludedIn(document, source, other));
-    const { firstSource, latestSource } = this.latestDocument;
-    this.latestDocument = {
-      document,
-      firstSource: source ?? firstSource,
-      latestSource: source ?? latestSource,
-      shownAt: this.scope.timeline.currentLogicalTime,
-      hasGrown: false,
-    };
+    const sources = source && { firstSource: source, latestSource: source };
+    const shownAt = this.scope.timeline.currentLogicalTime;
+    this.latestDocument = { ...this.latestDocument, ...sources, document, shownAt, hasGrown: false };
     // Replaced nodes don't belong on an error page, which has no source. They are kept for the page that comes next.
     const newerReplacements = source ? this.replacements : [];
     const change = { apply, source: this.latestDocument.firstSource, document, isNewPage: true };
@@ -228,6 +224,7 @@ export class PageContent extends ContentStore {
   private replaceNodeUnlessNewer(replacement: NodeReplacement, source: Source): void {
     const { targetNodeId, widget } = replacement;
     const { templates } = this.scope;
+    // A node keeps only its latest replacement.
     const earlier = this.replacements.find((other) => other.replacement.targetNodeId === targetNodeId);
     if (earlier && !source.reflects(earlier.source)) return;
     const apply = (content: Content) => changePage(content, (page) => replaceNode(page, replacement, templates));

@@ -339,6 +339,10 @@ export class PageController implements Caller {
     return hasEndedWithoutContent(entry);
   };
 
+  /**
+   * Runs an action after everything that was changed before it: changes that wait to be sent are sent first, and the
+   * page's state is brought up to date. Usually there is nothing to wait for, and the action runs at once.
+   */
   private sendChangesAndRunAction(action: ActionDefinition, event: ActionEvent): Promise<void> | undefined {
     this.outbox.sendLostAndPostponedChanges(event.control);
     const run = () => this.runner.run(action, event);
@@ -368,6 +372,7 @@ export class PageController implements Caller {
     return role === 'search' && this.outbox.isLeft && !this.content.isCoveredByOtherPage;
   }
 
+  /** Sends the call of an action. Waits if the page is still the stored one of the last visit. */
   private async waitForPageAndSendCall(call: ActionCall): Promise<void> {
     const { content } = this;
     // The stored page of the last visit may ask for outdated things, so its requests wait for the new page.
@@ -436,6 +441,7 @@ export class PageController implements Caller {
   /** Sends a request. Resolves when everything that the response asks for has been done. */
   async sendCall(call: ActionCall): Promise<void> {
     const { nearestPageWithUrl } = this;
+    // A page without a URL of its own can't be loaded alone.
     if (nearestPageWithUrl !== this && roles[call.role].loadsPage) return nearestPageWithUrl.sendCall(call);
     if (call.url === '') return;
     const entry = this.enqueue(call);
@@ -447,7 +453,10 @@ export class PageController implements Caller {
     return createActionCall({ type: 'navigation', url }, {}, this.scope.states, origin);
   }
 
-  /** Adds a request to the queue, at the end or directly before `next`. */
+  /**
+   * Adds a request to the queue, at the end or directly before `next`. Notifies everything that follows the progress of
+   * requests: the page's freshness, the placeholder and the repeated searches.
+   */
   private enqueue(requestedCall: ActionCall, next?: QueueEntry): QueueEntry {
     const { id, path, queue } = this.options;
     const call = { ...requestedCall, page: id, from: path, roundTrip: this.startRoundTripAndMarkEdits(requestedCall) };
@@ -498,6 +507,7 @@ export class PageController implements Caller {
     return this.answers.applyAnswerAndWaitUntilDrawn(entry);
   }
 
+  /** Sends a lost change again, in the same place of the queue. The page stays visible meanwhile. */
   retry(lost: QueueEntry): void {
     const { queue } = this.options;
     const entry = this.enqueue({ ...lost.call.repeat(), skeleton: '' }, lost);
@@ -505,6 +515,10 @@ export class PageController implements Caller {
     queue.sendWhenReady(entry);
   }
 
+  /**
+   * Updates the page if the response to a call may lack changes that were sent before it. Called once the backend has
+   * responded to all these changes, `entry.unansweredBefore`.
+   */
   reloadOrRefetchIfStale(entry: QueueEntry): void {
     const { loadsPage, changeBy } = roles[entry.call.role];
     if (loadsPage) {
@@ -525,6 +539,10 @@ export class PageController implements Caller {
     return changes.every(({ latestSuccessorOrSelf }) => latestLoad?.isUpToDateWith(latestSuccessorOrSelf.roundTrip));
   }
 
+  /**
+   * Returns why an order can't be sent, for example because the page now shows another total. If the page was outdated
+   * when the shopper pressed the button, it is reloaded first.
+   */
   reloadOrFindObstacleToOrder(order: QueueEntry): Obstacle | undefined {
     const guard = this.staleOrderGuards.get(order);
     // A closed page can't be reloaded. But if the shopper saw there that a value had changed, the order may no longer
@@ -535,6 +553,7 @@ export class PageController implements Caller {
     return obstacle && { ...obstacle, other: this.nearestPageWithUrl.loads.latestLoad?.call };
   }
 
+  /** Reloads the page ahead of an order that is waiting in the queue. */
   private reloadBefore(order: QueueEntry): QueueEntry {
     const load = this.nearestPageWithUrl.enqueue(this.createNavigationCall('action:reload_page', 'page'), order);
     this.options.queue.sendWhenReady(load);

@@ -70,12 +70,12 @@ export class ContentStore {
     this.changes = [...this.changes, change, ...newerChanges];
     const loading = loadVisibleComponentsFirst(this.scope, change.document);
     if (!loading) {
-      this.drawLoadedChanges(change.source);
+      this.drawChangesWithLoadedComponents(change.source);
       return;
     }
     change.codeLoading = loading.then(() => {
       change.codeLoading = undefined;
-      this.drawLoadedChanges(change.source);
+      this.drawChangesWithLoadedComponents(change.source);
     });
   }
 
@@ -86,14 +86,16 @@ export class ContentStore {
     return this.changes.find(({ source, codeLoading }) => source === roundTrip && codeLoading)?.codeLoading;
   }
 
-  /** Draws all changes whose components are loaded. `source` is the edit or response that has made the latest of them. */
-  private drawLoadedChanges(source: Source | undefined): void {
+  /** Draws the page again. `source` is the edit or response that has made the change for which it is drawn. */
+  private drawChangesWithLoadedComponents(source: Source | undefined): void {
     this.replacePageIfLoaded();
-    if (this.changes.every(isLoaded)) {
+    // With all changes on the screen, later ones are based on the latest content. Its nodes stay the same objects, so
+    // that only changed nodes are drawn again.
+    if (this.changes.every(hasLoadedComponents)) {
       this.contentBeforeChanges = this.latestContent;
       this.changes = [];
     }
-    this.drawnContent = applyAll(this.contentBeforeChanges, this.changes.filter(isLoaded));
+    this.drawnContent = applyAll(this.contentBeforeChanges, this.changes.filter(hasLoadedComponents));
     const pageSource = this.drawnPage?.source;
     this.scope.timeline.drawWithSource(source ?? pageSource, pageSource, () => this.listeners.notify());
   }
@@ -103,11 +105,11 @@ export class ContentStore {
    * replaces them.
    */
   private replacePageIfLoaded(): void {
-    const index = this.changes.findLastIndex((change) => change.isNewPage && isLoaded(change));
+    const index = this.changes.findLastIndex((change) => change.isNewPage && hasLoadedComponents(change));
     const newPage = this.changes[index];
     if (!newPage) return;
     const changesUpToPage = this.changes.slice(0, index + 1);
-    this.contentBeforeChanges = applyAll(this.contentBeforeChanges, changesUpToPage.filter(isLoaded));
+    this.contentBeforeChanges = applyAll(this.contentBeforeChanges, changesUpToPage.filter(hasLoadedComponents));
     this.changes = this.changes.slice(index + 1);
     const isSame = deepEqual(newPage.document, this.drawnPage?.document);
     this.drawnPage = newPage;
@@ -115,7 +117,7 @@ export class ContentStore {
   }
 }
 
-function isLoaded({ codeLoading }: ContentChange): boolean {
+function hasLoadedComponents({ codeLoading }: ContentChange): boolean {
   return codeLoading === undefined;
 }
 

@@ -92,6 +92,10 @@ export class PageAnswers {
     if (isUpToDate && hidesNewValues) this.page.reloadQuietly();
   }
 
+  /**
+   * Applies a response to the page and the app. A failed request is rolled back first, because its response may replace
+   * the same states and nodes.
+   */
   private async applyAnswer(entry: QueueEntry, answer: ActionResult): Promise<void> {
     const { page } = this;
     const { call, roundTrip } = entry;
@@ -112,6 +116,7 @@ export class PageAnswers {
     this.showErrorPageIfNothingElseComes(answer);
   }
 
+  /** Draws a response, and does everything else that it asks for. Resolves when the page that it opens is visible. */
   private applyResultToPageAndApp(result: ActionResult, entry: QueueEntry): Promise<void> {
     const { postponedActions, refetcher } = this.page;
     postponedActions.addActionsForEvents(result);
@@ -165,6 +170,7 @@ export class PageAnswers {
     // Without a connection, a stored page takes the place of the whole page, and not only of its next part.
     if (entry.call.loadMore && !offline) content.appendUnlessPageChanged(render, entry.roundTrip);
     else this.showPageUnlessOutdated(render, result, entry);
+    // The page is visible even while the app still does what else the response asks for.
     placeholder.removeUnlessNeeded();
   }
 
