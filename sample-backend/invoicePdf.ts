@@ -31,19 +31,22 @@ function createPdf(lines: readonly (readonly [string, string])[]): Buffer {
     .map(([words, amount], row) => `${drawText(words, 60, row)} ${drawText(amount, 460, row)}`)
     .join('\n');
   // Objects refer to each other by their position in this list: "2 0 R" is the second object.
-  const objects = [
+  return joinPdfObjects([
     '<< /Type /Catalog /Pages 2 0 R >>',
     '<< /Type /Pages /Kids [3 0 R] /Count 1 >>',
     '<< /Type /Page /Parent 2 0 R /MediaBox [0 0 595 842] /Contents 4 0 R /Resources << /Font << /F1 5 0 R >> >> >>',
     `<< /Length ${Buffer.byteLength(content, 'latin1')} >>\nstream\n${content}\nendstream`,
     '<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>',
-  ];
+  ]);
+}
+
+/** Creates a PDF file from its objects. It ends with a table of the positions at which they start. */
+function joinPdfObjects(objects: readonly string[]): Buffer {
   const header = '%PDF-1.4\n';
   const numberedObjects = objects.map((object, index) => `${index + 1} 0 obj\n${object}\nendobj\n`);
   const startOfObject = (index: number) =>
     Buffer.byteLength(header + numberedObjects.slice(0, index).join(''), 'latin1');
   const positions = objects.map((_, index) => `${String(startOfObject(index)).padStart(10, '0')} 00000 n \n`);
-  // A PDF file ends with a table of the positions at which its objects start.
   const file = [
     header,
     ...numberedObjects,

@@ -1,4 +1,4 @@
-import { useContext, useEffect, useRef, useState } from 'react';
+import { useContext, useEffect, useState } from 'react';
 import { NodeScopeContext } from '../../engine/nodes/nodeScope';
 import { watchChunkLoading } from '../../platform/loadChunk';
 
@@ -24,23 +24,20 @@ export function useLoadingStateResetOnReturn(
 ): readonly [boolean, (() => void) | undefined] {
   const [isCodeLoading, press] = useCodeLoadingAfterPress(onPress);
   const outbox = useContext(NodeScopeContext)?.outbox;
-  const wasPressed = useRef(false);
-  const [hasReturned, setReturned] = useState(false);
+  const [shopper, setShopper] = useState<'not pressed' | 'pressed' | 'returned'>('not pressed');
   useEffect(() => {
     if (!loading) return;
-    const unsubscribe = outbox?.returnListeners.add(() => {
-      if (wasPressed.current) setReturned(true);
-    });
+    const unsubscribe = outbox?.returnListeners.add(() =>
+      setShopper((previous) => (previous === 'pressed' ? 'returned' : previous)),
+    );
     return () => {
       unsubscribe?.();
-      wasPressed.current = false;
-      setReturned(false);
+      setShopper('not pressed');
     };
   }, [loading, outbox]);
   const handlePress = () => {
-    wasPressed.current = true;
-    setReturned(false);
+    setShopper('pressed');
     press?.();
   };
-  return [isCodeLoading || (loading === true && !hasReturned), press && handlePress];
+  return [isCodeLoading || (loading === true && shopper !== 'returned'), press && handlePress];
 }

@@ -18,7 +18,7 @@ import { clampDay, type Day } from './day';
 import { CalendarDefinition } from './definitions';
 import { findDayForKey } from './findDayForKey';
 import { formatDay } from './formatDay';
-import { type CalendarVariant, periodCountedFromFirstDay, periodIndexOf, weeksShown } from './periods';
+import { type CalendarVariant, createPeriods, weeksShown } from './periods';
 import { type CalendarState, useCalendarState } from './useCalendarState';
 import { useDayClasses } from './useDayClasses';
 import { usePeriodScroller } from './usePeriodScroller';
@@ -50,7 +50,7 @@ export function Calendar({ legend, styleOverrides, label, ...props }: CalendarPr
       <div className={`${css.days} ${cssClass({ maxWidth: style.width, marginBottom: style.marginBottom })}`}>
         {/* The periods are numbered from the first day of the calendar. If that day changes, all positions are different. */}
         <CalendarPeriods
-          key={`${variant} ${periodCountedFromFirstDay(0, variant, calendarState.first).begin}`}
+          key={`${variant} ${createPeriods[variant](calendarState.first).at(0).begin}`}
           {...props}
           style={style}
         />
@@ -92,20 +92,21 @@ function CalendarPeriods({
   const language = validLanguageTagOrDocumentLanguage(locale);
   const classes = useDayClasses(style);
   const scroller = useRef<HTMLDivElement>(null);
-  const scrolledPeriod = usePeriodScroller(scroller, periodIndexOf(focused, variant, first));
+  const periods = createPeriods[variant](first);
+  const scrolledPeriod = usePeriodScroller(scroller, periods.indexOf(focused));
   const { shownIndex } = scrolledPeriod;
-  const lastIndex = periodIndexOf(last, variant, first);
+  const lastIndex = periods.indexOf(last);
   /**
    * Returns the day that gets the focus when the Tab key reaches the period with this index. A period is a month or two
    * weeks.
    */
   const findEntryDay = (index: number) => {
-    const { begin, end } = periodCountedFromFirstDay(index, variant, first);
+    const { begin, end } = periods.at(index);
     return begin <= focused && focused <= end ? focused : clampDay(first, last, begin);
   };
 
   const scrollToDay = useEffectEvent((day: Day) => {
-    const index = periodIndexOf(day, variant, first);
+    const index = periods.indexOf(day);
     if (Math.abs(index - shownIndex) === 1) scrolledPeriod.scrollBy(index - shownIndex);
     else if (index !== shownIndex) scrolledPeriod.showAtOnce(index);
   });
@@ -114,7 +115,7 @@ function CalendarPeriods({
 
   const select = (days: ChosenDays, tappedDay: Day) => {
     // A month also shows some days of its neighbours. Selecting one of them doesn't scroll to the other month.
-    const { begin, end } = periodCountedFromFirstDay(shownIndex, variant, first);
+    const { begin, end } = periods.at(shownIndex);
     calendarState.choose(days, clampDay(begin, end, tappedDay));
   };
   const handleTap = (day: Day) => {
@@ -129,7 +130,7 @@ function CalendarPeriods({
     // The button of the day must exist before it can get the focus.
     flushSync(() => {
       calendarState.focus(allowedDay);
-      scrolledPeriod.showAtOnce(periodIndexOf(allowedDay, variant, first));
+      scrolledPeriod.showAtOnce(periods.indexOf(allowedDay));
     });
     scroller.current?.querySelector<HTMLElement>(`:not([inert]) > tbody [data-day="${allowedDay}"]`)?.focus();
   };
@@ -137,11 +138,7 @@ function CalendarPeriods({
     const index = shownIndex + offset;
     const exists = index >= 0 && index <= lastIndex;
     return {
-      label: formatDay(
-        periodCountedFromFirstDay(index, variant, first).begin,
-        variant === 'month' ? 'month' : 'medium',
-        language,
-      ),
+      label: formatDay(periods.at(index).begin, variant === 'month' ? 'month' : 'medium', language),
       onTap: exists ? () => scrolledPeriod.scrollBy(offset) : undefined,
     };
   };
@@ -177,7 +174,7 @@ function CalendarPeriods({
               key={index}
               index={index}
               isShown={index === shownIndex}
-              {...periodCountedFromFirstDay(index, variant, first)}
+              {...periods.at(index)}
               weeks={weeksShown[variant]}
               entry={findEntryDay(index)}
               {...{ today, first, last, chosen, events, language, classes }}

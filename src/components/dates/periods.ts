@@ -18,22 +18,33 @@ export interface Period {
  */
 export const weeksShown = { month: 6, twoWeek: 2 } as const;
 
-/**
- * Returns the index of the period (a month or two weeks) that contains `day`. The period with the index 0 contains the
- * first day of the calendar.
- */
-export function periodIndexOf(day: Day, variant: CalendarVariant, firstDay: Day): number {
-  return variant === 'month'
-    ? monthsSinceYearZero(day) - monthsSinceYearZero(firstDay)
-    : Math.floor((day - sundayOnOrBefore(firstDay)) / 14);
+/** The periods of a calendar. The one with the index 0 contains the first day of the calendar. */
+export interface Periods {
+  /** Returns the index of the period that contains a day. */
+  indexOf(day: Day): number;
+  at(index: number): Period;
 }
 
-export function periodCountedFromFirstDay(index: number, variant: CalendarVariant, firstDay: Day): Period {
-  if (variant === 'twoWeek') {
-    const begin = sundayOnOrBefore(firstDay) + 14 * index;
-    return { begin, end: begin + 13, firstSunday: begin };
-  }
-  const month = monthsSinceYearZero(firstDay) + index;
-  const begin = firstDayOfMonth(month);
-  return { begin, end: firstDayOfMonth(month + 1) - 1, firstSunday: sundayOnOrBefore(begin) };
-}
+export const createPeriods: Readonly<Record<CalendarVariant, (firstDay: Day) => Periods>> = {
+  month(firstDay) {
+    const firstMonth = monthsSinceYearZero(firstDay);
+    return {
+      indexOf: (day) => monthsSinceYearZero(day) - firstMonth,
+      at(index) {
+        const begin = firstDayOfMonth(firstMonth + index);
+        const end = firstDayOfMonth(firstMonth + index + 1) - 1;
+        return { begin, end, firstSunday: sundayOnOrBefore(begin) };
+      },
+    };
+  },
+  twoWeek(firstDay) {
+    const firstSunday = sundayOnOrBefore(firstDay);
+    return {
+      indexOf: (day) => Math.floor((day - firstSunday) / 14),
+      at(index) {
+        const begin = firstSunday + 14 * index;
+        return { begin, end: begin + 13, firstSunday: begin };
+      },
+    };
+  },
+};

@@ -63,6 +63,7 @@ function showHeaderOnScrollUp(
 ): () => void {
   let lastScrollTop = scroller.scrollTop;
   let isScrollingDown = true;
+  /** Where the header stands in the page, in pixels from the beginning of the page. */
   let position = 0;
   // Offsets are the distance of the header from the top of the screen. At 0 it is completely visible. When it is
   // hidden, the additional 16 pixels also hide its shadow.
@@ -72,30 +73,31 @@ function showHeaderOnScrollUp(
     position = Math.max(0, next);
     container.style.setProperty('--place', `${position}px`);
   };
-  const onScroll = () => {
-    const scrollTop = scroller.scrollTop;
-    if (scrollTop !== lastScrollTop && scrollTop > lastScrollTop !== isScrollingDown) {
-      isScrollingDown = scrollTop > lastScrollTop;
-      setPosition(lastScrollTop + offsetAt(lastScrollTop));
-    }
+  const repositionIfDirectionChanged = () => {
+    const { scrollTop } = scroller;
+    if (scrollTop === lastScrollTop) return;
+    const wasScrollingDown = isScrollingDown;
+    isScrollingDown = scrollTop > lastScrollTop;
+    if (isScrollingDown !== wasScrollingDown) setPosition(lastScrollTop + offsetAt(lastScrollTop));
     lastScrollTop = scrollTop;
   };
-  const onScrollEnd = () => {
+  /** Completes the movement of a header that is only partly visible. */
+  const showOrHideCompletely = () => {
     const offset = offsetAt(lastScrollTop);
     if (offset === 0 || offset === hiddenOffset() || lastScrollTop < header.offsetHeight) return;
-    const next = isScrollingDown ? hiddenOffset() : 0;
-    setPosition(lastScrollTop + next);
-    header.animate({ translate: [`0 ${offset - next}px`, '0 0'] }, { duration: 200, easing: 'ease-out' });
+    const nextOffset = isScrollingDown ? hiddenOffset() : 0;
+    setPosition(lastScrollTop + nextOffset);
+    header.animate({ translate: [`0 ${offset - nextOffset}px`, '0 0'] }, { duration: 200, easing: 'ease-out' });
   };
   const stopObserving = observeSize([scroller], () =>
     container.style.setProperty('--port', `${scroller.clientHeight}px`),
   );
-  scroller.addEventListener('scroll', onScroll, { passive: true });
-  if (snap) scroller.addEventListener('scrollend', onScrollEnd);
+  scroller.addEventListener('scroll', repositionIfDirectionChanged, { passive: true });
+  if (snap) scroller.addEventListener('scrollend', showOrHideCompletely);
   return () => {
     stopObserving();
-    scroller.removeEventListener('scroll', onScroll);
-    scroller.removeEventListener('scrollend', onScrollEnd);
+    scroller.removeEventListener('scroll', repositionIfDirectionChanged);
+    scroller.removeEventListener('scrollend', showOrHideCompletely);
     setPosition(0);
   };
 }

@@ -33,22 +33,71 @@ interface RunningTurn {
   readonly waitingTurns: number[];
 }
 
-/**
- * Finds out which page of a carousel is visible, and turns the pages. An endless carousel is a very long strip that
- * contains each page once: the pages that were left behind are moved ahead of the visible one.
- */
+/** Finds out which page of a carousel is visible, and turns the pages. */
 export function useCarouselPages(
   scroller: RefObject<HTMLElement | null>,
   { count, isEndless, isAutoPlaying }: Options,
 ) {
   const [centeredPage, setCenteredPage] = useState(0);
   const shown = Math.min(centeredPage, count - 1);
-  /** The page around which the others are arranged, and its position on the strip. */
-  const [center, setCenter] = useState({ page: 0, position: 0, isMovingBack: false });
   const isSwiping = useRef(false);
-  const runningTurn = useRef<RunningTurn>(undefined);
+  const { positionOf, arrangeAround } = useArrangement(count, isEndless);
+  const turns = usePageTurns(scroller, arrangeAround);
   useKeepPageInView(scroller, shown, count === 0);
 
+  const turn = (difference: number) => {
+    isSwiping.current = false;
+    turns.startOrQueue(difference);
+  };
+
+  const canAutoPlay = isAutoPlaying && count > 1 && !matchMedia('(prefers-reduced-motion: reduce)').matches;
+  useIntervalUnlessTouchedOrHidden(scroller, canAutoPlay ? autoPlayIntervalMs : undefined, () => {
+    const isAtEnd = !isEndless && shown === count - 1;
+    turn(isAtEnd ? -shown : 1);
+  });
+
+  const onScroll = () => {
+    if (!scroller.current) return;
+    const { page, x } = findCenteredPage(scroller.current);
+    const isMovingBack = (isRightToLeft(scroller.current) ? -x : x) > 2;
+    if (page !== shown && isSwiping.current) navigator.vibrate?.(10);
+    setCenteredPage(page);
+    if (canReorderWhileScrolling) arrangeAround(page, isMovingBack);
+    turns.startNextAfterLeaving(page);
+  };
+  const onTouchStart = () => {
+    isSwiping.current = true;
+    turns.forget();
+  };
+  /**
+   * The focus can also move to a page that isn't visible. Browsers then scroll only far enough to show a part of that
+   * page, so the whole page is scrolled into view here.
+   */
+  const onFocus = ({ target, currentTarget: { children } }: FocusEvent) => {
+    const page = [...children].findIndex((element) => element.contains(target));
+    // The focus can also be in a tray that a slide has opened. React reports it here, although the tray is elsewhere in
+    // the document.
+    if (!scroller.current || page < 0 || !target.matches(':focus-visible')) return;
+    const difference = page - findCenteredPage(scroller.current).page;
+    turns.forget();
+    turn(isEndless ? shortenDistance(difference, count, Math.floor((count - 1) / 2)) : difference);
+  };
+  const onScrollEnd = () => {
+    const hasTurned = turns.isRunning();
+    turns.forget();
+    arrangeAround(shown);
+    if (scroller.current && !hasTurned) moveFocusToPage(scroller.current, shown);
+  };
+  return { shown, positionOf, turn, handlers: { onScroll, onScrollEnd, onTouchStart, onFocus } };
+}
+
+/**
+ * Arranges the pages on the strip. The strip of an endless carousel is very long, but contains each page only once: the
+ * pages that were left behind are moved ahead of the visible one.
+ */
+function useArrangement(count: number, isEndless: boolean) {
+  /** The page around which the others are arranged, and its position on the strip. */
+  const [center, setCenter] = useState({ page: 0, position: 0, isMovingBack: false });
   /** Returns the position of a page on the strip, as a number of pages. */
   const positionOf = (page: number) => {
     if (!isEndless) return page;
@@ -56,15 +105,21 @@ export function useCarouselPages(
     const pagesBefore = Math.floor((center.isMovingBack ? count : count - 1) / 2);
     return center.position + shortenDistance(page - center.page, count, pagesBefore);
   };
-
   const arrangeAround = (page: number, isMovingBack = center.isMovingBack) => {
     if (page === center.page && isMovingBack === center.isMovingBack) return;
     setCenter({ page, position: positionOf(page), isMovingBack });
   };
+  return { positionOf, arrangeAround };
+}
 
-  const turn = (difference: number, waitingTurns: number[] = []) => {
+/** Turns pages one after the other, even if the shopper taps an arrow several times in a row. */
+function usePageTurns(
+  scroller: RefObject<HTMLElement | null>,
+  arrangeAround: (page: number, isMovingBack: boolean) => void,
+) {
+  const runningTurn = useRef<RunningTurn>(undefined);
+  const startOrQueue = (difference: number, waitingTurns: number[] = []) => {
     if (!scroller.current) return;
-    isSwiping.current = false;
     const { page, x } = findCenteredPage(scroller.current);
     const startScrollLeft = scroller.current.scrollLeft;
     const previousTurn = runningTurn.current;
@@ -81,54 +136,23 @@ export function useCarouselPages(
     // `scrollBy` would stop at the page that is still scrolling into view.
     scroller.current.scrollTo({ left: scroller.current.scrollLeft + x + direction * difference * pageWidth });
   };
-
-  const startWaitingTurn = (page: number) => {
-    const previousTurn = runningTurn.current;
-    if (!previousTurn || page === previousTurn.fromPage) return;
-    const [nextTurn, ...laterTurns] = previousTurn.waitingTurns;
-    runningTurn.current = undefined;
-    if (nextTurn !== undefined) turn(nextTurn, laterTurns);
+  return {
+    /** Scrolls by some pages, or waits until the running turn has reached its page. */
+    startOrQueue,
+    /** Starts the next waiting turn if the running one has left its first page, so that `centeredPage` is another. */
+    startNextAfterLeaving(centeredPage: number) {
+      const previousTurn = runningTurn.current;
+      if (!previousTurn || centeredPage === previousTurn.fromPage) return;
+      const [nextTurn, ...laterTurns] = previousTurn.waitingTurns;
+      runningTurn.current = undefined;
+      if (nextTurn !== undefined) startOrQueue(nextTurn, laterTurns);
+    },
+    isRunning: () => runningTurn.current !== undefined,
+    /** Forgets the running turn and those that wait for it. */
+    forget() {
+      runningTurn.current = undefined;
+    },
   };
-
-  const canAutoPlay = isAutoPlaying && count > 1 && !matchMedia('(prefers-reduced-motion: reduce)').matches;
-  useIntervalUnlessTouchedOrHidden(scroller, canAutoPlay ? autoPlayIntervalMs : undefined, () => {
-    const isAtEnd = !isEndless && shown === count - 1;
-    turn(isAtEnd ? -shown : 1);
-  });
-
-  const onScroll = () => {
-    if (!scroller.current) return;
-    const { page, x } = findCenteredPage(scroller.current);
-    const isMovingBack = (isRightToLeft(scroller.current) ? -x : x) > 2;
-    if (page !== shown && isSwiping.current) navigator.vibrate?.(10);
-    setCenteredPage(page);
-    if (canReorderWhileScrolling) arrangeAround(page, isMovingBack);
-    startWaitingTurn(page);
-  };
-  const onTouchStart = () => {
-    isSwiping.current = true;
-    runningTurn.current = undefined;
-  };
-  /**
-   * The focus can also move to a page that isn't visible. Browsers then scroll only far enough to show a part of that
-   * page, so the whole page is scrolled into view here.
-   */
-  const onFocus = ({ target, currentTarget: { children } }: FocusEvent) => {
-    const page = [...children].findIndex((element) => element.contains(target));
-    // The focus can also be in a tray that a slide has opened. React reports it here, although the tray is elsewhere in
-    // the document.
-    if (!scroller.current || page < 0 || !target.matches(':focus-visible')) return;
-    const difference = page - findCenteredPage(scroller.current).page;
-    runningTurn.current = undefined;
-    turn(isEndless ? shortenDistance(difference, count, Math.floor((count - 1) / 2)) : difference);
-  };
-  const onScrollEnd = () => {
-    const hasTurned = runningTurn.current !== undefined;
-    runningTurn.current = undefined;
-    arrangeAround(shown);
-    if (scroller.current && !hasTurned) moveFocusToPage(scroller.current, shown);
-  };
-  return { shown, positionOf, turn, handlers: { onScroll, onScrollEnd, onTouchStart, onFocus } };
 }
 
 /**

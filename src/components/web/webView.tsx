@@ -116,8 +116,8 @@ function useWebPage(frame: RefObject<HTMLIFrameElement | null>, { view, self, pa
     if (!isMap(data) || !isAllowedHost(origin, allowedHosts)) return;
     const { channel, message, handler } = data;
     for (const { name, allowedOriginRules, onMessageReceived } of view.javascriptChannels) {
-      if (name !== channel || typeof message !== 'string' || !isAllowedOrigin(origin, allowedOriginRules)) continue;
-      storeValuesAndRun({ [name]: message }, onMessageReceived);
+      const isReceiver = name === channel && isAllowedOrigin(origin, allowedOriginRules);
+      if (isReceiver && typeof message === 'string') storeValuesAndRun({ [name]: message }, onMessageReceived);
     }
     for (const { handlerName, onCalled } of view.javascriptHandlers) if (handlerName === handler) onCalled();
   });
