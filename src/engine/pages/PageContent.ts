@@ -116,7 +116,7 @@ export class PageContent extends ContentStore {
 
   /** Draws a document in place of the page. `isSamePage` tells whether it equals the document before it. */
   private showDocument(document: JsonMap, isSamePage: boolean, source: RoundTrip | undefined): void {
-    const page = this.findRememberedPage(document) ?? this.readPageAndReport(document);
+    const page = this.findRememberedPageIfEqual(document) ?? this.readPageAndReport(document);
     const { remembered, version = 0 } = this.latestContent;
     // The nodes of the remembered page stay mounted, so they don't load their own content a second time.
     const newVersion = page === remembered ? version : version + 1;
@@ -128,7 +128,8 @@ export class PageContent extends ContentStore {
       // A page that reloads stays where the shopper has scrolled it.
       scrollTarget: isSamePage ? content.scrollTarget : page.initialScrollPosition,
     });
-    if (source) this.replacements = this.replacements.filter((other) => !this.isIncludedIn(document, source, other));
+    if (source)
+      this.replacements = this.replacements.filter((other) => !this.isReplacementIncludedIn(document, source, other));
     const sources = source && { firstSource: source, latestSource: source };
     const shownAt = this.scope.timeline.currentLogicalTime;
     this.latestDocument = { ...this.latestDocument, ...sources, document, shownAt, hasGrown: false };
@@ -142,7 +143,7 @@ export class PageContent extends ContentStore {
    * Returns the stored page of the last visit if it is on the screen and has this document. Its nodes are then used
    * again, so that nothing is drawn twice.
    */
-  private findRememberedPage(document: JsonMap): PageScaffold | undefined {
+  private findRememberedPageIfEqual(document: JsonMap): PageScaffold | undefined {
     const { remembered } = this.latestContent;
     return remembered && deepEqual(this.rememberedDocument, document) ? remembered : undefined;
   }
@@ -151,7 +152,11 @@ export class PageContent extends ContentStore {
    * Whether a new document of the page makes the replacement of a node unnecessary, because the backend had already
    * replaced the node when it wrote the document. `documentSource` is the request that returned the document.
    */
-  private isIncludedIn(document: JsonMap, documentSource: RoundTrip, { source, replacement }: Replacement): boolean {
+  private isReplacementIncludedIn(
+    document: JsonMap,
+    documentSource: RoundTrip,
+    { source, replacement }: Replacement,
+  ): boolean {
     if (!documentSource.reflects(source)) return false;
     if (!isInputWithoutOwnCall(source)) return true;
     // The backend doesn't know the value of the control that has replaced the node. As long as its documents describe

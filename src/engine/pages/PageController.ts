@@ -100,7 +100,7 @@ export class PageController implements Caller {
       form,
       content: this.content,
       findLatestCallToSameUrl: (call) => this.findLatestCallRepeatedBy(call),
-      send: (call) => (this.isUselessSearch(call) ? Promise.resolve() : this.waitForPageAndSendCall(call)),
+      send: (call) => (this.isSearchOfClosingPage(call) ? Promise.resolve() : this.waitForPageAndSendCall(call)),
       report: reportError,
       explain: queue.explain,
       log,
@@ -368,7 +368,7 @@ export class PageController implements Caller {
   }
 
   /** Whether a call is a search whose result nobody would see, because the page is being closed. */
-  private isUselessSearch({ role }: ActionCall): boolean {
+  private isSearchOfClosingPage({ role }: ActionCall): boolean {
     return role === 'search' && this.outbox.isLeft && !this.content.isCoveredByOtherPage;
   }
 
@@ -529,7 +529,7 @@ export class PageController implements Caller {
       // it would change something a second time.
       if (entry.answer && changesPage(entry.answer)) this.reloadQuietly();
     } else {
-      this.refetcher.repeatIfStillNeeded(entry);
+      this.refetcher.repeatSearchIfStillNeeded(entry);
     }
   }
 

@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useMemo, useState } from 'react';
 import { ThemeOverride } from '../../design/ThemeScope';
 import type { JsonMap } from '../../records/codecs';
 import { useNodeScope } from '../nodes/component';
-import { findLoadedPageThemeTable, loadPageThemeTable } from './pageThemeTable';
+import { findLoadedPageThemeTable, startLoadingPageThemeTable } from './pageThemeTable';
 
 /**
  * Draws a page with its own tokens and styles. If these can't be read, the error is reported and the page uses the
@@ -13,7 +13,7 @@ export function PageTheme({ theme, children }: { theme: JsonMap; children: React
   /** Reads theme documents. Undefined until its code is loaded; the page then appears without its theme at first. */
   const [table, setTable] = useState(findLoadedPageThemeTable);
   useEffect(() => {
-    loadPageThemeTable()?.loaded.then(
+    startLoadingPageThemeTable()?.loaded.then(
       () => setTable(findLoadedPageThemeTable),
       (loadError) => report({ type: 'page', error: loadError }),
     );

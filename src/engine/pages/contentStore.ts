@@ -88,7 +88,8 @@ export class ContentStore {
 
   /** Draws the page again. `source` is the edit or response that has made the change for which it is drawn. */
   private drawChangesWithLoadedComponents(source: Source | undefined): void {
-    this.replacePageIfLoaded();
+    const newPage = this.changes.findLast((change) => change.isNewPage && hasLoadedComponents(change));
+    if (newPage) this.switchToPage(newPage);
     // With all changes on the screen, later ones are based on the latest content. Its nodes stay the same objects, so
     // that only changed nodes are drawn again.
     if (this.changes.every(hasLoadedComponents)) {
@@ -101,16 +102,14 @@ export class ContentStore {
   }
 
   /**
-   * If the components of a new page are loaded, drops the changes before it that are still loading, because the new page
+   * Makes a new page the one on the screen. Drops the changes before it that are still loading, because the new page
    * replaces them.
    */
-  private replacePageIfLoaded(): void {
-    const index = this.changes.findLastIndex((change) => change.isNewPage && hasLoadedComponents(change));
-    const newPage = this.changes[index];
-    if (!newPage) return;
-    const changesUpToPage = this.changes.slice(0, index + 1);
-    this.contentBeforeChanges = applyAll(this.contentBeforeChanges, changesUpToPage.filter(hasLoadedComponents));
-    this.changes = this.changes.slice(index + 1);
+  private switchToPage(newPage: ContentChange): void {
+    const end = this.changes.indexOf(newPage) + 1;
+    const loadedChanges = this.changes.slice(0, end).filter(hasLoadedComponents);
+    this.contentBeforeChanges = applyAll(this.contentBeforeChanges, loadedChanges);
+    this.changes = this.changes.slice(end);
     const isSame = deepEqual(newPage.document, this.drawnPage?.document);
     this.drawnPage = newPage;
     this.onNewPage(isSame, this.drawnContent.remembered !== undefined);

@@ -3,7 +3,7 @@ import type { ComponentRegistry, ComponentType } from '../nodes/componentRegistr
 import type { LoadingCode } from '../nodes/createSharedLoaderWithRetries';
 import { isNode } from '../nodes/node';
 import { getTemplateCopiesOrEmpty, type StoredTemplate } from '../nodes/templates';
-import { loadPageThemeTable } from './pageThemeTable';
+import { startLoadingPageThemeTable } from './pageThemeTable';
 
 interface ComponentSource {
   readonly components: ComponentRegistry<ComponentType>;
@@ -31,7 +31,7 @@ export function loadVisibleComponentsFirst(source: ComponentSource, document: un
   const loadingCode = new Set<LoadingCode | undefined>();
   const startLoading = (part: object) => {
     if (isNode(part)) loadingCode.add(components.startLoading(part.type));
-    if ('themeDataOverride' in part) loadingCode.add(loadPageThemeTable());
+    if ('themeDataOverride' in part) loadingCode.add(startLoadingPageThemeTable());
     if ('productsProviderData' in part) loadingCode.add(components.startLoading('productsProvider'));
   };
   const unseenParts: object[] = [];

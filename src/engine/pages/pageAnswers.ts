@@ -105,7 +105,7 @@ export class PageAnswers {
     this.applyReactionsAndRollBackIfFailed(entry, answer);
     if (page.isClosed) return this.applyRestOfResultForClosedPage(answer, createCallToReport(entry));
     if (mustRollBack(call, answer)) page.content.rollBackNodes(call.partialUpdates, roundTrip);
-    page.refetcher.handleAnswer(entry, answer);
+    page.refetcher.noteResultAndRepeatSearchesIfRefused(entry, answer);
     if (mayLeavePageOutdated(entry, answer)) page.reloadQuietly();
     // The shopper has searched for something else since, so the results of this search aren't shown.
     if (entry.isReplaced) return page.placeholder.removeUnlessNeeded();
@@ -183,7 +183,7 @@ export class PageAnswers {
     const { page } = this;
     if (!page.content.isOlderThan(roundTrip)) return;
     const mayMissChanges = offline || outdated || unansweredBefore.length > 0;
-    page.loads.noteShownPage(roundTrip, mayMissChanges);
+    page.loads.updateFreshnessAfterPageShown(roundTrip, mayMissChanges);
     this.cacheKey = cacheKey;
     // If the shopper has changed something on another page while this one was loading, this page doesn't show the
     // change yet.

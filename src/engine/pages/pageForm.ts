@@ -65,6 +65,7 @@ export class PageForm {
   retryAndShowUnloadedFields(tray: Pick<Layer, 'close'> | undefined): void {
     for (const place of this.missingFields) place.hidden = false;
     if (focusFirst([...this.missingFields])?.closest('[inert]')) tray?.close();
+    // The fields try again to load their code whenever the network is back.
     pretendNetworkIsBack();
   }
 
@@ -74,7 +75,7 @@ export class PageForm {
    */
   addValuesIfSendable(): readonly FormField[] {
     const invalid = [...this.fields].filter((field) => !field.isValid());
-    if (canBeSent(invalid)) for (const field of this.fields) field.addValueToRequest();
+    if (canBeSentDespite(invalid)) for (const field of this.fields) field.addValueToRequest();
     return invalid;
   }
 
@@ -85,22 +86,25 @@ export class PageForm {
    */
   addValuesOrShowErrors(isBeingFilledIn: boolean): boolean {
     const invalid = this.addValuesIfSendable();
-    for (const field of this.fields) field.runActionsAfterSubmit?.(canBeSent(invalid));
+    for (const field of this.fields) field.runActionsAfterSubmit?.(canBeSentDespite(invalid));
     if (invalid.length === 0 || isBeingFilledIn || !this.isPressOutsideFields()) return false;
     for (const field of invalid) field.showError();
     focusFirst(invalid.flatMap(({ element }) => element ?? []));
     return true;
   }
 
-  /** Whether the current event is a tap outside the form fields, such as on a button. */
+  /**
+   * Whether the current event is a tap outside the form fields, such as on a button. A tap on a field may also send the
+   * form, when the shopper chooses something in it. Then it is too early for error messages.
+   */
   private isPressOutsideFields(): boolean {
     const press = globalThis.event;
     return press?.type === 'click' && ![...this.fields].some(({ element }) => element?.contains(press.target as Node));
   }
 }
 
-function canBeSent(invalid: readonly FormField[]): boolean {
-  return invalid.every(({ isSentAnyway }) => isSentAnyway);
+function canBeSentDespite(invalidFields: readonly FormField[]): boolean {
+  return invalidFields.every(({ isSentAnyway }) => isSentAnyway);
 }
 
 function focusFirst(elements: HTMLElement[]): HTMLElement | undefined {

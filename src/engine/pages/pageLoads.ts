@@ -78,7 +78,7 @@ export class PageLoads {
   }
 
   /** Call this when a response is shown as the page. `isOutdated` tells whether it lacks recent changes. */
-  noteShownPage(roundTrip: RoundTrip, isOutdated: boolean): void {
+  updateFreshnessAfterPageShown(roundTrip: RoundTrip, isOutdated: boolean): void {
     // If a later reload has failed, this response lacks the changes that the later reload was meant to load.
     const isLatest = !this.latestLoad || roundTrip.reflects(this.latestLoad.roundTrip);
     if (isOutdated) this.markOutdated('quietly');

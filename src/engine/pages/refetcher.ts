@@ -37,12 +37,12 @@ export class Refetcher {
   }
 
   /** Call this when a response has arrived, before the page is drawn with it. */
-  handleAnswer(entry: QueueEntry, answer: ActionResult): void {
-    if (isSearch(entry)) this.handleSearchAnswer(entry, answer);
+  noteResultAndRepeatSearchesIfRefused(entry: QueueEntry, answer: ActionResult): void {
+    if (isSearch(entry)) this.noteSearchResultAndRepeatOthersIfRefused(entry, answer);
     else if (entry.call.retry && hasEndedWithoutContent(entry)) this.failedParts = [...this.failedParts, entry];
   }
 
-  private handleSearchAnswer(entry: QueueEntry, answer: ActionResult): void {
+  private noteSearchResultAndRepeatOthersIfRefused(entry: QueueEntry, answer: ActionResult): void {
     if (entry.isReplaced) return;
     const { call } = entry;
     const hasResult = !hasEndedWithoutContent(entry);
@@ -63,12 +63,13 @@ export class Refetcher {
    */
   repeatOverwrittenSearches(latest: QueueEntry): void {
     const decisions = new Map(this.searches.map((search) => [search, this.decideAboutSearch(search, latest)]));
-    const findSearches = (decision: Decision) => this.searches.filter((search) => decisions.get(search) === decision);
+    const findSearches = (decision: 'repeat' | 'forget') =>
+      this.searches.filter((search) => decisions.get(search) === decision);
     this.forget(findSearches('forget'));
     void this.repeatSearches(findSearches('repeat'));
   }
 
-  private decideAboutSearch(search: QueueEntry, latest: QueueEntry): Decision {
+  private decideAboutSearch(search: QueueEntry, latest: QueueEntry): 'repeat' | 'keep' | 'forget' {
     const sources = this.findSourcesShownInsteadOf(search);
     const showsOnlyLaterSearches = sources.every((source) => isFromLaterSearch(source, search));
     if (showsOnlyLaterSearches) return 'forget';
@@ -77,7 +78,7 @@ export class Refetcher {
   }
 
   /** Decides what to do with a search whose result was overwritten by the response to `latest`, or by an earlier one. */
-  private decideAboutOverwrittenSearch(search: QueueEntry, latest: QueueEntry): Decision {
+  private decideAboutOverwrittenSearch(search: QueueEntry, latest: QueueEntry): 'repeat' | 'keep' | 'forget' {
     // The page must show the result for what is selected in its controls.
     if (search === latest || this.isStillSelected(search)) return 'repeat';
     // The control has a newer value. If the backend refuses the newer value, the control returns to the value of this
@@ -102,7 +103,7 @@ export class Refetcher {
   }
 
   /** Repeats a search if its result may lack a change, unless the search is no longer needed. */
-  repeatIfStillNeeded(entry: QueueEntry): void {
+  repeatSearchIfStillNeeded(entry: QueueEntry): void {
     void this.repeatSearches(this.searches.filter((search) => search === entry));
   }
 
@@ -139,9 +140,6 @@ export class Refetcher {
     return edit !== undefined && this.inputValues.editsOfInputs.includes(edit);
   }
 }
-
-/** What to do with a search after a response has changed the page. */
-type Decision = 'repeat' | 'keep' | 'forget';
 
 /**
  * Whether a request has ended without anything to show, because it has failed or a newer search has replaced it. Such a

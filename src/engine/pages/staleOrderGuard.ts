@@ -39,7 +39,7 @@ export class StaleOrderGuard {
   ) {
     this.pressedAt = page.scope.timeline.currentLogicalTime;
     const shownButton = this.readAsShownBeforeTap(button);
-    if (this.isOnPage(shownButton)) this.button = shownButton;
+    if (this.isButtonOnPage(shownButton)) this.button = shownButton;
   }
 
   /**
@@ -66,11 +66,11 @@ export class StaleOrderGuard {
   get obstacleIfPageChangedSincePress(): Obstacle | undefined {
     const { page, pressedAt, button } = this;
     const hasControlChanged = page.scope.timeline.hadUnnoticedChangeAt(pressedAt);
-    const hasButtonChanged = button !== undefined && !this.isOnPage(button);
+    const hasButtonChanged = button !== undefined && !this.isButtonOnPage(button);
     return hasControlChanged || hasButtonChanged ? { rule: 'otherValues', result: outdatedResult } : undefined;
   }
 
-  private isOnPage(shownButton: unknown): boolean {
+  private isButtonOnPage(shownButton: unknown): boolean {
     return contains(this.readAsShownBeforeTap(this.page.content.latestPage), shownButton);
   }
 
@@ -83,12 +83,12 @@ export class StaleOrderGuard {
     if (!isMap(part)) return part;
     const { context, reactivePath, value, values } = part;
     if (typeof reactivePath === 'string') return state?.getWithout(this.tap, reactivePath) ?? value ?? values;
-    const ownState = isMap(context) ? this.findState(context.id) : state;
+    const ownState = isMap(context) ? this.findStateEvenIfPageIsClosed(context.id) : state;
     const shown = Object.entries(part).filter(([name]) => !ignoredNames.has(name));
     return Object.fromEntries(shown.map(([name, inner]) => [name, this.readAsShownBeforeTap(inner, ownState)]));
   }
 
-  private findState(idInDocument: unknown): ContextState | undefined {
+  private findStateEvenIfPageIsClosed(idInDocument: unknown): ContextState | undefined {
     const id = idInDocument === null ? undefined : String(idInDocument);
     const state = this.page.scope.states.findStateCreatingMissing(id) ?? this.knownStates.get(id);
     this.knownStates.set(id, state);
