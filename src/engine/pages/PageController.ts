@@ -396,13 +396,7 @@ export class PageController implements Caller {
     const isChange = roles[latest.role].changeBy !== undefined;
     if (!isChange && !this.content.happenedOnCurrentPage(latest.edit)) return undefined;
     // Taps are compared by the object of their button, which is a new one after the page was opened again.
-    return this.isButtonOpenedAgain(call, latest) ? { ...latest, control: call.control } : latest;
-  }
-
-  /** Whether both calls come from the same button, but its page or tray was closed and opened again in between. */
-  private isButtonOpenedAgain({ control, layer }: ActionCall, earlier: ActionCall): boolean {
-    const wasOpenedAgain = earlier.page !== this.options.id || earlier.layer !== layer;
-    return wasOpenedAgain && control?.key !== undefined && control.key === earlier.control?.key;
+    return isButtonOpenedAgain(latest, call, this.options.id) ? { ...latest, control: call.control } : latest;
   }
 
   /**
@@ -487,20 +481,8 @@ export class PageController implements Caller {
     // Several taps on "+" are edits of their own, but one request sends their sum.
     for (const changed of callbacks?.edits ?? []) changed.markSentInOwnCall(roundTrip);
     roundTrip.isPageLoad = loadsPage;
-    this.noteIncludedSearches(roundTrip, call);
+    noteIncludedSearches(roundTrip, call, this.loads.latestLoad);
     return roundTrip;
-  }
-
-  /** Notes which of the shopper's searches and filters the response to a call will reflect. */
-  private noteIncludedSearches(roundTrip: RoundTrip, { role, edit }: ActionCall): void {
-    const { loadsPage, isSearch } = roles[role];
-    if (isSearch) {
-      roundTrip.searchedAt = edit?.createdAt ?? roundTrip.createdAt;
-      roundTrip.coversSearchesUntil = roundTrip.searchedAt;
-    } else if (loadsPage) {
-      // A reload contains the parameters of the latest filter, so it covers the same searches as the load before it.
-      roundTrip.coversSearchesUntil = this.loads.latestLoad?.roundTrip.coversSearchesUntil ?? 0;
-    }
   }
 
   applyAnswerAndWaitUntilDrawn(entry: QueueEntry): Promise<void> {
@@ -558,5 +540,29 @@ export class PageController implements Caller {
     const load = this.nearestPageWithUrl.enqueue(this.createNavigationCall('action:reload_page', 'page'), order);
     this.options.queue.sendWhenReady(load);
     return load;
+  }
+}
+
+/**
+ * Whether both calls come from the same button, but its page or tray was closed and opened again in between. `pageId` is
+ * the id of the page that is making the second call.
+ */
+function isButtonOpenedAgain(earlier: ActionCall, { control, layer }: ActionCall, pageId: string): boolean {
+  const wasOpenedAgain = earlier.page !== pageId || earlier.layer !== layer;
+  return wasOpenedAgain && control?.key !== undefined && control.key === earlier.control?.key;
+}
+
+/**
+ * Notes in the round trip of a call which searches and filters of the shopper the response will reflect. `latestLoad` is
+ * the latest request for the whole page.
+ */
+function noteIncludedSearches(roundTrip: RoundTrip, { role, edit }: ActionCall, latestLoad?: QueueEntry): void {
+  const { loadsPage, isSearch } = roles[role];
+  if (isSearch) {
+    roundTrip.searchedAt = edit?.createdAt ?? roundTrip.createdAt;
+    roundTrip.coversSearchesUntil = roundTrip.searchedAt;
+  } else if (loadsPage) {
+    // A reload contains the parameters of the latest filter, so it covers the same searches as the load before it.
+    roundTrip.coversSearchesUntil = latestLoad?.roundTrip.coversSearchesUntil ?? 0;
   }
 }

@@ -76,20 +76,10 @@ export class PageAnswers {
     if (!wasSent) return placeholder.removeUnlessNeeded();
     await this.applyAnswer(entry, answer).catch((error) => this.options.report({ type: 'page', error }));
     await content.waitUntilDrawn(roundTrip);
-    this.reloadIfNewValuesAreHidden();
+    reloadIfNewValuesAreHidden(this.page);
     // The shopper needs a moment to read the result. Until then, another tap counts as part of the same order.
     const hasNews = answer.outcome !== 'done' || answer.message || answer.overlayMessage;
     if (entry.call.role === 'order' && hasNews) await delay(reactionTimeMs);
-  }
-
-  /**
-   * Reloads the page if a state may contain a new price next to a total that was calculated from the old price. The
-   * reload makes them match.
-   */
-  private reloadIfNewValuesAreHidden(): void {
-    const { isUpToDate, scope } = this.page;
-    const hidesNewValues = scope.states.ownNonGlobalStates.some((state) => state.hidesNewerValuesBehindEdits);
-    if (isUpToDate && hidesNewValues) this.page.reloadQuietly();
   }
 
   /**
@@ -105,7 +95,7 @@ export class PageAnswers {
     this.applyReactionsAndRollBackIfFailed(entry, answer);
     if (page.isClosed) return this.applyRestOfResultForClosedPage(answer, createCallToReport(entry));
     if (mustRollBack(call, answer)) page.content.rollBackNodes(call.partialUpdates, roundTrip);
-    page.refetcher.noteResultAndRepeatSearchesIfRefused(entry, answer);
+    page.refetcher.noteResultOrRepeatOthers(entry, answer);
     if (mayLeavePageOutdated(entry, answer)) page.reloadQuietly();
     // The shopper has searched for something else since, so the results of this search aren't shown.
     if (entry.isReplaced) return page.placeholder.removeUnlessNeeded();
@@ -144,19 +134,11 @@ export class PageAnswers {
     const result = needsOnlyNodes ? { ...emptyResult, render, partialUpdates } : answer;
     return {
       ...result,
-      render: render && this.canShowOrReport(render, call) ? render : undefined,
+      // The next part of a long page may be empty, because it is added to the page and replaces nothing.
+      render: render && (call.loadMore || hasContentOrReport(render, this.options)) ? render : undefined,
       // A page that asks for a reload whenever it arrives would never be shown.
       reload: result.reload && call.url !== 'action:reload_page',
     };
-  }
-
-  /** Whether a document has anything to show. If it doesn't, the error is reported, and the previous page stays. */
-  private canShowOrReport(document: JsonMap, { loadMore }: ActionCall): boolean {
-    const { components, report } = this.options;
-    // The next part of a long page may be empty, because it is added to the page and replaces nothing.
-    if (loadMore || hasKnownNodeOrEmptyBody(document, components)) return true;
-    report({ type: 'page', error: new Error('The new page has nothing to show, so the previous one stays.') });
-    return false;
   }
 
   private showPageOrReplaceNodes(result: ActionResult, entry: QueueEntry): void {
@@ -247,6 +229,23 @@ export class PageAnswers {
 /** Whether a response changes something on the page, such as a total. */
 export function changesPage({ render, partialUpdates, reactions }: ActionResult): boolean {
   return render !== undefined || partialUpdates.length > 0 || reactions.length > 0;
+}
+
+/**
+ * Reloads the page if a state may contain a new price next to a total that was calculated from the old price. The reload
+ * makes them match.
+ */
+function reloadIfNewValuesAreHidden(page: AnsweredPage): void {
+  const hidesNewValues = page.scope.states.ownNonGlobalStates.some((state) => state.hidesNewerValuesBehindEdits);
+  if (page.isUpToDate && hidesNewValues) page.reloadQuietly();
+}
+
+/** Whether a document has anything to show. If it doesn't, the error is reported, and the previous page stays. */
+function hasContentOrReport(document: JsonMap, { components, report }: AnswerOptions): boolean {
+  const hasContent = hasKnownNodeOrEmptyBody(document, components);
+  if (!hasContent)
+    report({ type: 'page', error: new Error('The new page has nothing to show, so the previous one stays.') });
+  return hasContent;
 }
 
 /** Whether the optimistic changes of a request, which were shown before the response came, must be rolled back. */

@@ -43,19 +43,10 @@ export class Placeholder {
       const document = await this.options.loadPlaceholder(entry.call);
       await loadVisibleComponentsFirst(this.options, document);
       const isStillPending = this.findPendingCalls().includes(entry);
-      if (document && isStillPending && !this.wouldInterruptTyping(entry)) this.show(document, entry);
+      if (document && isStillPending && !wouldInterruptTyping(entry, this.content)) this.show(document, entry);
     } catch (error) {
       this.options.report({ type: 'page', error });
     }
-  }
-
-  /**
-   * Whether the shopper is typing while the page updates itself. A placeholder would close the keyboard, and the next
-   * letters would be lost.
-   */
-  private wouldInterruptTyping({ call }: QueueEntry): boolean {
-    const isSelfUpdate = this.content.latestPage !== undefined && !call.edit;
-    return isSelfUpdate && isTyping();
   }
 
   private show(document: JsonMap, entry: QueueEntry): void {
@@ -98,4 +89,13 @@ export class Placeholder {
   cancelRemoval(): void {
     clearTimeout(this.removalTimer);
   }
+}
+
+/**
+ * Whether the shopper is typing while the page updates itself. A placeholder would close the keyboard, and the next
+ * letters would be lost.
+ */
+function wouldInterruptTyping({ call }: QueueEntry, { latestPage }: PageContent): boolean {
+  const isSelfUpdate = latestPage !== undefined && !call.edit;
+  return isSelfUpdate && isTyping();
 }

@@ -37,12 +37,12 @@ export class Refetcher {
   }
 
   /** Call this when a response has arrived, before the page is drawn with it. */
-  noteResultAndRepeatSearchesIfRefused(entry: QueueEntry, answer: ActionResult): void {
-    if (isSearch(entry)) this.noteSearchResultAndRepeatOthersIfRefused(entry, answer);
+  noteResultOrRepeatOthers(entry: QueueEntry, answer: ActionResult): void {
+    if (isSearch(entry)) this.noteSearchResultOrRepeatOthers(entry, answer);
     else if (entry.call.retry && hasEndedWithoutContent(entry)) this.failedParts = [...this.failedParts, entry];
   }
 
-  private noteSearchResultAndRepeatOthersIfRefused(entry: QueueEntry, answer: ActionResult): void {
+  private noteSearchResultOrRepeatOthers(entry: QueueEntry, answer: ActionResult): void {
     if (entry.isReplaced) return;
     const { call } = entry;
     const hasResult = !hasEndedWithoutContent(entry);
