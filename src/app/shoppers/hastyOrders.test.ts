@@ -6,7 +6,7 @@ import type { BackendCall } from '../../network/network';
 import { delay, reactionTimeMs } from '../../platform/timeLimits';
 import { setUpFakeTimersAndDocument } from './setUpFakeTimersAndDocument';
 import { ShopDocuments } from './shopDocuments';
-import { createSimulatedPhone, startApp } from './simulatedPhone';
+import { createSimulatedDevice, startApp } from './simulatedApp';
 import { SimulatedShop } from './simulatedShop';
 import { SimulationLog } from './simulationLog';
 
@@ -25,7 +25,7 @@ class SlowShop extends SimulatedShop {
 
   override async handleRequest({ url, method, parameters }: BackendCall): Promise<ActionResult> {
     if (method !== 'post') {
-      const render = new ShopDocuments(kind, '').buildPage('/home', this.storedValues, 0, {}, 0);
+      const render = new ShopDocuments(kind, this, '').buildPage('/home', {}, 0);
       await delay(pageMs);
       return { ...emptyResult, render };
     }
@@ -44,10 +44,10 @@ class SlowShop extends SimulatedShop {
 async function openShop() {
   const log = new SimulationLog();
   const shop = new SlowShop(kind, new Random(1), log);
-  const phone = createSimulatedPhone(shop);
-  const app = startApp(phone, shop, log);
+  const device = createSimulatedDevice(shop);
+  const app = startApp(device, shop, log);
   await vi.advanceTimersByTimeAsync(5000);
-  return { log, shop, phone, app };
+  return { log, shop, device, app };
 }
 
 test.each([
@@ -143,24 +143,24 @@ test.each<[because: string, order: (shopper: Shopper) => void]>([
 });
 
 test('after a browser reload, a message says that a press may have reached the shop, and the page shows whether it has', async () => {
-  const { log, shop, phone, app } = await openShop();
+  const { log, shop, device, app } = await openShop();
   app.screen.setOrPressControl('wrap', '');
   await vi.advanceTimersByTimeAsync(300);
   app.moveToBackground();
   app.stop();
-  const restartedApp = startApp(phone, shop, log, app.navigation.pagesInStack);
+  const restartedApp = startApp(device, shop, log, app.navigation.pagesInStack);
   await vi.advanceTimersByTimeAsync(10_000);
   expect(log.lines.at(-1)).toContain('This may have reached us');
   expect(restartedApp.screen.readControl('wrap')).toBe('yes');
 });
 
 test('an order after a browser reload is not sent if the page didn’t show the latest choice yet', async () => {
-  const { log, shop, phone, app } = await openShop();
+  const { log, shop, device, app } = await openShop();
   app.screen.setOrPressControl('day', '1');
   await vi.advanceTimersByTimeAsync(300);
   app.moveToBackground();
   app.stop();
-  const restartedApp = startApp(phone, shop, log, app.navigation.pagesInStack);
+  const restartedApp = startApp(device, shop, log, app.navigation.pagesInStack);
   await vi.advanceTimersByTimeAsync(500);
   expect(restartedApp.screen.readControl('day')).toBe('0');
   restartedApp.screen.setOrPressControl('order', '1');

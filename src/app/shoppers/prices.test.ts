@@ -6,7 +6,7 @@ import { delay } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/codecs';
 import { setUpFakeTimersAndDocument } from './setUpFakeTimersAndDocument';
 import { createSetReaction } from './shopDocuments';
-import { createSimulatedPhone, startApp } from './simulatedPhone';
+import { createSimulatedDevice, startApp } from './simulatedApp';
 import { SimulatedShop } from './simulatedShop';
 import { SimulationLog } from './simulationLog';
 
@@ -74,7 +74,7 @@ async function openCart(amount = 1, isByTap = false) {
   const log = new SimulationLog();
   const shop = new PricedShop({ pages: 'one' }, new Random(1), log);
   Object.assign(shop, { amount, isByTap });
-  const { screen } = startApp(createSimulatedPhone(shop), shop, log);
+  const { screen } = startApp(createSimulatedDevice(shop), shop, log);
   await vi.advanceTimersByTimeAsync(5000);
   return { shop, screen };
 }

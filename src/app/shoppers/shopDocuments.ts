@@ -3,12 +3,16 @@ import type { ShopperKind } from './shopperKinds';
 
 export type Values = Readonly<Record<string, string>>;
 type WrittenNode = { readonly type: string; readonly key: string; readonly parameters: JsonMap };
-type OptionalValues = Readonly<Record<string, string | undefined>>;
+
+/** A part of a response that replaces one node of the open page. */
+interface NodeUpdate {
+  readonly targetNodeId: string;
+  readonly widget: JsonMap;
+}
 
 /** The values that the shop has stored before the first visit. */
 export const initialControlValues: Values = { cola: '0', beer: '0', day: '0', size: '0', wrap: 'no', note: '0' };
 export const productNames = ['cola', 'beer'];
-const textFieldNames = ['note', 'search'];
 export const chipNames = ['small', 'large'];
 /** The controls that search, sort and filter a list. */
 export const listSearchControls = ['search', 'sort', ...chipNames];
@@ -48,6 +52,10 @@ export function isSentOnlyWithOrder(controlName: string, house?: string): boolea
   return house !== undefined && controlName === 'size';
 }
 
+/**
+ * Returns what the shop has stored before the first visit. If its prices change, this includes the price of a product,
+ * and the name of the product that is sold out.
+ */
 export function getInitialShopValues({ pages, changesPrices }: ShopperKind): Values {
   const valueOwners = pages === 'carts' ? [undefined, ...houses] : [undefined];
   const values = valueOwners.flatMap((house) =>
@@ -86,7 +94,10 @@ export function respondsToSearchWithPage({ searchResponse }: ShopperKind): boole
   return searchResponse === 'the page' || searchResponse === 'the page by its parameters';
 }
 
-/** Calculates the entries of the page's state from the values that the shop has stored. */
+/**
+ * Returns the entries that the state of a page should have: the choices and, if the page calculates, the totals. With 2
+ * colas, 3 beers, a stock of 1000 and a price of 10, `total` is 5, `room` is 995 and `sum` is 50.
+ */
 export function calculateCartState(
   storedValues: Values,
   stock: number,
@@ -97,8 +108,8 @@ export function calculateCartState(
   if (!calculates) return { day, size, wrap };
   const [cola, beer] = [Number(storedValues.cola), Number(storedValues.beer)];
   const total = cola + beer;
-  const sum = storedValues.price && { sum: total * Number(storedValues.price) };
-  return { day, size, wrap, cola, beer, stock, total, room: stock - total, ...sum };
+  const state = { day, size, wrap, cola, beer, stock, total, room: stock - total };
+  return storedValues.price ? { ...state, sum: total * Number(storedValues.price) } : state;
 }
 
 /** The state entries that the page itself can calculate. */
@@ -110,14 +121,15 @@ export const createSetReaction = (path: string, value: unknown) => ({
   expression: { operation: 'set', value },
 });
 
-const input = '[var:system:inputResult]';
+/** In an action, the app replaces this text with the value that the shopper has just chosen. */
+const chosenValue = '[var:system:inputResult]';
 
 /**
- * Creates reactions that calculate three entries: `total` is the entry at `path` plus `value`, `room` is how many more
- * products are in stock, and `sum` is the price of all products.
+ * Creates the part of an action that calculates the totals in the page's state, with the same results as
+ * `calculateCartState`. The state contains the amount of one product. `otherAmount` is the amount of the other one.
  */
-function createCalculation(path: string, value: string, price?: string) {
-  const total = { targetId: 'cart', path, operation: 'sum', value, tempVarName: 'total' };
+function createTotalsCalculation(productInState: string, otherAmount: string, price: string | undefined) {
+  const total = { targetId: 'cart', path: productInState, operation: 'sum', value: otherAmount, tempVarName: 'total' };
   // `reverse` subtracts the total from the stock instead of the stock from the total.
   const room = { operation: 'subtract', value: '[path:stock]', reverse: true, tempVarName: 'room' };
   const sum = { operation: 'multiply', value: Number(price), tempVarName: 'sum' };
@@ -131,10 +143,19 @@ function createCalculation(path: string, value: string, price?: string) {
   };
 }
 
-/** Writes the page documents of the simulated shop. */
+/** Creates an observer that calculates the totals after each change of the page's state. */
+function createTotalsObserver(price: string | undefined) {
+  const calculateTotals = { type: 'internal', ...createTotalsCalculation('cola', '[path:beer]', price) };
+  // An observer needs a condition. An amount is never negative, so this condition is always true.
+  const always = { targetId: 'cart', path: 'cola', operation: 'gte', value: 0 };
+  return { pathToListen: 'cola', logicReactions: [{ ...always, whenTrue: calculateTotals }] };
+}
+
+/** Writes the page documents of the simulated shop, and updates for pages that are already open. */
 export class ShopDocuments {
   constructor(
     private readonly kind: ShopperKind,
+    private readonly shop: { readonly storedValues: Values; readonly stock: number },
     /**
      * A name for the current run of the app. Quantity pickers for the same product share an amount in a module
      * variable, which would outlive a simulated restart. With another name, the restarted app gets new amounts.
@@ -143,69 +164,79 @@ export class ShopDocuments {
     private readonly house?: string,
   ) {}
 
-  buildPage(
-    path: string,
-    storedValues: Values,
-    stock: number,
-    searchValues: OptionalValues,
-    pressNumber: number,
-  ): JsonMap {
+  buildPage(path: string, searchValues: Values, pressNumber: number): JsonMap {
+    const { storedValues } = this.shop;
     const controlNames = (getControlNamesByPath(this.kind)[path] ?? []).filter((name) => name !== storedValues.soldOut);
     const values = { ...storedValues, ...searchValues };
+    const searchNames = controlNames.filter((name) => searchControls.includes(name));
     const body = [
-      this.buildCartStateNode(storedValues, stock),
-      ...controlNames.map((name) => this.buildControlInBoxIfUnnamed(name, values)),
-      ...(this.kind.hasTrays ? [this.buildTray(controlNames, storedValues)] : []),
-      this.buildOrderButtonShowingValues(controlNames, storedValues),
+      this.buildCartStateNode(),
+      ...controlNames.map((name) => this.buildControl(name, values)),
+      ...(this.kind.hasTrays ? [this.buildTrayWithOrderButton(controlNames)] : []),
+      this.buildOrderButton(controlNames),
       this.buildAddButton(pressNumber),
-      ...controlNames
-        .filter((name) => searchControls.includes(name))
-        .map((name) => this.buildSearchResult(name, values)),
+      ...searchNames.map((name) => this.buildSearchResultNode(name, values)),
     ];
     return { body };
   }
 
-  /**
-   * Builds the result of a search. In a searchable list, the result also contains the value of "wrap". It stands for
-   * the favourite buttons of the products that a search finds in a real shop.
-   */
-  buildSearchResult(controlName: string, values: OptionalValues): JsonMap {
-    const value = [values[controlName] ?? '', ...(this.kind.searchResponse ? [values.wrap] : [])].join(' ');
-    return this.buildNode('button', `found ${controlName}`, { value });
+  /** Builds updates for some controls on the page, and for their copies in the tray. */
+  buildControlUpdates(controlNames: readonly string[]): readonly NodeUpdate[] {
+    const { storedValues } = this.shop;
+    return controlNames
+      .filter((name) => name !== storedValues.soldOut)
+      .flatMap((name) => {
+        const nodeIds = this.isAlsoInTray(name) ? [name, trayPrefix + name] : [name];
+        return nodeIds.map((nodeId) => ({
+          targetNodeId: nodeId,
+          widget: this.buildControl(name, storedValues, nodeId),
+        }));
+      });
   }
 
-  /** Builds the node that declares the page's state, and the observer that calculates its totals. */
-  buildCartStateNode(storedValues: Values, stock: number): JsonMap {
-    const contextData = Object.entries(calculateCartState(storedValues, stock, this.kind, this.house)).map(
-      ([path, value]) => ({
-        path,
-        value,
-      }),
-    );
-    const always = { targetId: 'cart', path: 'cola', operation: 'gte', value: 0 };
-    const whenTrue = { type: 'internal', ...createCalculation('cola', '[path:beer]', storedValues.price) };
-    const observer = { pathToListen: 'cola', logicReactions: [{ ...always, whenTrue }] };
-    const stateObservers = this.kind.calculates === 'by observers' ? [observer] : [];
-    return this.buildNode('button', 'sums', { context: { id: 'cart', contextData }, stateObservers });
+  buildCartStateUpdate(): NodeUpdate {
+    return { targetNodeId: 'sums', widget: this.buildCartStateNode() };
   }
 
-  /** Builds updates for a control on the page and for its copy in the tray. */
-  buildUpdatesForPageAndTray(controlName: string, values: OptionalValues) {
-    if (controlName === values.soldOut) return [];
-    const namePrefixes = this.isAlsoInTray(controlName) ? ['', trayPrefix] : [''];
-    return namePrefixes.map((namePrefix) => ({
-      targetNodeId: namePrefix + controlName,
-      widget: this.buildControlInBoxIfUnnamed(controlName, values, namePrefix),
+  buildSearchResultUpdates(controlNames: readonly string[], searchValues: Values): readonly NodeUpdate[] {
+    const values = { ...this.shop.storedValues, ...searchValues };
+    return controlNames.map((name) => ({
+      targetNodeId: `found ${name}`,
+      widget: this.buildSearchResultNode(name, values),
     }));
   }
 
-  private buildControlInBoxIfUnnamed(controlName: string, values: OptionalValues, namePrefix = ''): JsonMap {
-    const { type, key, parameters } = this.buildControlWithoutBox(controlName, values);
-    const nodeId = namePrefix + controlName;
-    if (!this.kind.hasUnnamedControls || controlsOutsideTrays.includes(controlName))
-      return { type, key, parameters: { ...parameters, nodeId } };
-    const content = [{ type, parameters: { ...parameters, nodeId: undefined, formId: undefined } }];
-    return this.buildNode('box', `box of ${controlName}`, { nodeId, name: controlName, content });
+  buildAddButtonUpdate(pressNumber: number): NodeUpdate {
+    return { targetNodeId: 'add', widget: this.buildAddButton(pressNumber) };
+  }
+
+  /** Builds the node that declares the page's state. If the page calculates by observers, this node has the observer. */
+  private buildCartStateNode(): WrittenNode {
+    const { kind, shop, house } = this;
+    const state = calculateCartState(shop.storedValues, shop.stock, kind, house);
+    const contextData = Object.entries(state).map(([path, value]) => ({ path, value }));
+    const stateObservers = kind.calculates === 'by observers' ? [createTotalsObserver(shop.storedValues.price)] : [];
+    return this.buildNode('button', 'sums', { context: { id: 'cart', contextData }, stateObservers });
+  }
+
+  /**
+   * Builds a text that stands for the result of a search: it repeats what was searched for. In a searchable list, it
+   * also contains the value of "wrap". It stands for the favourite buttons of the products that a search finds in a real
+   * shop.
+   */
+  private buildSearchResultNode(controlName: string, values: Values): WrittenNode {
+    const searchedValue = values[controlName] ?? '';
+    const value = this.kind.searchResponse ? `${searchedValue} ${values.wrap}` : searchedValue;
+    return this.buildNode('button', `found ${controlName}`, { value });
+  }
+
+  /** Builds a tray with copies of those page controls that can be in a tray, and an order button. */
+  private buildTrayWithOrderButton(pageControlNames: readonly string[]): WrittenNode {
+    const controls = pageControlNames
+      .filter((name) => this.isAlsoInTray(name))
+      .map((name) => this.buildControl(name, this.shop.storedValues, trayPrefix + name));
+    const orderButton = this.buildOrderButton(pageControlNames, `${trayPrefix}order`);
+    return this.buildNode('tray', 'tray', { content: [...controls, orderButton] });
   }
 
   /**
@@ -220,51 +251,65 @@ export class ShopDocuments {
     );
   }
 
-  /** Builds a tray with copies of the page's controls, and an order button. */
-  private buildTray(controlNames: readonly string[], storedValues: Values): JsonMap {
-    const namesInTray = controlNames.filter((name) => this.isAlsoInTray(name));
-    const content = [
-      ...namesInTray.map((name) => this.buildControlInBoxIfUnnamed(name, storedValues, trayPrefix)),
-      this.buildOrderButtonShowingValues(controlNames, storedValues, trayPrefix),
-    ];
-    return this.buildNode('tray', 'tray', { content });
+  /** Builds a control. If the shop's controls have no names, the control is in a box with the name. */
+  private buildControl(controlName: string, values: Values, nodeId = controlName): JsonMap {
+    const { type, key, parameters } = this.buildNamedControl(controlName, values);
+    const isNamed = !this.kind.hasUnnamedControls || controlsOutsideTrays.includes(controlName);
+    if (isNamed) return { type, key, parameters: { ...parameters, nodeId } };
+    const content = [{ type, parameters: { ...parameters, nodeId: undefined, formId: undefined } }];
+    return this.buildNode('box', `box of ${controlName}`, { nodeId, name: controlName, content });
   }
 
-  private buildControlWithoutBox(controlName: string, values: OptionalValues): WrittenNode {
+  private buildNamedControl(controlName: string, values: Values): WrittenNode {
     const value = values[prefixWithHouse(controlName, this.house)];
-    if (controlName === 'wrap') return this.buildWrapButton();
-    if (productNames.includes(controlName)) return this.buildQuantityPicker(controlName, Number(value), values.price);
-    if (searchControls.includes(controlName)) return this.buildSearchControl(controlName, value);
-    if (textFieldNames.includes(controlName)) {
-      const onChanged = this.buildActionOnChange(controlName);
-      return this.buildNode('field', controlName, { formId: controlName, value, onChanged });
+    switch (controlName) {
+      case 'cola':
+      case 'beer':
+        return this.buildQuantityPicker(controlName, Number(value), values.price);
+      case 'day':
+      case 'size':
+        return this.buildChoice(controlName, value);
+      case 'wrap':
+        return this.buildWrapButton();
+      case 'note':
+        return this.buildNode('field', 'note', { formId: 'note', value, onChanged: this.buildActionOnChange('note') });
+      default:
+        return this.buildSearchControl(controlName, value);
     }
-    const onChanged = this.buildActionOnChange(controlName, { reactions: [createSetReaction(controlName, input)] });
-    // If the page calculates totals, the day is bound to the page's state. The values of all other choices are in the
-    // document.
-    const isBound = this.kind.calculates !== undefined && controlName === 'day';
-    const valueOrBinding = isBound ? { value, reactivePath: controlName } : value;
-    return this.buildNode('choice', controlName, { formId: controlName, value: valueOrBinding, onChanged });
   }
 
   private buildQuantityPicker(productName: string, amount: number, price: string | undefined): WrittenNode {
-    const setAmount = createSetReaction(productName, input);
-    const [otherProduct = ''] = productNames.filter((name) => name !== productName);
-    const { mathematicalReactions, reactions } = createCalculation(otherProduct, input, price);
-    const onChanged = this.buildActionOnChange(productName, {
-      url: '/amount',
-      ...(this.kind.calculates === 'with the tap' && {
-        mathematicalReactions,
-        reactions: [setAmount, ...reactions],
-      }),
-      ...(this.kind.calculates === 'by observers' && { reactions: [setAmount] }),
-    });
+    const reactions = this.buildReactionsToAmount(productName, price);
     return this.buildNode('quantity', productName, {
       identifier: prefixWithHouse(productName, this.house),
       hType: this.appName,
       initialValue: amount,
       debounceMs: 500,
-      onChanged,
+      onChanged: this.buildActionOnChange(productName, { url: '/amount', ...reactions }),
+    });
+  }
+
+  /** Builds the changes of the page's state that follow a new amount of a product. */
+  private buildReactionsToAmount(productName: string, price: string | undefined): JsonMap {
+    const { calculates } = this.kind;
+    if (!calculates) return {};
+    const setAmount = createSetReaction(productName, chosenValue);
+    // The observer calculates the totals as soon as the amount has changed.
+    if (calculates === 'by observers') return { reactions: [setAmount] };
+    const otherProduct = productName === 'cola' ? 'beer' : 'cola';
+    const { mathematicalReactions, reactions } = createTotalsCalculation(otherProduct, chosenValue, price);
+    return { mathematicalReactions, reactions: [setAmount, ...reactions] };
+  }
+
+  private buildChoice(controlName: string, value: string | undefined): WrittenNode {
+    const reactions = [createSetReaction(controlName, chosenValue)];
+    // If the page calculates totals, the day follows the page's state. So both ways to give a choice its value are
+    // simulated.
+    const followsState = this.kind.calculates !== undefined && controlName === 'day';
+    return this.buildNode('choice', controlName, {
+      formId: controlName,
+      value: followsState ? { value, reactivePath: controlName } : value,
+      onChanged: this.buildActionOnChange(controlName, { reactions }),
     });
   }
 
@@ -274,45 +319,45 @@ export class ShopDocuments {
     // The request names the tapped chip, because the shop selects only one chip at a time.
     const namesChip = chipNames.includes(controlName) && respondsToSearchWithPage(this.kind);
     const parameters = namesChip ? { chip: controlName } : {};
-    const type = textFieldNames.includes(controlName) ? 'field' : 'choice';
-    const onChanged = { type: 'get', url, parameters };
-    return this.buildNode(type, controlName, { formId: controlName, value, onChanged });
+    const type = controlName === 'search' ? 'field' : 'choice';
+    return this.buildNode(type, controlName, {
+      formId: controlName,
+      value,
+      onChanged: { type: 'get', url, parameters },
+    });
   }
 
-  /** The shop accepts each key only once. A new page brings a new key, so that the next press counts again. */
-  buildAddButton(pressNumber: number): JsonMap {
-    const onTap = { type: 'post', url: '/add', parameters: this.addHouseIfAny({ key: String(pressNumber) }) };
-    return this.buildNode('button', 'add', { value: 'Add a lemon', onTap });
-  }
-
+  /** Builds a button that sets "wrap" to "yes" and, with the next press, to "no" again. */
   private buildWrapButton(): WrittenNode {
     const setWrap = (wrap: string) =>
       this.buildActionOnChange('wrap', { parameters: { wrap }, reactions: [createSetReaction('wrap', wrap)] });
     const isWrapped = { targetId: 'cart', path: 'wrap', operation: 'eq', value: 'yes' };
-    const onTap = {
-      type: 'internal',
-      logicReactions: [{ ...isWrapped, whenTrue: setWrap('no'), whenFalse: setWrap('yes') }],
-    };
+    const toggleWrap = { ...isWrapped, whenTrue: setWrap('no'), whenFalse: setWrap('yes') };
     return this.buildNode('button', 'wrap', {
       value: { value: '', reactivePath: 'wrap' },
       context: { id: 'cart' },
-      onTap,
+      onTap: { type: 'internal', logicReactions: [toggleWrap] },
     });
   }
 
-  private buildOrderButtonShowingValues(
-    controlNames: readonly string[],
-    storedValues: Values,
-    namePrefix = '',
-  ): JsonMap {
-    const orderedNames = [...controlNames.map((name) => prefixWithHouse(name, this.house)), 'price'];
+  /** The shop accepts each key only once. A new page brings a new key, so that the next press counts again. */
+  private buildAddButton(pressNumber: number): WrittenNode {
+    const onTap = { type: 'post', url: '/add', parameters: this.addHouseIfAny({ key: String(pressNumber) }) };
+    return this.buildNode('button', 'add', { value: 'Add a lemon', onTap });
+  }
+
+  /** Builds an order button. Its text contains the values on the page, so that it changes with them. */
+  private buildOrderButton(pageControlNames: readonly string[], nodeId = 'order'): WrittenNode {
+    const { storedValues } = this.shop;
+    const orderedNames = [...pageControlNames.map((name) => prefixWithHouse(name, this.house)), 'price'];
     const value = `Order ${orderedNames.map((name) => storedValues[name] ?? '').join(' ')}`;
     const sendContextData = String(this.kind.calculates !== undefined);
     const parameters = storedValues.price ? { price: storedValues.price, sendContextData } : this.addHouseIfAny();
     const onTap = { type: 'post', url: '/order', parameters };
-    return this.buildNode('button', 'order', { nodeId: `${namePrefix}order`, formId: 'order', value, onTap });
+    return this.buildNode('button', 'order', { nodeId, formId: 'order', value, onTap });
   }
 
+  /** Builds the action of a control. It sends the new value, unless the value is only sent with the next order. */
   private buildActionOnChange(
     controlName: string,
     { parameters, ...more }: { readonly parameters?: Values } & JsonMap = {},

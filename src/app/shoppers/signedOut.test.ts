@@ -5,7 +5,7 @@ import type { BackendCall } from '../../network/network';
 import { delay } from '../../platform/timeLimits';
 import { setUpFakeTimersAndDocument } from './setUpFakeTimersAndDocument';
 import { ShopDocuments } from './shopDocuments';
-import { createSimulatedPhone, startApp } from './simulatedPhone';
+import { createSimulatedDevice, startApp } from './simulatedApp';
 import { SimulatedShop } from './simulatedShop';
 import { SimulationLog } from './simulationLog';
 
@@ -24,7 +24,7 @@ class QuietShop extends SimulatedShop {
   override async handleRequest({ method, parameters }: BackendCall): Promise<ActionResult> {
     const isChange = method === 'post';
     const hadSession = this.isSignedIn;
-    const render = new ShopDocuments(kind, '').buildPage('/home', this.storedValues, 0, {}, 0);
+    const render = new ShopDocuments(kind, this, '').buildPage('/home', {}, 0);
     await delay(isChange ? 100 : 150);
     if (!hadSession) return { ...endedSessionResult, outcome: isChange ? 'refused' : 'done' };
     if (!isChange) return { ...emptyResult, render };
@@ -37,9 +37,9 @@ class QuietShop extends SimulatedShop {
 async function startShopper() {
   const log = new SimulationLog();
   const shop = new QuietShop(kind, new Random(1), log);
-  const phone = createSimulatedPhone(shop);
+  const device = createSimulatedDevice(shop);
   const waitUntilIdle = () => vi.advanceTimersByTimeAsync(5000);
-  let app = startApp(phone, shop, log);
+  let app = startApp(device, shop, log);
   await waitUntilIdle();
   return {
     shop,
@@ -54,7 +54,7 @@ async function startShopper() {
       await waitUntilIdle();
       app.stop();
       shop.isSignedIn = isSignedIn;
-      app = startApp(phone, shop, log, app.navigation.pagesInStack, app.getFormAtSignOut());
+      app = startApp(device, shop, log, app.navigation.pagesInStack, app.getFormAtSignOut());
       await waitUntilIdle();
     },
     /** The size that the control shows, and the size in the page's state. */

@@ -1,27 +1,22 @@
 import { vi } from 'vitest';
 import { Random } from '../../../tests/random';
-import { emptyResult, mayHaveSucceeded } from '../../engine/actions/response';
 import { CauseChain } from '../../engine/state/causeChain';
 import { reactionTimeMs } from '../../platform/timeLimits';
 import { deepEqual } from '../../records/values';
+import { changeId } from './changes';
+import { findChoicesMissingInShop, findDifferencesFromShop, findWrongChoices } from './screenChecks';
 import {
-  calculateCartState,
-  chipNames,
   getAllPageLocations,
   getControlNamesByPath,
   hasOnePage,
-  initialControlValues,
-  isSentOnlyWithOrder,
   type PageLocation,
-  prefixWithHouse,
   productNames,
-  removeHousePrefix,
-  searchControls,
   trayPrefix,
   type Values,
 } from './shopDocuments';
 import type { ShopperKind } from './shopperKinds';
-import { createSimulatedPhone, type SimulatedApp, type SimulatedPhone, startApp } from './simulatedPhone';
+import { hasTwoValues, type Order } from './shopperMemory';
+import { createSimulatedDevice, type SimulatedApp, type SimulatedDevice, startApp } from './simulatedApp';
 import { SimulatedShop } from './simulatedShop';
 import { SimulationLog } from './simulationLog';
 
@@ -37,8 +32,11 @@ export async function simulateShopper(seed: number, kind: ShopperKind): Promise<
   for (let round = 0; round < 3 && log.faults.length === 0; round++) {
     await shopper.actRandomlyOnBadNetwork();
     await shopper.restoreNetworkAndWaitForRetries();
+    await shopper.checkNothingIsLeftToSend();
     await shopper.checkAppAgreesWithShop();
-    if (kind.changesPrices) await shopper.placeOrderAndCheckSuccess();
+    shopper.forgetCheckedChanges();
+    await shopper.checkStockAfterReload();
+    if (kind.changesPrices) await shopper.placeOrderAndCheckShopAcceptedIt();
   }
   shopper.stopApp();
   vi.clearAllTimers();
@@ -57,17 +55,7 @@ class SimulatedShopper {
   private lastNumber = 0;
   /** The number of actions so far, to notice whether the shopper has done something else in the meantime. */
   private actionCount = 0;
-  /**
-   * The latest value that the shopper has set in each control since the last check, and the page or tray in which they
-   * set it.
-   */
-  private readonly latestChoices = new Map<string, { readonly value: string; readonly location: string }>();
-  /**
-   * The control for which each number was chosen. Each number is used only once, so that a value in the wrong control
-   * is noticed.
-   */
-  private readonly controlsByChosenValue = new Map<string, string>();
-  private readonly phone: SimulatedPhone;
+  private readonly device: SimulatedDevice;
   private app: SimulatedApp;
 
   constructor(
@@ -76,8 +64,8 @@ class SimulatedShopper {
     private readonly shop: SimulatedShop,
     private readonly log: SimulationLog,
   ) {
-    this.phone = createSimulatedPhone(shop);
-    this.app = startApp(this.phone, shop, log);
+    this.device = createSimulatedDevice(shop);
+    this.app = startApp(this.device, shop, log);
     if (kind.ordersBeforeReadingRefusals) shop.onRefusal = this.orderBeforeReadingRefusal;
   }
 
@@ -95,6 +83,7 @@ class SimulatedShopper {
 
   async restoreNetworkAndWaitForRetries(): Promise<void> {
     const { shop, log } = this;
+    // All requests that were sent on the bad network have ended by now.
     await advanceTime(30_000);
     log.add('all is well again');
     shop.isReliable = true;
@@ -110,9 +99,16 @@ class SimulatedShopper {
     await advanceTime(60_000);
     this.app.pages.resendChangesAndReloadOutdatedPages();
     await advanceTime(30_000);
-    const expectedRequestCount = shop.requestCount;
+  }
+
+  /** Checks that all requests are answered, and that the app doesn't send any more by itself. */
+  async checkNothingIsLeftToSend(): Promise<void> {
+    const { shop, log, app } = this;
+    const { requestCount } = shop;
     await advanceTime(30_000);
-    if (shop.requestCount > expectedRequestCount) log.addFault('it asks on and on');
+    if (shop.requestCount > requestCount) log.addFault('it asks on and on');
+    if (app.queue.hasUnansweredCalls) log.addFault('still busy');
+    if (app.queue.unconfirmedChanges.length > 0) log.addFault('something still waits');
   }
 
   /**
@@ -121,72 +117,62 @@ class SimulatedShopper {
    */
   async checkAppAgreesWithShop(): Promise<void> {
     const { shop, log, app } = this;
-    if (app.queue.hasUnansweredCalls) log.addFault('still busy');
-    if (app.queue.unconfirmedChanges.length > 0) log.addFault('something still waits');
     if (app.screen.prefixOfOpenTray === trayPrefix) await this.openOrCloseTray();
-    await this.comparePageAndTrayWithShop();
-    this.checkShopHasLatestChoices();
-    this.checkShopperKnowsResults();
-    await this.checkPagesBelow();
-    shop.changedOnOtherPhone.clear();
-    this.latestChoices.clear();
-    if (!hasOnePage(this.kind) || log.faults.length > 0) return;
-    app.screen.controller.reloadNowOrLater('quietly');
-    await advanceTime(10_000);
-    this.compareScreenWithShop(shop.stock);
-  }
-
-  private checkShopHasLatestChoices(): void {
-    const { shop, log } = this;
-    for (const [name, value] of shop.expectedChoices) {
-      const isStored = shop.storedValues[name] === value;
-      if (!isStored && !this.mayShopMissChoice(name, value))
-        log.addFault(`the shop has never heard of ${name} ${value}`);
-    }
-  }
-
-  /** Whether there is a good reason why the shop hasn't stored a choice. */
-  private mayShopMissChoice(name: string, value: string): boolean {
-    const { shop, app, kind } = this;
-    const change = `${name},${value}`;
-    if (name === shop.storedValues.soldOut || shop.refusedChanges.has(change)) return true;
-    // After a restart, the app sends an unconfirmed change only once more. If that request is lost, too, the change is
-    // lost for good.
-    const mayRestart = kind.appInBackground === 'may end' || kind.reloadsBrowser;
-    if (mayRestart && shop.lostChanges.has(change)) return true;
-    const waitsForOrder = shop.unsentChoices.has(name);
-    return waitsForOrder && app.screen.unambiguousVisibleValues[name] === value;
-  }
-
-  private checkShopperKnowsResults(): void {
-    const { shop, log } = this;
-    for (const name of shop.unreadRefusals.keys()) log.addFault(`nobody has said that ${name} was refused`);
-    for (const [order, { arrivalCount, outcome, isReportedAsUncertain }] of shop.orders) {
-      // If an order may have arrived and the shopper isn't told, they would order again.
-      const mayHaveArrived = outcome === undefined || mayHaveSucceeded({ ...emptyResult, outcome });
-      if (mayHaveArrived && !isReportedAsUncertain)
-        log.addFault(`nobody heard of ${order}, which arrived ${arrivalCount} times: ${outcome}`);
-    }
-  }
-
-  /** Closes the open pages one after the other, and compares the page below with the shop. */
-  private async checkPagesBelow(): Promise<void> {
-    const { log, app } = this;
+    await this.checkTopPageAndItsTray();
+    log.addFaults(findChoicesMissingInShop(app.screen, shop));
+    log.addFaults(shop.memory.findUnreportedFailures());
     while (app.navigation.pagesInStack.length > 1 && log.faults.length === 0) {
       log.add('all is well, goes back');
       app.closeTop();
       await advanceTime(20_000);
-      await this.comparePageAndTrayWithShop();
+      await this.checkTopPageAndItsTray();
     }
   }
 
-  /** Places an order with what the page shows. The order must succeed, whatever was refused before. */
-  async placeOrderAndCheckSuccess(): Promise<void> {
-    this.pressOrder();
-    const order = `order,${this.lastNumber}`;
+  private async checkTopPageAndItsTray(): Promise<void> {
+    const { shop, log } = this;
+    const { screen } = this.app;
+    // The app only notices a change from another phone when it loads the page again.
+    if (shop.changedOnOtherPhone.size > 0) {
+      screen.controller.reloadNowOrLater();
+      await advanceTime(10_000);
+    }
+    log.addFaults(findDifferencesFromShop(screen, shop));
+    if (!screen.hasControl('tray')) return;
+    await this.openOrCloseTray();
+    log.addFaults(findDifferencesFromShop(screen, shop));
+    await this.openOrCloseTray();
+  }
+
+  /** Lets the next checks only consider what is changed from now on. */
+  forgetCheckedChanges(): void {
+    this.shop.changedOnOtherPhone.clear();
+    this.shop.memory.latestChoices.clear();
+  }
+
+  /**
+   * Loads the page again and checks that it knows how many products are left. Only shops with a single page calculate
+   * with this number.
+   */
+  async checkStockAfterReload(): Promise<void> {
+    const { shop, log, kind } = this;
+    if (!hasOnePage(kind) || log.faults.length > 0) return;
+    const { screen } = this.app;
+    screen.controller.reloadNowOrLater('quietly');
     await advanceTime(10_000);
-    const { outcome } = this.shop.orders.get(order) ?? {};
-    if (outcome !== 'done') this.log.addFault(`${order} can't be placed: ${outcome}`);
+    log.addFaults(findDifferencesFromShop(screen, shop));
+    const stock = screen.cartState?.get('stock');
+    if (kind.calculates && stock !== shop.stock)
+      log.addFault(`${screen.path} calculates with stock ${stock}, and not ${shop.stock}`);
+  }
+
+  /** Places an order with what the page shows. The shop must accept it, whatever was refused before. */
+  async placeOrderAndCheckShopAcceptedIt(): Promise<void> {
+    this.pressOrder();
+    const id = changeId('order', String(this.lastNumber));
+    await advanceTime(10_000);
+    const { outcome } = this.shop.memory.orders.get(id) ?? {};
+    if (outcome !== 'done') this.log.addFault(`${id} can't be placed: ${outcome}`);
   }
 
   stopApp(): void {
@@ -194,35 +180,11 @@ class SimulatedShopper {
   }
 
   private async waitAndCheckChoices(durationMs: number): Promise<void> {
+    const { shop, log } = this;
     for (let remainingMs = durationMs; remainingMs >= 0; remainingMs -= 500) {
       await advanceTime(Math.min(remainingMs, 500));
-      if (!this.isAway) this.checkPageShowsLatestChoices();
+      if (!this.isAway) log.addFaults(findWrongChoices(this.app.screen, shop));
     }
-  }
-
-  /**
-   * Checks that the page shows the latest choices of the shopper, even while requests are pending or after the page was
-   * opened again.
-   */
-  private checkPageShowsLatestChoices(): void {
-    // In a shop with three pages, one page can be open twice with different values, so the values aren't checked.
-    if (this.kind.pages === 'three') return;
-    for (const [name, shown] of Object.entries(this.app.screen.unambiguousVisibleValues)) {
-      const chosenFor = this.controlsByChosenValue.get(shown) ?? name;
-      if (chosenFor !== name) this.log.addFault(`${name} shows what was chosen for ${chosenFor}`);
-      this.checkLatestChoiceIsShown(name, shown);
-    }
-  }
-
-  private checkLatestChoiceIsShown(name: string, shown: string): void {
-    const { shop, log } = this;
-    const { value, location } = this.latestChoices.get(name) ?? {};
-    const wasChosenOnThisPage = location === this.app.screen.path;
-    // "wrap" is set by a button, not an input, so its value is lost when the page is closed.
-    const isKeptByInput = removeHousePrefix(name) !== 'wrap';
-    if (shown === value || !wasChosenOnThisPage || !isKeptByInput) return;
-    const isStillExpected = value === shop.expectedChoices.get(name) && !shop.changedOnOtherPhone.has(name);
-    if (isStillExpected) log.addFault(`${location} shows ${name} ${shown}, and ${value} was chosen`);
   }
 
   private doRandomActionUnlessJustStarted(): void {
@@ -231,29 +193,30 @@ class SimulatedShopper {
     if (Date.now() - this.appStartedAt < reactionTimeMs) return;
     CauseChain.startAtUserInput();
     this.actionCount++;
-    const { random, kind } = this;
-    const isTrayOpen = this.app.screen.prefixOfOpenTray === trayPrefix;
-    const actionsOnControls = [...repeat(9, this.setRandomControl), ...repeat(3, this.pressOrder)];
-    const trayActions = this.app.screen.hasControl('tray', '') ? repeat(3, this.openOrCloseTray) : [];
-    const leavingActions = [
-      ...(kind.appInBackground ? [this.putPhoneAway] : []),
-      ...(kind.reloadsBrowser ? [this.reloadBrowser] : []),
-    ];
-    const otherActions = kind.hasOtherPhone ? [this.changeOnOtherPhone] : [];
-    const actions = isTrayOpen
-      ? [...actionsOnControls, ...trayActions, ...leavingActions, ...otherActions]
-      : [
-          ...actionsOnControls,
-          this.pressAdd,
-          ...this.navigationAndNetworkActions,
-          ...leavingActions,
-          ...otherActions,
-          ...trayActions,
-        ];
-    random.of(actions)();
+    const act = this.random.of(this.listPossibleActions());
+    act();
   }
 
-  private get navigationAndNetworkActions(): readonly (() => void)[] {
+  /** Lists what the shopper can do now. The list contains an action several times if it is more likely than others. */
+  private listPossibleActions(): readonly (() => void)[] {
+    const { kind } = this;
+    const { screen } = this.app;
+    const actionsOnControls = [...repeat(9, this.setRandomControl), ...repeat(3, this.pressOrder)];
+    const trayActions = screen.hasControl('tray', '') ? repeat(3, this.openOrCloseTray) : [];
+    const otherActions = [
+      ...(kind.appInBackground ? [this.putPhoneAway] : []),
+      ...(kind.reloadsBrowser ? [this.reloadBrowser] : []),
+      ...(kind.hasOtherPhone ? [this.changeOnOtherPhone] : []),
+    ];
+    // The open tray covers the other buttons of the page.
+    const isTrayOpen = screen.prefixOfOpenTray === trayPrefix;
+    if (isTrayOpen) return [...actionsOnControls, ...trayActions, ...otherActions];
+    const pageActions = [this.pressAdd, ...this.listNavigationAndNetworkActions()];
+    // With these lists in another order, all known seeds would lead to other walks.
+    return [...actionsOnControls, ...pageActions, ...otherActions, ...trayActions];
+  }
+
+  private listNavigationAndNetworkActions(): readonly (() => void)[] {
     if (hasOnePage(this.kind)) return [this.reloadPage];
     if (this.kind.pages === 'carts')
       return [...repeat(6, this.replacePage), this.openRandomPage, this.goBack, this.toggleNetwork];
@@ -280,33 +243,16 @@ class SimulatedShopper {
     if (names.length === 0) return;
     // If the page calculates totals, the amounts are set more often than the other controls.
     const name = random.of(kind.calculates ? [...names, ...productNames, ...productNames] : names);
-    const value = this.chooseNextValue(name);
+    const value = hasTwoValues(name) ? this.getOtherValue(name) : String(++this.lastNumber);
     log.add(`sets ${name} ${value} on ${screen.prefixOfOpenTray}${screen.path} ${screen.house ?? ''}`);
-    this.rememberChoice(name, value);
+    this.shop.memory.recordChoice(name, value, screen);
     screen.setOrPressControl(name, value);
   };
 
-  /** Returns the opposite value for a control with two values, and a new number for all others. */
-  private chooseNextValue(controlName: string): string {
-    if (!hasTwoValues(controlName)) return String(++this.lastNumber);
+  /** Returns the value to which the next press switches a control with two values. */
+  private getOtherValue(controlName: string): string {
     const [on, off] = controlName === 'wrap' ? ['yes', 'no'] : ['true', 'false'];
     return this.app.screen.readControl(controlName) === on ? off : on;
-  }
-
-  private rememberChoice(controlName: string, value: string): void {
-    const { expectedChoices, unsentChoices } = this.shop;
-    const { house, path, prefixOfOpenTray } = this.app.screen;
-    const name = prefixWithHouse(controlName, house);
-    this.latestChoices.set(name, { value, location: prefixOfOpenTray + path });
-    // Several controls can have a value such as "yes", but each number was only chosen for one of them.
-    if (!hasTwoValues(controlName)) this.controlsByChosenValue.set(value, name);
-    if (isSentOnlyWithOrder(controlName, house)) {
-      unsentChoices.set(name, value);
-      return;
-    }
-    unsentChoices.delete(name);
-    const isStoredByShop = controlName in initialControlValues;
-    if (isStoredByShop) expectedChoices.set(name, value);
   }
 
   private readonly pressOrder = (): void => this.pressOrderAfterReading(this.readValuesOnPageAndInTray());
@@ -330,58 +276,74 @@ class SimulatedShopper {
   }
 
   private readValuesOnPageAndInTray(): Values {
+    const { latestChoices, expectedChoices } = this.shop.memory;
     const values: Record<string, string> = {};
     for (const [name, visibleValue] of Object.entries(this.app.screen.unambiguousVisibleValues)) {
       // A value that was chosen in the tray reaches the page a moment later, so the chosen value is used here.
-      const wasChosenInTray = this.latestChoices.get(name)?.location.startsWith(trayPrefix);
-      const value = wasChosenInTray ? this.shop.expectedChoices.get(name) : visibleValue;
+      const wasChosenInTray = latestChoices.get(name)?.location.startsWith(trayPrefix);
+      const value = wasChosenInTray ? expectedChoices.get(name) : visibleValue;
       if (value !== undefined) values[name] = value;
     }
     return values;
   }
 
+  /** Presses "Order". The shop must receive the order with the values that the shopper has read before. */
   private pressOrderAfterReading(shownValues: Values): void {
-    const { log, shop } = this;
+    const { memory } = this.shop;
     const { screen } = this.app;
     if (!screen.hasControl('order')) return;
-    const order = String(++this.lastNumber);
-    log.add(`presses order,${order} on ${screen.path}, seeing ${JSON.stringify(shownValues)}`);
-    const controlsSentWithOrder = Object.keys(shownValues).filter(
-      (name) => shownValues[name] === shop.unsentChoices.get(name),
-    );
-    const isRetry = shop.unreadRefusals.get('order')?.hasCome === true;
-    shop.orders.set(`order,${order}`, {
+    const orderNumber = String(++this.lastNumber);
+    const id = changeId('order', orderNumber);
+    this.log.add(`presses ${id} on ${screen.path}, seeing ${JSON.stringify(shownValues)}`);
+    memory.orders.set(id, {
       shownValues,
-      controlsSentWithOrder,
+      controlsSentWithOrder: Object.keys(shownValues).filter(
+        (name) => shownValues[name] === memory.unsentChoices.get(name),
+      ),
       isPageOpen: () => !screen.isClosed,
+      // An order can also be held back for a reason that the page doesn't show, such as a choice that was lost.
+      mustBeSent: () => false,
       arrivalCount: 0,
-      isRetry,
+      isRetry: memory.unreadRefusals.get('order') === 'received',
     });
-    screen.setOrPressControl('order', order);
+    screen.setOrPressControl('order', orderNumber);
   }
 
   private readonly pressAdd = (): void => {
-    const { log, shop } = this;
+    const { memory } = this.shop;
     const { screen } = this.app;
-    const press = `add,${screen.getIdOfNextPress('add')}`;
     if (!screen.hasControl('add')) return;
-    log.add(`presses ${press} on ${screen.path}`);
-    const { unambiguousVisibleValues } = screen;
     // The button gets a new key when the shop has responded. Until then, all presses count as the same one.
-    const order = shop.orders.get(press) ?? { shownValues: {}, isPageOpen: () => !screen.isClosed, arrivalCount: 0 };
-    const isRetry = order.isRetry || shop.unreadRefusals.get('add')?.hasCome === true;
-    const { isAsRead: isAsReadBefore = () => true } = order;
-    // A response may have changed the page a moment ago. The shopper then presses the button before they have read it.
-    const isPageRead = Date.now() - shop.lastResponseAt >= reactionTimeMs;
-    const isAsRead = () => {
-      if (!isPageRead) return false;
-      // If the page has closed, the shopper can't see whether it has changed.
-      const isPageVisible = screen === this.app.screen;
-      return isAsReadBefore() && isPageVisible && deepEqual(screen.unambiguousVisibleValues, unambiguousVisibleValues);
+    const id = changeId('add', screen.getKeyOfNextPress('add'));
+    this.log.add(`presses ${id} on ${screen.path}`);
+    const order: Order = memory.orders.get(id) ?? {
+      shownValues: {},
+      controlsSentWithOrder: [],
+      isPageOpen: () => !screen.isClosed,
+      mustBeSent: () => true,
+      arrivalCount: 0,
+      isRetry: false,
     };
-    shop.orders.set(press, Object.assign(order, { isAsRead, isRetry }));
+    const { mustBeSent } = order;
+    const isPageUnchanged = this.rememberPageAsRead();
+    order.mustBeSent = () => mustBeSent() && isPageUnchanged();
+    order.isRetry ||= memory.unreadRefusals.get('add') === 'received';
+    memory.orders.set(id, order);
     screen.setOrPressControl('add', '');
   };
+
+  /** Returns a function that tells whether the page certainly still shows what the shopper has read on it until now. */
+  private rememberPageAsRead(): () => boolean {
+    const { screen } = this.app;
+    const readValues = screen.unambiguousVisibleValues;
+    // A response may have changed the page a moment ago. The shopper then presses a button before they have read it.
+    const wasTimeToRead = Date.now() - this.shop.lastResponseAt >= reactionTimeMs;
+    return () => {
+      // If the page has closed, the shopper can't see whether it has changed.
+      const isPageVisible = screen === this.app.screen;
+      return wasTimeToRead && isPageVisible && deepEqual(screen.unambiguousVisibleValues, readValues);
+    };
+  }
 
   private readonly reloadPage = (): void => {
     this.log.add('loads the page again');
@@ -390,8 +352,8 @@ class SimulatedShopper {
 
   private readonly openRandomPage = (): void => {
     const { random, log, app, kind } = this;
-    // In the simulation, a cart is never open twice.
-    const excludedPages = app.navigation.pagesInStack.slice(kind.pages === 'carts' ? 0 : -1);
+    // In the simulation, a cart is never open twice. Other pages can be, but not one directly above the other.
+    const excludedPages = kind.pages === 'carts' ? app.navigation.pagesInStack : app.navigation.pagesInStack.slice(-1);
     const isExcluded = ({ path, house }: PageLocation) =>
       excludedPages.some((page) => page.path === path && page.parameters.house === house);
     const next = random.of(getAllPageLocations(kind).filter((location) => !isExcluded(location)));
@@ -456,7 +418,7 @@ class SimulatedShopper {
     app.stop();
     // The app doesn't resend changes that are older than a minute, because the shopper may have changed the same value
     // on another phone.
-    if (pauseMs > 60_000) shop.expectedChoices.clear();
+    if (pauseMs > 60_000) shop.memory.expectedChoices.clear();
     log.add('begins the app anew');
     this.restartAppWithOpenPages();
   }
@@ -469,13 +431,12 @@ class SimulatedShopper {
     return Date.now() - this.appStartedAt > 5000;
   }
 
-  /** Starts the app again with the pages that were open before. */
   private restartAppWithOpenPages(): void {
     this.appStartedAt = Date.now();
     // Until the shop responds, the restarted page may show older values, so the latest choices aren't expected on it.
-    this.latestChoices.clear();
+    this.shop.memory.latestChoices.clear();
     const openPages = this.app.navigation.pagesInStack.map((page) => ({ ...page, valid: true }));
-    this.app = startApp(this.phone, this.shop, this.log, openPages);
+    this.app = startApp(this.device, this.shop, this.log, openPages);
   }
 
   private async signInAndRestartApp(): Promise<void> {
@@ -485,97 +446,10 @@ class SimulatedShopper {
     app.stop();
     // Requests that were already sent can still reach the shop during this time.
     await advanceTime(10_000);
-    this.expectOnlyWhatSurvivesSignIn(valuesAtSignOut);
+    shop.memory.adaptToNewSignIn(valuesAtSignOut);
     shop.isSignedIn = true;
     log.add('signs in again');
-    this.app = startApp(this.phone, shop, log, firstPage && [firstPage], app.getFormAtSignOut());
+    this.app = startApp(this.device, shop, log, firstPage && [firstPage], app.getFormAtSignOut());
     await advanceTime(3000);
   }
-
-  /** Adapts what the shopper expects of the shop, because a new sign-in restarts the app. */
-  private expectOnlyWhatSurvivesSignIn(valuesAtSignOut: Values): void {
-    const { expectedChoices, unsentChoices, orders, unreadRefusals } = this.shop;
-    // A press of the "wrap" button is not repeated after a new sign-in. It has reached the shop or was lost. Amounts
-    // are sent again, and all other values wait in their inputs for the next order.
-    expectedChoices.delete('wrap');
-    for (const [name, { value }] of this.latestChoices) {
-      const waitsForOrder = name !== 'wrap' && !productNames.includes(name);
-      if (waitsForOrder && value !== valuesAtSignOut[name]) unsentChoices.set(name, value);
-    }
-    // The sign-in page has replaced the app, so it isn't known which results of their orders the shopper has read.
-    orders.clear();
-    unreadRefusals.clear();
-  }
-
-  private async comparePageAndTrayWithShop(): Promise<void> {
-    const { screen } = this.app;
-    if (this.shop.changedOnOtherPhone.size > 0) {
-      screen.controller.reloadNowOrLater();
-      await advanceTime(10_000);
-    }
-    this.compareScreenWithShop();
-    if (!screen.hasControl('tray')) return;
-    await this.openOrCloseTray();
-    this.compareScreenWithShop();
-    await this.openOrCloseTray();
-  }
-
-  /**
-   * Checks that the top page shows the values of the shop and has calculated its totals from them. The page needn't
-   * know yet how much of the stock other customers have bought.
-   */
-  private compareScreenWithShop(stock = Number(this.app.screen.cartState?.get('stock'))): void {
-    const { shop, log, kind } = this;
-    const { screen } = this.app;
-    const { path, house, cartState } = screen;
-    // Values that were restored after a new sign-in stay on the page until they are sent with the next order.
-    const restoredValues = [...shop.unsentChoices].filter(
-      ([name, value]) => screen.unambiguousVisibleValues[name] === value,
-    );
-    const expectedValues = { ...shop.storedValues, ...Object.fromEntries(restoredValues) };
-    for (const name of getControlNamesByPath(kind)[path] ?? []) {
-      if (searchControls.includes(name)) this.checkSearchResult(name);
-      else this.checkControl(name, expectedValues[prefixWithHouse(name, house)]);
-    }
-    for (const [name, value] of Object.entries(calculateCartState(expectedValues, stock, kind, house)))
-      if (cartState?.get(name) !== value)
-        log.addFault(`${path} calculates with ${name} ${cartState?.get(name)}, and not ${value}`);
-  }
-
-  private checkSearchResult(controlName: string): void {
-    const { shop, log } = this;
-    const { screen } = this.app;
-    const searchValue = screen.readControl(controlName);
-    // In a searchable list, the text of a result consists of the search value and the value of "wrap".
-    const [foundValue = '', wrap] = screen.readControl(`found ${controlName}`).split(' ');
-    if (foundValue !== searchValue && !screen.showsRefusalOf(controlName))
-      log.addFault(
-        `${screen.path} shows what was found for ${controlName} ${foundValue}, and ${searchValue} in the field`,
-      );
-    if (wrap !== undefined && wrap !== shop.storedValues.wrap)
-      log.addFault(`${screen.path} has found a ${wrap} of before`);
-  }
-
-  private checkControl(controlName: string, expectedValue: string | undefined): void {
-    const { shop, log } = this;
-    const { screen } = this.app;
-    const { path, prefixOfOpenTray } = screen;
-    const isOnlyOnPage = prefixOfOpenTray !== '' && !screen.hasControl(controlName);
-    if (isOnlyOnPage) return;
-    if (controlName === shop.storedValues.soldOut) {
-      if (screen.hasControl(controlName)) log.addFault(`${path} still has ${controlName}, which is sold out`);
-      return;
-    }
-    const name = prefixWithHouse(controlName, screen.house);
-    const shownValue = screen.readControl(controlName);
-    // A refused note stays in its field, so that the shopper can correct it.
-    const isRefusedNote = controlName === 'note' && shop.refusedChanges.has(`${name},${shownValue}`);
-    if (shownValue !== expectedValue && !isRefusedNote)
-      log.addFault(`${prefixOfOpenTray}${path} shows ${name} ${shownValue}, the shop has ${expectedValue}`);
-  }
-}
-
-/** Whether a press switches the control between two values. */
-function hasTwoValues(controlName: string): boolean {
-  return controlName === 'wrap' || chipNames.includes(controlName);
 }

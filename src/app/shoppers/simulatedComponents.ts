@@ -22,7 +22,7 @@ export interface ShownControl {
   /** Whether the control shows a message that its value was refused. */
   readonly isRefused?: boolean;
   /** The key that the next press of the button will send. */
-  readonly pressId?: string | undefined;
+  readonly pressKey?: string | undefined;
   /** The nodes inside the component. `name` is the prefix of their names. */
   readonly content?: { readonly name: string; readonly scope: NodeScope; readonly nodes: readonly NodeDefinition[] };
 }
@@ -73,7 +73,7 @@ const field = component(Control, ({ formId, onChanged }, self: Self<ControlPrope
 /** Pressing an order button sends the order's number. */
 const button = component(Control, ({ value, formId, onTap }) => {
   const set = (number: string) => void onTap?.(formId === '' ? {} : { [formId]: number });
-  return asReactNode({ text: value, set, pressId: onTap?.parameters?.key ?? undefined });
+  return asReactNode({ text: value, set, pressKey: onTap?.parameters?.key ?? undefined });
 });
 
 const Container = record('Container', { ...header, name: text(''), content: nodes([]) });

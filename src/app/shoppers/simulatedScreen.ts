@@ -1,4 +1,9 @@
-import { type AnyDefinition, findComponentAndReadNode, type ViewProps } from '../../engine/nodes/componentRegistry';
+import {
+  type AnyDefinition,
+  type DrawnComponent,
+  findComponentAndReadNode,
+  type ViewProps,
+} from '../../engine/nodes/componentRegistry';
 import type { NodeDefinition } from '../../engine/nodes/node';
 import { type NodeScope, NodeScopeContext, reportFaultOnce } from '../../engine/nodes/nodeScope';
 import { Stateful } from '../../engine/nodes/Stateful';
@@ -6,69 +11,68 @@ import { containsValueEqualToText } from '../../engine/nodes/templates';
 import type { PageController } from '../../engine/pages/PageController';
 import type { PageScaffold } from '../../engine/pages/pageScaffold';
 import type { ContextState } from '../../engine/state/contextState';
-import { cleanUpAndRunChangedEffects, RenderedComponent } from './hooks';
+import { cleanUpAndRunPendingEffects, RenderedComponent } from './hooks';
 import { initialControlValues, prefixWithHouse, trayPrefix, type Values } from './shopDocuments';
 import type { ShownControl } from './simulatedComponents';
 
-/** A mounted node with its state, rendered in the same way as in `NodeView`. */
+/** A mounted node of a page. Its component is rendered in the same way as in `NodeView`. */
 class RenderedNode {
   control: ShownControl | undefined;
   private node: NodeDefinition | undefined;
-  private needsRender = false;
-  private component: RenderedComponent<ViewProps> | undefined;
-  private statefulParent: RenderedComponent<Parameters<typeof Stateful>[0]> | undefined;
   private record = {} as AnyDefinition;
-  private readonly contexts: ReadonlyMap<unknown, unknown>;
+  private isRenderRequested = false;
+  private readonly component: RenderedComponent<ViewProps>;
+  /** Provides the state that the node declares. Without a state, this wrapper is never rendered. */
+  private readonly stateWrapper: RenderedComponent<Parameters<typeof Stateful>[0]>;
 
   constructor(
+    { LiveView }: DrawnComponent,
     private readonly scope: NodeScope,
-    private readonly scheduleRender: () => void,
+    scheduleRender: () => void,
   ) {
-    this.contexts = new Map([[NodeScopeContext, scope]]);
+    const contexts = new Map([[NodeScopeContext, scope]]);
+    const requestRender = () => {
+      this.isRenderRequested = true;
+      scheduleRender();
+    };
+    this.component = new RenderedComponent(LiveView as (props: ViewProps) => unknown, contexts, requestRender);
+    this.stateWrapper = new RenderedComponent(Stateful, contexts, () => {});
   }
 
-  /** Renders the node if it has changed. Returns the rendered components; children come before their parents. */
-  renderIfChanged(node: NodeDefinition): readonly RenderedComponent[] {
+  /**
+   * Renders the node if the page has a new version of it, or if its component has requested that. Returns the rendered
+   * components; children come before their parents.
+   */
+  renderIfNewOrRequested(node: NodeDefinition): readonly RenderedComponent[] {
     const isNew = node !== this.node;
-    if (!isNew && !this.needsRender) return [];
-    this.needsRender = false;
-    if (isNew) this.buildComponent(node);
-    this.control = this.component?.render({ record: this.record, node }) as ShownControl | undefined;
-    return isNew ? this.componentAndStatefulParent : this.componentAndStatefulParent.slice(0, 1);
+    if (!isNew && !this.isRenderRequested) return [];
+    this.isRenderRequested = false;
+    if (isNew) this.readNodeAndRenderStateWrapper(node);
+    this.control = this.component.render({ record: this.record, node }) as ShownControl;
+    return isNew ? [this.component, this.stateWrapper] : [this.component];
   }
 
   /** React unmounts parents before their children. */
   unmount(): void {
-    for (const component of this.componentAndStatefulParent.toReversed()) component.unmount();
+    this.stateWrapper.unmount();
+    this.component.unmount();
   }
 
-  private get componentAndStatefulParent(): readonly RenderedComponent[] {
-    return [this.component, this.statefulParent].filter((component) => component !== undefined);
-  }
-
-  private buildComponent(node: NodeDefinition): void {
+  private readNodeAndRenderStateWrapper(node: NodeDefinition): void {
     const { scope } = this;
-    const { component, record } = findComponentAndReadNode(scope.components, node, [], (error) =>
-      reportFaultOnce(scope, node, error),
-    );
+    const report = (error: unknown) => reportFaultOnce(scope, node, error);
+    const { record } = findComponentAndReadNode(scope.components, node, [], report);
     this.node = node;
     this.record = record;
-    this.renderStatefulWrapperIfNeeded(node);
-    const requestRender = () => {
-      this.needsRender = true;
-      this.scheduleRender();
-    };
-    const render = component.LiveView as (props: ViewProps) => unknown;
-    this.component ??= new RenderedComponent(render, this.contexts, requestRender);
+    const { context, stateObservers: observers } = record;
+    if (context) this.stateWrapper.render({ node, context, observers, children: null });
   }
+}
 
-  /** A node that declares a state or observers is wrapped in `Stateful`, which provides them. */
-  private renderStatefulWrapperIfNeeded(node: NodeDefinition): void {
-    const { context, stateObservers: observers } = this.record;
-    if (!context) return;
-    this.statefulParent ??= new RenderedComponent(Stateful, this.contexts, () => {});
-    this.statefulParent.render({ node, context, observers, children: null });
-  }
+/** The name of a node on the screen, and those of its components that were just rendered. */
+interface NodeRendering {
+  readonly name: string;
+  readonly components: readonly RenderedComponent[];
 }
 
 /** The components that a page shows. */
@@ -121,8 +125,9 @@ export class SimulatedScreen {
     return this.nodes.get(controlName)?.control?.isRefused === true;
   }
 
-  getIdOfNextPress(buttonName: string): string | undefined {
-    return this.nodes.get(buttonName)?.control?.pressId;
+  /** Returns the key that the next press of a button will send. */
+  getKeyOfNextPress(buttonName: string): string {
+    return this.nodes.get(buttonName)?.control?.pressKey ?? '';
   }
 
   setOrPressControl(controlName: string, value: string): void {
@@ -145,40 +150,43 @@ export class SimulatedScreen {
   };
 
   private renderPage(): void {
-    const { scope, content } = this.controller;
-    const { page } = content.current();
-    const renderedNames = new Set<string>();
-    const components = this.renderNodes(page?.body ?? [], scope, '', renderedNames);
-    for (const [name, node] of this.nodes) {
-      if (renderedNames.has(name)) continue;
-      node.unmount();
-      this.nodes.delete(name);
-    }
-    cleanUpAndRunChangedEffects(components);
-    if (page !== this.page)
-      scope.inputValues.removeInputsGoneFromPage((text) => containsValueEqualToText([], page, text));
+    const { page } = this.controller.content.current();
+    const renderings = this.renderNodes(page?.body ?? [], this.controller.scope, '');
+    this.unmountAllExcept(renderings.map(({ name }) => name));
+    cleanUpAndRunPendingEffects(renderings.flatMap(({ components }) => components));
+    if (page !== this.page) this.removeInputsGoneFrom(page);
     this.page = page;
   }
 
-  /** Renders the nodes and all nodes inside them, and adds their names to `renderedNames`. */
+  /** Renders the nodes and all nodes inside them. Children come before their parents in the result. */
   private renderNodes(
     nodes: readonly NodeDefinition[],
     scope: NodeScope,
     namePrefix: string,
-    renderedNames: Set<string>,
-  ): readonly RenderedComponent[] {
+  ): readonly NodeRendering[] {
     return nodes.flatMap((node) => {
-      if (!scope.components.findLoaded(node.type ?? '')) return [];
+      const component = scope.components.findLoaded(node.type ?? '');
+      if (!component) return [];
       const name = `${namePrefix}${node.key ?? ''}`;
-      renderedNames.add(name);
-      const renderedNode = this.nodes.get(name) ?? new RenderedNode(scope, this.scheduleRender);
+      const renderedNode = this.nodes.get(name) ?? new RenderedNode(component, scope, this.scheduleRender);
       this.nodes.set(name, renderedNode);
-      const components = renderedNode.renderIfChanged(node);
+      const rendering = { name, components: renderedNode.renderIfNewOrRequested(node) };
       const { content } = renderedNode.control ?? {};
-      if (!content) return components;
-      const innerPrefix = namePrefix + content.name;
-      const innerComponents = this.renderNodes(content.nodes, content.scope, innerPrefix, renderedNames);
-      return [...innerComponents, ...components];
+      const innerRenderings = content ? this.renderNodes(content.nodes, content.scope, namePrefix + content.name) : [];
+      return [...innerRenderings, rendering];
     });
+  }
+
+  private unmountAllExcept(remainingNames: readonly string[]): void {
+    for (const [name, node] of this.nodes) {
+      if (remainingNames.includes(name)) continue;
+      node.unmount();
+      this.nodes.delete(name);
+    }
+  }
+
+  /** Removes the values of controls that a new page lacks, as in `PageHost`. Requests would still contain them. */
+  private removeInputsGoneFrom(page: PageScaffold | undefined): void {
+    this.controller.scope.inputValues.removeInputsGoneFromPage((text) => containsValueEqualToText([], page, text));
   }
 }

@@ -12,4 +12,8 @@ export class SimulationLog {
     this.add(`!!! ${description}`);
     this.faults.push(description);
   }
+
+  addFaults(descriptions: readonly string[]): void {
+    for (const description of descriptions) this.addFault(description);
+  }
 }

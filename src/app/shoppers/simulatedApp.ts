@@ -14,17 +14,17 @@ import { StateEngine } from '../../engine/state/stateEngine';
 import type { BackendCall } from '../../network/network';
 import { type KeyValueStore, memoryKeyValueStore } from '../../platform/keyValueStore';
 import { RetryTimer } from '../../platform/retryTimer';
-import { runWhenVisible } from '../../platform/runWhenVisible';
 import { delay } from '../../platform/timeLimits';
 import { applyResult } from '../../services/actions/applyResult';
 import { ActionDispatcher } from '../../services/actions/dispatcher';
 import type { AppServices } from '../../services/appServices';
-import { Messages, type Notice } from '../../services/messages/messages';
+import { Messages } from '../../services/messages/messages';
 import { Navigation, type OpenPage } from '../../services/navigation/navigation';
 import { AppLifecycle } from '../../services/start/appLifecycle';
 import { testApp } from '../../services/testing';
 import { OpenPages } from '../openPages';
 import { resendStoredChangesAndShowStoredMessages, storeUnconfirmedWhileAway } from '../unconfirmedChanges';
+import { MessageReader } from './messageReader';
 import { simulatedComponents } from './simulatedComponents';
 import { SimulatedScreen } from './simulatedScreen';
 import type { Client, SimulatedShop } from './simulatedShop';
@@ -35,13 +35,16 @@ const { device: testDevice, dispatcher: _, ...commonServices } = await testApp()
 const settings = Object.fromEntries(testDevice.store.keys().map((key) => [key, testDevice.store.read(key) ?? '']));
 
 const lockReleaseMs = 200;
+/** How long a page takes to slide in or out. */
+const transitionMs = 300;
 
 /** How many times an app was started, in all simulations. */
 let startedAppCount = 0;
 
-export type SimulatedPhone = ReturnType<typeof createSimulatedPhone>;
+export type SimulatedDevice = ReturnType<typeof createSimulatedDevice>;
 
-export function createSimulatedPhone(shop: SimulatedShop) {
+/** Creates the parts of a phone that outlive a restart of the app: its storage, its locks and its network. */
+export function createSimulatedDevice(shop: SimulatedShop) {
   const [store, tabStore] = [memoryKeyValueStore(settings), memoryKeyValueStore()];
   // After a reload, the new page may already be running before the browser releases the locks of the old page. The
   // delay imitates that.
@@ -54,13 +57,13 @@ export function createSimulatedPhone(shop: SimulatedShop) {
  * the shopper had entered when their session ended.
  */
 export function startApp(
-  phone: SimulatedPhone,
+  device: SimulatedDevice,
   shop: SimulatedShop,
   log: SimulationLog,
   openPages: readonly OpenPage[] = [],
   filledInForm?: SerializedUserInput,
 ): SimulatedApp {
-  const app = new SimulatedApp(phone, shop, log, filledInForm);
+  const app = new SimulatedApp(device, shop, log, filledInForm);
   app.resendChangesAndRestorePages(openPages);
   return app;
 }
@@ -75,23 +78,26 @@ export class SimulatedApp {
   readonly pages: OpenPages;
   private readonly client = { name: String(++startedAppCount), isAlive: true };
   private readonly services: AppServices;
+  private readonly dispatcher: ActionDispatcher;
   private readonly screens = new Map<PageController, SimulatedScreen>();
   private readonly retryTimer = new RetryTimer(
     () => this.client.isAlive && this.pages.resendChangesAndReloadOutdatedPages(),
   );
   private formAtSignOut: SerializedUserInput | undefined;
-  private forgetUnconfirmed = () => {};
+  /** Deletes the changes that are stored while the app is in the background. */
+  private removeStoredChanges = () => {};
 
   constructor(
-    phone: SimulatedPhone,
+    device: SimulatedDevice,
     private readonly shop: SimulatedShop,
     private readonly log: SimulationLog,
     private readonly filledInForm: SerializedUserInput | undefined,
   ) {
-    this.services = this.createServices(phone);
-    this.queue = this.createQueue();
+    this.services = this.createServices(device);
+    this.dispatcher = new ActionDispatcher(this.services);
+    this.queue = new CallQueue(this.execute, this.report, undefined, this.logObstacle);
     this.pages = new OpenPages(this.navigation, (page) => this.createPage(page));
-    readMessagesAsShopper(this.services.messages, shop, this.client);
+    new MessageReader(this.services.messages, shop, this.client, log).start();
   }
 
   get screen(): SimulatedScreen {
@@ -127,13 +133,13 @@ export class SimulatedApp {
     this.pages.sendChangesAndRunLifecycleActions('onAppPaused');
     this.queue.setAppInBackgroundAndSendReady(true);
     setDocumentVisible(false);
-    this.forgetUnconfirmed = storeUnconfirmedWhileAway(this.services, this.queue);
+    this.removeStoredChanges = storeUnconfirmedWhileAway(this.services, this.queue);
   }
 
   returnToForeground(): void {
     this.queue.setAppInBackgroundAndSendReady(false);
     setDocumentVisible(true);
-    this.forgetUnconfirmed();
+    this.removeStoredChanges();
     this.pages.sendChangesAndRunLifecycleActions('onAppResumed');
   }
 
@@ -142,7 +148,7 @@ export class SimulatedApp {
     for (const screen of this.screens.values()) screen.unmount();
   }
 
-  private createServices(phone: SimulatedPhone): AppServices {
+  private createServices(device: SimulatedDevice): AppServices {
     const { client, shop, navigation, report } = this;
     const engine = new StateEngine(new ContextDataStore(), report);
     const runOnPage = (action: ActionItem) =>
@@ -155,7 +161,7 @@ export class SimulatedApp {
       engine,
       report,
       runOnPage,
-      device: { ...phone, store: createStoreOfApp(phone.store, client) },
+      device: { ...device, store: createStoreOfApp(device.store, client) },
       messages: new Messages({ navigation, run: runOnPage }),
       network: { ...commonServices.network, request },
       consentChanges: new Listeners(),
@@ -163,26 +169,25 @@ export class SimulatedApp {
     };
   }
 
-  private createQueue(): CallQueue {
-    const { dispatch } = new ActionDispatcher(this.services);
-    const execute: Execute = (calls) => {
-      const isSignOut = calls[0]?.url === 'action:logout';
-      if (!isSignOut) return dispatch(calls);
-      // To sign in again, the shopper leaves the app for the sign-in page. The form is stored, so that the restarted app
-      // can fill it in again. This run of the app ends here, so the action never gets a result.
-      this.formAtSignOut ??= this.captureForm();
-      return new Promise(() => {});
-    };
-    const explain: ExplainObstacle = (...obstacle) =>
-      this.client.isAlive && this.log.add(`  ${adviceOnOrder(...obstacle)}`);
-    const readSessionKeys = () => ['Ann'];
-    return new CallQueue(execute, this.report, readSessionKeys, explain);
+  private readonly execute: Execute = (calls) => {
+    const isSignOut = calls[0]?.url === 'action:logout';
+    return isSignOut ? this.leaveForSignIn() : this.dispatcher.dispatch(calls);
+  };
+
+  /**
+   * Stores what the shopper has entered, so that the app can fill it in again after the sign-in. The sign-in page
+   * replaces the app, so the action that opens it never gets a result.
+   */
+  private leaveForSignIn(): Promise<never> {
+    const { topPage } = this.pages;
+    // The browser would store the form as JSON, so it is converted here, too.
+    this.formAtSignOut ??= topPage && JSON.parse(JSON.stringify(captureRestorableUserInput(topPage.scope)));
+    return new Promise(() => {});
   }
 
-  private captureForm(): SerializedUserInput | undefined {
-    const { topPage } = this.pages;
-    return topPage && JSON.parse(JSON.stringify(captureRestorableUserInput(topPage.scope)));
-  }
+  private readonly logObstacle: ExplainObstacle = (...obstacle) => {
+    if (this.client.isAlive) this.log.add(`  ${adviceOnOrder(...obstacle)}`);
+  };
 
   private createPage({ id, path, parameters }: OpenPage): PageController {
     const { navigation, queue, services, filledInForm } = this;
@@ -196,9 +201,9 @@ export class SimulatedApp {
       templates: [],
       states: services.engine.states,
       layer: navigation.createLayerControls(id),
-      showOverlay: (overlay) => navigation.openOverlay(simulateRendering(overlay), id),
+      showOverlay: (overlay) => navigation.openOverlay(mountWithoutReact(overlay), id),
       report: ({ error }) => this.report(error),
-      applyResultBeyondPage: (result, call) => this.applyResult(result, call, id),
+      applyResultBeyondPage: (result, call) => this.recordAndApplyResult(result, call, id),
       createErrorPage: () => ({ body: [{ type: 'button', key: 'sorry' }] }),
       showAlert: () => {},
       loadPlaceholder: async () => undefined,
@@ -208,25 +213,30 @@ export class SimulatedApp {
     return controller;
   }
 
-  private async applyResult(result: ActionResult, call: ActionCall, pageId: string): Promise<void> {
+  private async recordAndApplyResult(result: ActionResult, call: ActionCall, pageId: string): Promise<void> {
     if (!this.client.isAlive) return;
-    this.shop.recordResultReceivedByApp(call, result);
+    this.shop.memory.recordResult(call, result);
     const isPageOutdated = this.pages.topPage?.isUpToDate === false;
+    // As in the real app, the timer doesn't retry a page that the backend has refused.
     if (isPageOutdated && result.outcome !== 'refused') this.retryTimer.scheduleRetry();
     await applyResult({ result, call, page: pageId }, this.services);
   }
 
-  /** Ends the transition between two pages after the time of its animation, and unmounts the pages that have left. */
+  /** Ends the transition between two pages when its animation would be over. The page that has left is unmounted. */
   private endTransitionLater(): void {
     setTimeout(() => {
       this.pages.endTransition();
-      const drawnPages = new Set(this.pages.drawnPages().map(({ controller }) => controller));
-      for (const [controller, screen] of this.screens) {
-        if (drawnPages.has(controller)) continue;
-        screen.unmount();
-        this.screens.delete(controller);
-      }
-    }, 300);
+      this.unmountHiddenScreens();
+    }, transitionMs);
+  }
+
+  private unmountHiddenScreens(): void {
+    const drawnPages = this.pages.drawnPages().map(({ controller }) => controller);
+    for (const [controller, screen] of this.screens) {
+      if (drawnPages.includes(controller)) continue;
+      screen.unmount();
+      this.screens.delete(controller);
+    }
   }
 
   private readonly report = (error: unknown): void => {
@@ -250,58 +260,31 @@ function createStoreOfApp(store: KeyValueStore, client: Client): KeyValueStore {
   };
 }
 
-/** Lets the shopper read each message of the app for as long as it is visible. */
-function readMessagesAsShopper(messages: Messages, shop: SimulatedShop, client: Client): void {
-  // A restarted app never gets the outcome of orders from its previous run. It finds them in the storage and reports
-  // them as uncertain, so its messages concern these orders, too.
-  const ordersBeforeStart = new Set(shop.orders.values());
-  let shownNotice: Notice | undefined;
-  let cancelTimers: readonly (() => void)[] = [];
-  messages.subscribe(() => {
-    const notice = messages.current();
-    if (notice === shownNotice) return;
-    shownNotice = notice;
-    for (const cancel of cancelTimers) cancel();
-    if (!notice) return;
-    // The orders that the message can be about. They are collected now, because another order may fail with the same
-    // message before the shopper has read this one.
-    const concernedOrders = [...shop.orders.values()].filter(
-      (order) => order.outcome !== undefined || ordersBeforeStart.has(order),
-    );
-    const markRead = () => {
-      if (!client.isAlive) return;
-      shop.recordMessageAsRead(notice.message, concernedOrders);
-      messages.markReadAndShowNext(notice);
-    };
-    cancelTimers = [
-      runWhenVisible(markRead, notice.readingTimeMs),
-      runWhenVisible(() => messages.hide(notice), notice.lifetimeMs),
-    ];
-  });
-}
-
 /**
- * Mounts the overlay as React would: after the current task, and until the overlay closes. React would call the `ref` of
- * the element that `useOverlay` returns as the view. Here the callback gets an empty element, because nothing is drawn.
+ * Mounts and unmounts the view of an overlay, as React would do. The view is an element with a `ref` function, which
+ * `useOverlay` has created. React calls this function with the drawn element after the current task. It returns another
+ * function, which React calls when the overlay closes.
  */
-function simulateRendering(overlay: Overlay): Overlay {
-  let unmount: (() => void) | undefined;
+function mountWithoutReact(overlay: Overlay): Overlay {
+  let unmount = () => {};
   return {
     ...overlay,
     view(layer) {
-      const view = overlay.view(layer) as ReactElement<{ ref(element: object | null): () => void }>;
-      const emptyElement = { nodeType: 1, querySelectorAll: () => [], getAnimations: () => [] };
+      const view = overlay.view(layer) as ReactElement<{ ref(element: object): () => void }>;
       queueMicrotask(() => {
         unmount = view.props.ref(emptyElement);
       });
       return view;
     },
     onClose() {
-      unmount?.();
+      unmount();
       overlay.onClose?.();
     },
   };
 }
+
+/** Stands for the drawn element. It has the members that the engine reads to restore scroll positions and focus. */
+const emptyElement = { nodeType: 1, querySelectorAll: () => [], getAnimations: () => [] };
 
 function setDocumentVisible(isVisible: boolean): void {
   Object.assign(document, { hidden: !isVisible });

@@ -1,0 +1,27 @@
+import { prefixWithHouse, type Values } from './shopDocuments';
+
+/** A new value of a control, or a press of the button "order" or "add". */
+export interface Change {
+  /** The name under which the shop stores the value, or the name of the button. */
+  readonly name: string;
+  readonly value: string;
+  /** Identifies the change in logs and maps, such as "cola,3" or "order,7". */
+  readonly id: string;
+  /** All parameters that the app has sent with the change. */
+  readonly parameters: Values;
+}
+
+export function changeId(name: string, value: string): string {
+  return `${name},${value}`;
+}
+
+/** Reads a change from the URL and the parameters of its request. */
+export function readChange(url: string, parameters: Values): Change {
+  const { identifier, quantity, key, house } = parameters;
+  const createChange = (name = '', value = '') => ({ name, value, id: changeId(name, value), parameters });
+  if (url === '/amount') return createChange(identifier, quantity);
+  if (url === '/add') return createChange('add', key);
+  const controlName = url.slice(1);
+  if (controlName === 'order') return createChange('order', parameters.order);
+  return createChange(prefixWithHouse(controlName, house), parameters[controlName] ?? parameters.value);
+}

@@ -1,0 +1,62 @@
+import { runWhenVisible } from '../../platform/runWhenVisible';
+import { appText } from '../../platform/texts/appText';
+import type { Messages, Notice } from '../../services/messages/messages';
+import type { Order } from './shopperMemory';
+import type { Client, SimulatedShop } from './simulatedShop';
+import type { SimulationLog } from './simulationLog';
+
+/** Lets the shopper read each message of the app, if it is visible for long enough. */
+export class MessageReader {
+  private shownNotice: Notice | undefined;
+  private stopReading = () => {};
+  /**
+   * A restarted app never gets the outcome of orders from its previous run. It finds them in the storage and reports
+   * them as uncertain, so its messages concern these orders, too.
+   */
+  private readonly ordersBeforeStart: readonly Order[];
+
+  constructor(
+    private readonly messages: Messages,
+    private readonly shop: SimulatedShop,
+    private readonly client: Client,
+    private readonly log: SimulationLog,
+  ) {
+    this.ordersBeforeStart = [...shop.memory.orders.values()];
+  }
+
+  start(): void {
+    this.messages.subscribe(this.readNoticeIfNew);
+  }
+
+  private readonly readNoticeIfNew = (): void => {
+    const notice = this.messages.current();
+    if (notice === this.shownNotice) return;
+    this.shownNotice = notice;
+    this.stopReading();
+    if (notice) this.stopReading = this.startReading(notice);
+  };
+
+  /** Starts to read a notice, which disappears after its lifetime. Returns a function that cancels both. */
+  private startReading(notice: Notice): () => void {
+    // The orders are collected now, because another order may fail with the same message before the shopper has read
+    // this one.
+    const concernedOrders = [...this.shop.memory.orders.values()].filter(
+      (order) => order.outcome !== undefined || this.ordersBeforeStart.includes(order),
+    );
+    const cancelReading = runWhenVisible(() => this.finishReading(notice, concernedOrders), notice.readingTimeMs);
+    const cancelHiding = runWhenVisible(() => this.messages.hide(notice), notice.lifetimeMs);
+    return () => {
+      cancelReading();
+      cancelHiding();
+    };
+  }
+
+  private finishReading(notice: Notice, concernedOrders: readonly Order[]): void {
+    const { memory } = this.shop;
+    if (!this.client.isAlive) return;
+    this.log.add(`  reads "${notice.message}"`);
+    memory.unreadRefusals.clear();
+    if (notice.message === appText('unsureMessage')) memory.recordUncertainty(concernedOrders);
+    this.messages.markReadAndShowNext(notice);
+  }
+}

@@ -1,0 +1,123 @@
+import { changeId } from './changes';
+import {
+  calculateCartState,
+  getControlNamesByPath,
+  prefixWithHouse,
+  removeHousePrefix,
+  searchControls,
+  type Values,
+} from './shopDocuments';
+import type { SimulatedScreen } from './simulatedScreen';
+import type { SimulatedShop } from './simulatedShop';
+
+/**
+ * Returns the faults of a page that must show the shopper's latest choices, even while requests are pending or after the
+ * page was opened again.
+ */
+export function findWrongChoices(screen: SimulatedScreen, shop: SimulatedShop): readonly string[] {
+  // In a shop with three pages, one page can be open twice with different values, so the values aren't checked.
+  if (shop.kind.pages === 'three') return [];
+  return Object.entries(screen.unambiguousVisibleValues).flatMap(([name, shownValue]) => {
+    const chosenFor = shop.memory.controlsByNumber.get(shownValue) ?? name;
+    const faults = chosenFor === name ? [] : [`${name} shows what was chosen for ${chosenFor}`];
+    return [...faults, ...findMissingChoice(name, shownValue, screen.path, shop)];
+  });
+}
+
+/** Returns a fault if the shopper has chosen another value for a control on this page than the page shows. */
+function findMissingChoice(name: string, shownValue: string, path: string, shop: SimulatedShop): readonly string[] {
+  const { latestChoices, expectedChoices } = shop.memory;
+  const { value, location } = latestChoices.get(name) ?? {};
+  // A choice in the tray or on another page reaches this page later.
+  if (location !== path || value === shownValue) return [];
+  // "wrap" is set by a button, not an input, so its value is lost when the page is closed.
+  if (removeHousePrefix(name) === 'wrap') return [];
+  // The page may show another value if this one was refused or lost, or if somebody has replaced it on another phone.
+  if (value !== expectedChoices.get(name) || shop.changedOnOtherPhone.has(name)) return [];
+  return [`${path} shows ${name} ${shownValue}, and ${value} was chosen`];
+}
+
+/**
+ * Returns the differences between the top page and the shop: controls with other values, outdated search results, and
+ * totals that were calculated from other values.
+ */
+export function findDifferencesFromShop(screen: SimulatedScreen, shop: SimulatedShop): readonly string[] {
+  const { path, house, cartState } = screen;
+  const expectedValues = { ...shop.storedValues, ...findRestoredValues(screen, shop) };
+  const controlFaults = (getControlNamesByPath(shop.kind)[path] ?? []).flatMap((name) =>
+    searchControls.includes(name)
+      ? findOutdatedSearchResult(name, screen, shop)
+      : findWrongValue(name, expectedValues[prefixWithHouse(name, house)], screen, shop),
+  );
+  // The page needn't know yet how much of the stock other customers have bought, so it calculates with its own number.
+  const stockOnPage = Number(cartState?.get('stock'));
+  const stateFaults = Object.entries(calculateCartState(expectedValues, stockOnPage, shop.kind, house))
+    .filter(([name, value]) => cartState?.get(name) !== value)
+    .map(([name, value]) => `${path} calculates with ${name} ${cartState?.get(name)}, and not ${value}`);
+  return [...controlFaults, ...stateFaults];
+}
+
+/** Returns the values that were restored after a new sign-in. They stay on the page until the next order sends them. */
+function findRestoredValues(screen: SimulatedScreen, shop: SimulatedShop): Values {
+  const { unambiguousVisibleValues } = screen;
+  return Object.fromEntries(
+    [...shop.memory.unsentChoices].filter(([name, value]) => unambiguousVisibleValues[name] === value),
+  );
+}
+
+function findOutdatedSearchResult(
+  controlName: string,
+  screen: SimulatedScreen,
+  shop: SimulatedShop,
+): readonly string[] {
+  const { path } = screen;
+  const searchValue = screen.readControl(controlName);
+  // The text of a result repeats the search value. In a searchable list, the value of "wrap" follows, such as "cola yes".
+  const [foundValue = '', wrap = shop.storedValues.wrap] = screen.readControl(`found ${controlName}`).split(' ');
+  const faults: string[] = [];
+  if (foundValue !== searchValue && !screen.showsRefusalOf(controlName))
+    faults.push(`${path} shows what was found for ${controlName} ${foundValue}, and ${searchValue} in the field`);
+  if (wrap !== shop.storedValues.wrap) faults.push(`${path} has found a ${wrap} of before`);
+  return faults;
+}
+
+/** Returns a fault if a control shows another value than the shop has stored. */
+function findWrongValue(
+  controlName: string,
+  expectedValue: string | undefined,
+  screen: SimulatedScreen,
+  shop: SimulatedShop,
+): readonly string[] {
+  const { path, house, prefixOfOpenTray } = screen;
+  const isVisible = screen.hasControl(controlName);
+  const isSoldOut = controlName === shop.storedValues.soldOut;
+  if (isSoldOut) return isVisible ? [`${path} still has ${controlName}, which is sold out`] : [];
+  const isCoveredByTray = prefixOfOpenTray !== '' && !isVisible;
+  if (isCoveredByTray) return [];
+  const name = prefixWithHouse(controlName, house);
+  const shownValue = screen.readControl(controlName);
+  // A refused note stays in its field, so that the shopper can correct it.
+  const isRefusedNote = controlName === 'note' && shop.refusedChanges.has(changeId(name, shownValue));
+  if (shownValue === expectedValue || isRefusedNote) return [];
+  return [`${prefixOfOpenTray}${path} shows ${name} ${shownValue}, the shop has ${expectedValue}`];
+}
+
+/** Returns a fault for each choice that the shop should have stored. */
+export function findChoicesMissingInShop(screen: SimulatedScreen, shop: SimulatedShop): readonly string[] {
+  return [...shop.memory.expectedChoices]
+    .filter(([name, value]) => shop.storedValues[name] !== value && !mayBeMissingInShop(name, value, screen, shop))
+    .map(([name, value]) => `the shop has never heard of ${name} ${value}`);
+}
+
+/** Whether there is a good reason why the shop hasn't stored a choice. */
+function mayBeMissingInShop(name: string, value: string, screen: SimulatedScreen, shop: SimulatedShop): boolean {
+  const { kind, memory, storedValues } = shop;
+  const id = changeId(name, value);
+  if (name === storedValues.soldOut || shop.refusedChanges.has(id)) return true;
+  // After a restart, the app sends an unconfirmed change only once more. If that request is lost, too, the change is
+  // lost for good.
+  const mayRestart = kind.appInBackground === 'may end' || kind.reloadsBrowser;
+  if (mayRestart && shop.lostChanges.has(id)) return true;
+  const waitsForOrder = memory.unsentChoices.has(name);
+  return waitsForOrder && screen.unambiguousVisibleValues[name] === value;
+}

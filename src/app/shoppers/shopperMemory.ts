@@ -1,0 +1,148 @@
+import type { ActionCall } from '../../engine/actions/actionCall';
+import { type ActionResult, emptyResult, endsSession, mayHaveSucceeded } from '../../engine/actions/response';
+import { readChange } from './changes';
+import {
+  chipNames,
+  initialControlValues,
+  isSentOnlyWithOrder,
+  prefixWithHouse,
+  productNames,
+  type Values,
+} from './shopDocuments';
+import type { SimulatedScreen } from './simulatedScreen';
+import type { SimulationLog } from './simulationLog';
+
+/** An order, or a press of "Add". The app must send each of them at most once. */
+export interface Order {
+  /** The values that the shopper has read before they pressed the button, by the names of the controls. */
+  readonly shownValues: Values;
+  /** The controls whose values the shop receives only with this order. */
+  readonly controlsSentWithOrder: readonly string[];
+  /**
+   * Whether the page on which the button was pressed is still open. Only then can the app check whether the page has
+   * changed.
+   */
+  isPageOpen(): boolean;
+  /**
+   * Whether the app has no reason to hold the order back. That is so if the page certainly still shows what the shopper
+   * has read before they pressed the button.
+   */
+  mustBeSent(): boolean;
+  arrivalCount: number;
+  /** The outcome that the app has received. Undefined while there is no response. */
+  outcome?: ActionResult['outcome'];
+  /** Whether the shopper has read a message saying that the order may have reached the shop. */
+  isReportedAsUncertain?: boolean;
+  /** Whether the shopper pressed the button again after an earlier press was refused. */
+  isRetry: boolean;
+}
+
+interface Choice {
+  readonly value: string;
+  /** The path of the page on which the value was chosen. It begins with "tray " if it was chosen in the page's tray. */
+  readonly location: string;
+}
+
+/** What the shopper has chosen and ordered, and what the app has told them about that. */
+export class ShopperMemory {
+  /** The orders by the IDs of their changes, such as "order,7" or "add,3". */
+  readonly orders = new Map<string, Order>();
+  /** The choices that the page must show: the latest one in each control since the last check. */
+  readonly latestChoices = new Map<string, Choice>();
+  /**
+   * The values that the shop must store: the latest one in each control. A value is removed when the shopper has been
+   * told that it was refused or lost.
+   */
+  readonly expectedChoices = new Map<string, string>();
+  /**
+   * Values that the shop only receives with the next order: choices that aren't sent alone, and values that were
+   * restored after a new sign-in.
+   */
+  readonly unsentChoices = new Map<string, string>();
+  /**
+   * The control for which each number was chosen. Each number is used only once, so that a value in the wrong control
+   * is noticed.
+   */
+  readonly controlsByNumber = new Map<string, string>();
+  /** Controls with a refusal that the shopper hasn't read about yet, and whether the app has received the refusal. */
+  readonly unreadRefusals = new Map<string, 'sent' | 'received'>();
+
+  constructor(private readonly log: SimulationLog) {}
+
+  /** Remembers a choice, which the page must show from now on and the shop must store. */
+  recordChoice(controlName: string, value: string, { house, path, prefixOfOpenTray }: SimulatedScreen): void {
+    const name = prefixWithHouse(controlName, house);
+    this.latestChoices.set(name, { value, location: prefixOfOpenTray + path });
+    if (!hasTwoValues(controlName)) this.controlsByNumber.set(value, name);
+    if (isSentOnlyWithOrder(controlName, house)) {
+      this.unsentChoices.set(name, value);
+      return;
+    }
+    // This value is sent at once. It replaces an older one that was waiting for the next order.
+    this.unsentChoices.delete(name);
+    const isStoredByShop = controlName in initialControlValues;
+    if (isStoredByShop) this.expectedChoices.set(name, value);
+  }
+
+  /** Called when the app has received the result of a call. */
+  recordResult({ url, role, parameters }: ActionCall, result: ActionResult): void {
+    const { outcome } = result;
+    const { id, name } = readChange(url, parameters);
+    const order = this.orders.get(id);
+    if (order) this.recordResultOfOrder(id, order, outcome);
+    else if (outcome !== 'done') this.log.add(`  hears of ${role} ${url}: ${outcome}`);
+    if (outcome === 'done') return;
+    if (outcome === 'refused' && this.unreadRefusals.has(name)) this.unreadRefusals.set(name, 'received');
+    // If the session has ended, the shopper finds their values again after the sign-in, so the values are still
+    // expected.
+    if (!endsSession(result)) this.expectedChoices.delete(name);
+  }
+
+  private recordResultOfOrder(id: string, order: Order, outcome: ActionResult['outcome']): void {
+    this.log.add(`  hears of ${id}: ${outcome}`);
+    order.outcome = outcome;
+    if (outcome === 'outdated' && order.mustBeSent()) this.log.addFault(`${id} is stopped for nothing`);
+  }
+
+  /** Called when the shopper has read that these orders may or may not have reached the shop. */
+  recordUncertainty(orders: readonly Order[]): void {
+    for (const order of orders) order.isReportedAsUncertain = true;
+    // The same message tells this about a press of the "wrap" button, which isn't sent again either.
+    this.expectedChoices.delete('wrap');
+  }
+
+  /** Adapts what the shopper expects to a new sign-in, which restarts the app. */
+  adaptToNewSignIn(valuesAtSignOut: Values): void {
+    // A press of the "wrap" button is not repeated after a new sign-in. It has reached the shop or was lost. Amounts
+    // are sent again, and all other values wait in their inputs for the next order.
+    this.expectedChoices.delete('wrap');
+    for (const [name, { value }] of this.latestChoices) {
+      const waitsForOrder = name !== 'wrap' && !productNames.includes(name);
+      if (waitsForOrder && value !== valuesAtSignOut[name]) this.unsentChoices.set(name, value);
+    }
+    // The sign-in page has replaced the app, so it isn't known which results of their orders the shopper has read.
+    this.orders.clear();
+    this.unreadRefusals.clear();
+  }
+
+  /** Returns a fault for each refused change and each uncertain order about which the shopper has read nothing. */
+  findUnreportedFailures(): readonly string[] {
+    const refusals = [...this.unreadRefusals.keys()].map((name) => `nobody has said that ${name} was refused`);
+    // If an order may have arrived and the shopper isn't told, they would order again.
+    const uncertainOrders = [...this.orders].filter(
+      ([, { outcome }]) => outcome === undefined || mayHaveSucceeded({ ...emptyResult, outcome }),
+    );
+    const unreportedOrders = uncertainOrders.filter(([, { isReportedAsUncertain }]) => !isReportedAsUncertain);
+    return [
+      ...refusals,
+      ...unreportedOrders.map(
+        ([id, { arrivalCount, outcome }]) => `nobody heard of ${id}, which arrived ${arrivalCount} times: ${outcome}`,
+      ),
+    ];
+  }
+}
+
+/** Whether a press switches the control between two values. */
+export function hasTwoValues(controlName: string): boolean {
+  return controlName === 'wrap' || chipNames.includes(controlName);
+}
