@@ -48,6 +48,7 @@ export class PictureQueue {
     return observer;
   }
 
+  /** Called when images have come near the visible part of the page, or have moved away from it. */
   private readonly updateWaiting = (entries: readonly IntersectionObserverEntry[]): void => {
     for (const { target, isIntersecting } of entries) {
       const picture = target as HTMLImageElement;
@@ -60,6 +61,7 @@ export class PictureQueue {
     this.loadNext();
   };
 
+  /** Loads waiting images until the limit is reached. Calls `onFinished` when no image is left. */
   private readonly loadNext = (): void => {
     for (const [picture, size] of this.waiting) {
       if (this.limit > 0 && this.loading.size >= this.limit) break;

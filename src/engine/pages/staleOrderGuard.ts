@@ -82,12 +82,15 @@ export class StaleOrderGuard {
     if (Array.isArray(part)) return part.map((item) => this.readAsShownBeforeTap(item, state));
     if (!isMap(part)) return part;
     const { context, reactivePath, value, values } = part;
+    // A bound property shows the value of the state, or its own value until the state has one.
     if (typeof reactivePath === 'string') return state?.getWithout(this.tap, reactivePath) ?? value ?? values;
+    // A node with a `context` and the nodes inside it use the state with the context's id.
     const ownState = isMap(context) ? this.findStateEvenIfPageIsClosed(context.id) : state;
     const shown = Object.entries(part).filter(([name]) => !ignoredNames.has(name));
     return Object.fromEntries(shown.map(([name, inner]) => [name, this.readAsShownBeforeTap(inner, ownState)]));
   }
 
+  /** Returns the state with the id that a document gives it. The id is null for the state without a name. */
   private findStateEvenIfPageIsClosed(idInDocument: unknown): ContextState | undefined {
     const id = idInDocument === null ? undefined : String(idInDocument);
     const state = this.page.scope.states.findStateCreatingMissing(id) ?? this.knownStates.get(id);

@@ -19,21 +19,27 @@ export const PagePullContext = createContext<PagePull | undefined>(undefined);
  * Returns the properties of the page's pull-to-refresh control, and whether the page itself shows the control at its top.
  */
 export function usePagePullToRefresh(page: PageScaffold, onPull: (() => Promise<void>) | undefined) {
-  // How many components show the pull-to-refresh control themselves, so that the page doesn't show it. There may be
-  // several, such as one in each tab.
-  const [takeOverCount, setTakeOverCount] = useState(0);
-  const takeOver = useCallback(() => {
-    setTakeOverCount((count) => count + 1);
-    return () => setTakeOverCount((count) => count - 1);
-  }, []);
-  const background = page.refreshIndicatorBackgroundColor;
   const { layer } = useNodeScope();
+  const [isTakenOver, takeOver] = useTakeOver();
+  const background = page.refreshIndicatorBackgroundColor;
+  // With only a `pullToRefreshAction`, the page shows no control, but a component such as "customScrollView" does.
   const onRefresh = page.pullToRefresh || page.pullToRefreshAction ? onPull : undefined;
   const pull = useMemo(
     () => onRefresh && { onRefresh, background, isForWholePage: true, layer, takeOver },
     [onRefresh, background, layer, takeOver],
   );
-  return { pull, isAtEdge: page.pullToRefresh && takeOverCount === 0 };
+  return { pull, isAtEdge: page.pullToRefresh && !isTakenOver };
+}
+
+/** Returns whether a component has taken over the control from the page, and the function with which it does so. */
+function useTakeOver(): readonly [isTakenOver: boolean, takeOver: PagePull['takeOver']] {
+  // Several components may have taken over the control, such as one in each tab.
+  const [count, setCount] = useState(0);
+  const takeOver = useCallback(() => {
+    setCount((before) => before + 1);
+    return () => setCount((before) => before - 1);
+  }, []);
+  return [count > 0, takeOver];
 }
 
 /**
