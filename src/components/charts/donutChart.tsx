@@ -1,11 +1,11 @@
-import type { KeyboardEvent, SyntheticEvent } from 'react';
+import type { KeyboardEvent, ReactNode, SyntheticEvent } from 'react';
 import { cssClass } from '../../design/cssClass';
 import { onOff } from '../../design/enumerations';
 import { DataVisDonutChartStyle } from '../../design/styles/charts';
 import { useStyle } from '../../design/ThemeScope';
 import { textStyleOfPart } from '../../design/textStyleOfPart';
 import { color, tokenToCssVarReference } from '../../design/tokens';
-import { component } from '../../engine/nodes/component';
+import { component, type Self } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { listOf, required, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
@@ -100,26 +100,7 @@ export const donutChart = component(DonutChartDefinition, (properties, self) => 
             );
           })}
         </svg>
-        {center === 'on' && (
-          <div className={css.center} data-testid="h_data_vis_donut_chart_center">
-            {totalLabel && (
-              <Text
-                {...textStyleOfPart(style, 'totalLabel')}
-                maxLines={1}
-                align="center"
-                isHeading={false}
-                testId={self.partName('total_label')}
-              >
-                {totalLabel}
-              </Text>
-            )}
-            {centerLabel && (
-              <Text {...textStyleOfPart(style, 'centerLabel')} align="center" testId={self.partName('center_label')}>
-                {centerLabel}
-              </Text>
-            )}
-          </div>
-        )}
+        {center === 'on' && <Center totalLabel={totalLabel} centerLabel={centerLabel} self={self} />}
       </div>
       {legend === 'on' && (
         <Legend
@@ -133,6 +114,37 @@ export const donutChart = component(DonutChartDefinition, (properties, self) => 
     </div>
   );
 });
+
+interface CenterProps {
+  readonly totalLabel: string | undefined;
+  readonly centerLabel: string | undefined;
+  readonly self: Self;
+}
+
+/** The texts in the middle of the ring. */
+function Center({ totalLabel, centerLabel, self }: CenterProps): ReactNode {
+  const style = useStyle(DataVisDonutChartStyle);
+  return (
+    <div className={css.center} data-testid="h_data_vis_donut_chart_center">
+      {totalLabel && (
+        <Text
+          {...textStyleOfPart(style, 'totalLabel')}
+          maxLines={1}
+          align="center"
+          isHeading={false}
+          testId={self.partName('total_label')}
+        >
+          {totalLabel}
+        </Text>
+      )}
+      {centerLabel && (
+        <Text {...textStyleOfPart(style, 'centerLabel')} align="center" testId={self.partName('center_label')}>
+          {centerLabel}
+        </Text>
+      )}
+    </div>
+  );
+}
 
 function findValueError(sections: readonly { readonly value: number }[], isEmpty: boolean): string | undefined {
   if (sections.some(({ value }) => value < 0)) return 'A section has a negative value.';

@@ -91,7 +91,6 @@ export const rangeSlider = component(
     };
     const range = currentRange();
     const scale: Scale = { min, max, steps: Math.max(1, requestedSteps) };
-    const positions = { start: numberToPosition(range.start, scale), end: numberToPosition(range.end, scale) };
 
     const debouncedAction = useDebouncedRun(() => selection.run(onChanged, rangeToJson(currentRange())));
     useAlwaysValidFormField(selection.addToRequest, () =>
@@ -103,28 +102,6 @@ export const rangeSlider = component(
       selection.set(side === 'start' ? { start: Math.min(number, end), end } : { start, end: Math.max(number, start) });
       debouncedAction.schedule(style.debounceDurationMs, selection.edit);
     };
-
-    /** The dot that the finger moves, or "any" while that isn't clear yet. Undefined if no finger is down. */
-    const draggedDot = useRef<keyof Range | 'any'>(undefined);
-    const endDrag = () => {
-      draggedDot.current = undefined;
-    };
-    const moveDot = (dot: keyof Range, position: number) => {
-      const number = stepToNumber(roundToStep(position, positions[dot], draggedDot.current !== undefined), scale);
-      if (draggedDot.current === 'any') draggedDot.current = findDraggedDot(dot, number, currentRange());
-      changeRange(draggedDot.current ?? dot, number);
-    };
-    const moveNearestDot = (event: MouseEvent<HTMLElement>) => {
-      const number = snapToNearestStep(min + pressedFraction(event) * (max - min), scale);
-      const isNearerToStart = Math.abs(number - range.start) < Math.abs(number - range.end);
-      changeRange(isNearerToStart ? 'start' : 'end', number);
-    };
-    const lineClass = cssClass({
-      '--dot': style.sliderDotColor,
-      '--line': style.sliderInactiveColor,
-      '--chosen-line': style.sliderActiveColor,
-      '--track': style.trackHeight,
-    });
     return (
       <fieldset className={css.whole} aria-label={labels.semanticLabel} data-testid={self.root['data-testid']}>
         <div className={`${css.ends} ${cssClass({ marginBottom: style.inputWrapperBottomSpacing })}`}>
@@ -140,37 +117,15 @@ export const rangeSlider = component(
             />
           ))}
         </div>
-        {/* biome-ignore lint/a11y/noStaticElementInteractions: keyboards and screen readers move the dots */}
-        {/* biome-ignore lint/a11y/useKeyWithClickEvents: keyboards and screen readers move the dots */}
-        <div
-          onClick={(event) => {
-            if (event.target === event.currentTarget) moveNearestDot(event);
-          }}
-          onPointerDown={() => {
-            draggedDot.current = 'any';
-          }}
-          onPointerUp={endDrag}
-          onPointerCancel={endDrag}
-          className={`${css.range} ${lineClass}`}
-          style={{ '--start': positions.start / scale.steps, '--end': positions.end / scale.steps } as object}
-          data-testid={self.partName('slider')}
-        >
-          {sides.map((side) => (
-            <input
-              key={side}
-              type="range"
-              // If both dots are at the right end, only the first one can move. It must be on top there.
-              className={`${css.slider} ${side === 'start' && range.start > (min + max) / 2 ? css.above : ''}`}
-              aria-label={labels[`${side}Label`] ?? fallbackLabels[side]}
-              aria-valuetext={range[side].toFixed(0)}
-              min={0}
-              max={scale.steps}
-              step={Number.isInteger(positions[side]) ? 1 : 'any'}
-              value={positions[side]}
-              onChange={({ target }) => moveDot(side, target.valueAsNumber)}
-            />
-          ))}
-        </div>
+        <LineWithDots
+          range={range}
+          currentRange={currentRange}
+          scale={scale}
+          onChange={changeRange}
+          labels={{ start: labels.startLabel, end: labels.endLabel }}
+          style={style}
+          testId={self.partName('slider')}
+        />
         <div
           className={`${css.ends} ${cssClass({ marginTop: style.labelsWrapperTopSpacing, gap: style.labelsSpacing })}`}
         >
@@ -233,6 +188,78 @@ function roundToStep(position: number, previousPosition: number, isDragged: bool
 function findDraggedDot(touchedDot: keyof Range, number: number, { start, end }: Range): keyof Range {
   if (start !== end) return touchedDot;
   return number < start ? 'start' : 'end';
+}
+
+interface LineWithDotsProps {
+  readonly range: Range;
+  /** Returns the latest range, which may not have been drawn yet. */
+  readonly currentRange: () => Range;
+  readonly scale: Scale;
+  readonly onChange: (side: keyof Range, number: number) => void;
+  /** The names of the dots for screen readers. */
+  readonly labels: Readonly<Record<keyof Range, string | undefined>>;
+  readonly style: RangeSliderStyle;
+  readonly testId: string | undefined;
+}
+
+/** The line with a dot at each end of the range. A tap on the line moves the nearest dot. */
+function LineWithDots({ range, currentRange, scale, onChange, labels, style, testId }: LineWithDotsProps): ReactNode {
+  const { min, max, steps } = scale;
+  const positions = { start: numberToPosition(range.start, scale), end: numberToPosition(range.end, scale) };
+  /** The dot that the finger moves, or "any" while that isn't clear yet. Undefined if no finger is down. */
+  const draggedDot = useRef<keyof Range | 'any'>(undefined);
+  const endDrag = () => {
+    draggedDot.current = undefined;
+  };
+  const moveDot = (dot: keyof Range, position: number) => {
+    const number = stepToNumber(roundToStep(position, positions[dot], draggedDot.current !== undefined), scale);
+    if (draggedDot.current === 'any') draggedDot.current = findDraggedDot(dot, number, currentRange());
+    onChange(draggedDot.current ?? dot, number);
+  };
+  const moveNearestDot = (event: MouseEvent<HTMLElement>) => {
+    const number = snapToNearestStep(min + pressedFraction(event) * (max - min), scale);
+    const isNearerToStart = Math.abs(number - range.start) < Math.abs(number - range.end);
+    onChange(isNearerToStart ? 'start' : 'end', number);
+  };
+  const lineClass = cssClass({
+    '--dot': style.sliderDotColor,
+    '--line': style.sliderInactiveColor,
+    '--chosen-line': style.sliderActiveColor,
+    '--track': style.trackHeight,
+  });
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: keyboards and screen readers move the dots
+    // biome-ignore lint/a11y/useKeyWithClickEvents: keyboards and screen readers move the dots
+    <div
+      onClick={(event) => {
+        if (event.target === event.currentTarget) moveNearestDot(event);
+      }}
+      onPointerDown={() => {
+        draggedDot.current = 'any';
+      }}
+      onPointerUp={endDrag}
+      onPointerCancel={endDrag}
+      className={`${css.range} ${lineClass}`}
+      style={{ '--start': positions.start / steps, '--end': positions.end / steps } as object}
+      data-testid={testId}
+    >
+      {sides.map((side) => (
+        <input
+          key={side}
+          type="range"
+          // If both dots are at the right end, only the first one can move. It must be on top there.
+          className={`${css.slider} ${side === 'start' && range.start > (min + max) / 2 ? css.above : ''}`}
+          aria-label={labels[side] ?? fallbackLabels[side]}
+          aria-valuetext={range[side].toFixed(0)}
+          min={0}
+          max={steps}
+          step={Number.isInteger(positions[side]) ? 1 : 'any'}
+          value={positions[side]}
+          onChange={({ target }) => moveDot(side, target.valueAsNumber)}
+        />
+      ))}
+    </div>
+  );
 }
 
 /** Texts for screen readers if the document has no labels. Symbols need no translation. */

@@ -7,7 +7,7 @@ import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
-import { header, node } from '../../engine/nodes/node';
+import { header, type NodeDefinition, node } from '../../engine/nodes/node';
 import type { Trigger } from '../../engine/nodes/resolveProperties';
 import { integer, real, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
@@ -105,25 +105,16 @@ export const rating = component(
       if (stars <= lowRatingThreshold) runAction(properties.lowRatingCallback);
       else if (stars >= highRatingThreshold) runAction(properties.highRatingCallback);
     };
-    const renderSymbol = (isFull: boolean): ReactNode => {
-      const node = isFull ? properties.fullRating : properties.emptyRating;
-      if (node) {
-        return (
-          <ScaledToFit className={css.symbol}>
-            <NodeView node={node} />
-          </ScaledToFit>
-        );
-      }
-      const color = isFull ? 'fullRatingWidgetColor' : 'emptyRatingWidgetColor';
-      return (
-        <Icon
-          name={isFull ? 'star' : 'star_border'}
-          family="MaterialIcons"
-          size={style.iconSize}
-          color={style[color]}
-        />
-      );
-    };
+    const fullSymbol = properties.fullRating ? (
+      <NodeSymbol node={properties.fullRating} />
+    ) : (
+      <Icon name="star" family="MaterialIcons" size={style.iconSize} color={style.fullRatingWidgetColor} />
+    );
+    const emptySymbol = properties.emptyRating ? (
+      <NodeSymbol node={properties.emptyRating} />
+    ) : (
+      <Icon name="star_border" family="MaterialIcons" size={style.iconSize} color={style.emptyRatingWidgetColor} />
+    );
     const rowClass = cssClass({
       '--side': style.iconSize,
       columnGap: style.spacing,
@@ -154,7 +145,7 @@ export const rating = component(
               }}
               onChange={() => {}}
             />
-            {renderSymbol(stars <= selectedStars)}
+            {stars <= selectedStars ? fullSymbol : emptySymbol}
           </label>
         ))}
       </div>
@@ -168,3 +159,12 @@ export const rating = component(
     },
   },
 );
+
+/** A node from the document that replaces a star. */
+function NodeSymbol({ node }: { readonly node: NodeDefinition }): ReactNode {
+  return (
+    <ScaledToFit className={css.symbol}>
+      <NodeView node={node} />
+    </ScaledToFit>
+  );
+}

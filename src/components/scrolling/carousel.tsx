@@ -172,22 +172,15 @@ export const carousel = component(
               >
                 {Array.from({ length: perPage }, (_, position) => {
                   const index = page * perPage + position;
-                  const margins = slideMarginClass(index, slides.length, perPage, haveInfiniteScroll);
                   return (
-                    <div
+                    <Slot
                       key={keys[index] ?? `empty ${position}`}
-                      className={`${css.slot} ${margins}`}
-                      data-testid={self.partName(`item_${index}`)}
-                    >
-                      {slides[index] && (
-                        <div
-                          className={`${css.box} ${slideClass(properties, style)}`}
-                          data-testid={self.partName(`carousel_item_${index}`)}
-                        >
-                          <Slide node={slides[index]} />
-                        </div>
-                      )}
-                    </div>
+                      slide={slides[index]}
+                      index={index}
+                      marginClass={slideMarginClass(index, slides.length, perPage, haveInfiniteScroll)}
+                      boxClass={slideClass(properties, style)}
+                      self={self}
+                    />
                   );
                 })}
               </div>
@@ -286,6 +279,28 @@ function slideMarginClass(index: number, count: number, perPage: number, isEndle
   if (page === 0) return margins('qx-space-0', 'qx-space-4');
   if (page === lastPage) return margins('qx-space-4', 'qx-space-0');
   return margins('qx-space-2', 'qx-space-2');
+}
+
+interface SlotProps {
+  /** Undefined if the last page has fewer slides than the others. */
+  readonly slide: NodeDefinition | undefined;
+  readonly index: number;
+  readonly marginClass: string;
+  readonly boxClass: string;
+  readonly self: Self;
+}
+
+/** The place of a slide on its page. */
+function Slot({ slide, index, marginClass, boxClass, self }: SlotProps): ReactNode {
+  return (
+    <div className={`${css.slot} ${marginClass}`} data-testid={self.partName(`item_${index}`)}>
+      {slide && (
+        <div className={`${css.box} ${boxClass}`} data-testid={self.partName(`carousel_item_${index}`)}>
+          <Slide node={slide} />
+        </div>
+      )}
+    </div>
+  );
 }
 
 /**
