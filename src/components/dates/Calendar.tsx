@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useMemo, useRef } from 'react';
+import { type KeyboardEvent, type ReactNode, type RefObject, useEffect, useEffectEvent, useMemo, useRef } from 'react';
 import { flushSync } from 'react-dom';
 import { cssClass } from '../../design/cssClass';
 import { CalendarStyle } from '../../design/styles/dates';
@@ -18,7 +18,7 @@ import { clampDay, type Day } from './day';
 import { CalendarDefinition } from './definitions';
 import { findDayForKey } from './findDayForKey';
 import { formatDay } from './formatDay';
-import { type CalendarVariant, createPeriods, weeksShown } from './periods';
+import { type CalendarVariant, createPeriods, type Periods, weeksShown } from './periods';
 import { type CalendarState, useCalendarState } from './useCalendarState';
 import { useDayClasses } from './useDayClasses';
 import { usePeriodScroller } from './usePeriodScroller';
@@ -93,7 +93,7 @@ function CalendarPeriods({
   const classes = useDayClasses(style);
   const scroller = useRef<HTMLDivElement>(null);
   const periods = createPeriods[variant](first);
-  const scrolledPeriod = usePeriodScroller(scroller, periods.indexOf(focused));
+  const scrolledPeriod = usePeriodOfDay(scroller, periods, focused);
   const { shownIndex } = scrolledPeriod;
   const lastIndex = periods.indexOf(last);
   /**
@@ -104,14 +104,6 @@ function CalendarPeriods({
     const { begin, end } = periods.at(index);
     return begin <= focused && focused <= end ? focused : clampDay(first, last, begin);
   };
-
-  const scrollToDay = useEffectEvent((day: Day) => {
-    const index = periods.indexOf(day);
-    if (Math.abs(index - shownIndex) === 1) scrolledPeriod.scrollBy(index - shownIndex);
-    else if (index !== shownIndex) scrolledPeriod.showAtOnce(index);
-  });
-  // `scrollToDay` may call `flushSync`, which React doesn't allow within an effect.
-  useEffect(() => queueMicrotask(() => scrollToDay(focused)), [focused]);
 
   const select = (days: ChosenDays, tappedDay: Day) => {
     // A month also shows some days of its neighbours. Selecting one of them doesn't scroll to the other month.
@@ -184,6 +176,21 @@ function CalendarPeriods({
       </div>
     </>
   );
+}
+
+/** Scrolls to the period that contains a day whenever this day changes. In between, shoppers can scroll to others. */
+function usePeriodOfDay(scroller: RefObject<HTMLDivElement | null>, periods: Periods, day: Day) {
+  const scrolledPeriod = usePeriodScroller(scroller, periods.indexOf(day));
+  const { shownIndex, scrollBy, showAtOnce } = scrolledPeriod;
+  const scrollToDay = useEffectEvent(() => {
+    const difference = periods.indexOf(day) - shownIndex;
+    if (Math.abs(difference) === 1) scrollBy(difference);
+    else if (difference !== 0) showAtOnce(shownIndex + difference);
+  });
+  // `scrollToDay` may call `flushSync`, which React doesn't allow within an effect.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: scrolls whenever the day changes
+  useEffect(() => queueMicrotask(() => scrollToDay()), [day]);
+  return scrolledPeriod;
 }
 
 /** Calls `handleDay` with the day whose button contains the element, if there is one. */
