@@ -16,6 +16,7 @@ import type { SimulationLog } from './simulationLog';
 export interface Order {
   /** The values that the shopper has read before they pressed the button, by the names of the controls. */
   readonly shownValues: Values;
+  readonly buttonText: string;
   /** The controls whose values the shop receives only with this order. */
   readonly controlsSentWithOrder: readonly string[];
   /**

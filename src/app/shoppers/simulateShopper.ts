@@ -297,6 +297,7 @@ class SimulatedShopper {
     this.log.add(`presses ${id} on ${screen.path}, seeing ${JSON.stringify(shownValues)}`);
     memory.orders.set(id, {
       shownValues,
+      buttonText: screen.readControl('order'),
       controlsSentWithOrder: Object.keys(shownValues).filter(
         (name) => shownValues[name] === memory.unsentChoices.get(name),
       ),
@@ -318,6 +319,7 @@ class SimulatedShopper {
     this.log.add(`presses ${id} on ${screen.path}`);
     const order: Order = memory.orders.get(id) ?? {
       shownValues: {},
+      buttonText: screen.readControl('add'),
       controlsSentWithOrder: [],
       isPageOpen: () => !screen.isClosed,
       mustBeSent: () => true,

@@ -59,6 +59,8 @@ export class SimulatedShop {
   readonly refusedChanges = new Set<string>();
   /** The IDs of changes that the network has lost, or the response to them. */
   readonly lostChanges = new Set<string>();
+  /** Which run of the app has set each value, by the names of the values. */
+  private readonly latestClients = new Map<string, Client>();
   /** Controls that somebody else has changed since the last check. */
   readonly changedOnOtherPhone = new Set<string>();
   readonly memory: ShopperMemory;
@@ -102,6 +104,10 @@ export class SimulatedShop {
     // change.
     const isFastPage = kind.reloadsBrowser === true && !request.isChange && random.chance(0.5);
     await this.waitUntilRequestArrives(isFastPage);
+    // After a browser reload, a change of the old page may arrive when the new page has already changed the same value.
+    // The app can't prevent that, so the shop ignores the old change.
+    const isOvertaken = request.changes.some(({ name }) => (this.latestClients.get(name) ?? client) !== client);
+    if (isOvertaken && !client.isAlive) return new Promise(() => {});
     if (kind.mayBeSignedOut && this.happensByChance('sessionEnded')) this.isSignedIn = false;
     if (!this.isSignedIn) return this.reportEndedSession(request);
     if (call.url === '/order') this.checkSumOfOrder(call.parameters);
@@ -240,14 +246,15 @@ export class SimulatedShop {
     for (const change of request.changes) {
       const isOrder = change.name === 'order' || change.name === 'add';
       if (isOrder) this.receiveOrder(change);
-      else this.storeChoice(change);
+      else this.storeChoice(change, request.client);
     }
     const response = this.createRandomResponseToChange(request);
     this.log.add(`    takes ${request.description}, says ${Object.keys(response)}`);
     return response;
   }
 
-  private storeChoice({ id, name, value }: Change): void {
+  private storeChoice({ id, name, value }: Change, client: Client): void {
+    this.latestClients.set(name, client);
     this.storedValues = { ...this.storedValues, [name]: value };
     this.refusedChanges.delete(id);
     this.memory.unreadRefusals.delete(name);
@@ -266,8 +273,13 @@ export class SimulatedShop {
     // The app can't compare an order with a page that has been closed.
     if (!order.isPageOpen()) return;
     this.storeChoicesSentWithOrder(order, parameters);
-    for (const [controlName, shownValue] of Object.entries(order.shownValues))
-      this.checkOrderedValue(id, controlName, shownValue, parameters[removeHousePrefix(controlName)]);
+    for (const controlName of Object.keys(order.shownValues)) {
+      const wrongValue = this.findWrongOrderedValue(order, parameters, controlName);
+      if (wrongValue !== undefined)
+        this.log.addFault(
+          `${id} has ${controlName} ${wrongValue}, which was shown as ${order.shownValues[controlName]}`,
+        );
+    }
   }
 
   private storeChoicesSentWithOrder({ controlsSentWithOrder }: Order, parameters: Values): void {
@@ -280,26 +292,33 @@ export class SimulatedShop {
     }
   }
 
-  /** Checks that an order has the value that the shopper could read when they pressed the button. */
-  private checkOrderedValue(
-    orderId: string,
-    controlName: string,
-    shownValue: string,
-    sentValue: string | undefined,
-  ): void {
-    if (this.changedOnOtherPhone.has(controlName)) return;
+  /**
+   * Returns the value that an order has for a control, if the shopper read another one before they pressed the button.
+   */
+  private findWrongOrderedValue(order: Order, parameters: Values, controlName: string): string | undefined {
+    if (this.changedOnOtherPhone.has(controlName)) return undefined;
+    const shownValue = order.shownValues[controlName];
     const storedValue = this.storedValues[controlName];
+    const sentValue = parameters[removeHousePrefix(controlName)];
     const isNote = removeHousePrefix(controlName) === 'note';
     // If the order contains a note, the note that the shop has stored doesn't matter.
     const orderedValues = isNote && sentValue !== undefined ? [sentValue] : [storedValue, sentValue];
     const wrongValue = orderedValues.find((value) => value !== undefined && value !== shownValue);
-    if (wrongValue === undefined) return;
     // A refused note stays in its field so that the shopper can correct it, even in a closed tray, where they don't see
     // it. Such a note may differ from the visible one.
     const isRefusedNote =
-      isNote && [wrongValue, shownValue].some((value) => this.refusedChanges.has(changeId(controlName, value)));
-    if (this.kind.hasTrays && isRefusedNote) return;
-    this.log.addFault(`${orderId} has ${controlName} ${wrongValue}, which was shown as ${shownValue}`);
+      isNote && [wrongValue, shownValue].some((value) => this.refusedChanges.has(changeId(controlName, value ?? '')));
+    if (this.kind.hasTrays && isRefusedNote) return undefined;
+    return wrongValue !== undefined && this.isLostButOnButton(order, controlName, wrongValue) ? undefined : wrongValue;
+  }
+
+  /**
+   * Whether the response to a press of "wrap" was lost, and the text of the order button already had the new value. The
+   * "wrap" button shows the old value until the page has reloaded.
+   */
+  private isLostButOnButton({ buttonText }: Order, controlName: string, value: string): boolean {
+    const isNamedByButton = removeHousePrefix(controlName) === 'wrap' && buttonText.split(' ').includes(value);
+    return isNamedByButton && this.lostChanges.has(changeId(controlName, value));
   }
 
   /** Creates one of the responses with which a shop may answer the same change. */
