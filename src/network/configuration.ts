@@ -6,16 +6,16 @@ import { nested, type RecordOf, record } from '../records/record';
 import { parseUrl } from '../records/url';
 
 /** The URL of a page. It can contain placeholders, such as {language}, which are replaced later. */
-const webAddress = withFieldFactory<string>({
-  ...text,
-  read(value) {
-    const template = text.read(value);
-    const example = template.replace(/\{[^{}]*\}/g, (_, index) => (index === 0 ? 'https://x' : 'x'));
-    const { protocol = '' } = parseUrl(example, 'https://x') ?? {};
-    if (template.trim() === '' || !/^https?:$/.test(protocol)) throw new ReadError('It is not a URL.');
-    return template;
-  },
-});
+const webAddress = withFieldFactory<string>({ ...text, read: readUrlTemplate });
+
+function readUrlTemplate(value: unknown): string {
+  const template = text.read(value);
+  // A placeholder at the very start stands for a whole URL, as in "{server}/home".
+  const example = template.replace(/\{[^{}]*\}/g, (_, index) => (index === 0 ? 'https://x' : 'x'));
+  const { protocol = '' } = parseUrl(example, 'https://x') ?? {};
+  if (template.trim() === '' || !/^https?:$/.test(protocol)) throw new ReadError('It is not a URL.');
+  return template;
+}
 
 const RouteDocument = record('RouteDocument', {
   /** Required, but not used. Give it the same value as `path`. */

@@ -19,9 +19,9 @@ import { withTimeout } from '../platform/timeLimits';
 import { integer, isMap, type JsonMap, map, readNestedAndReportOrThrow, reportAt } from '../records/codecs';
 import { ReadError } from '../records/errors';
 import { formatAnyValue, parseJsonOrThrow } from '../records/values';
+import { copyNodesWithUniqueKeysAndLimitedDepth } from './copyNodesWithUniqueKeysAndLimitedDepth';
 import type { NetworkDependencies, OutgoingRequest, Texts } from './dependencies';
 import { applyResponseToApp } from './interceptors';
-import { normalizePageNodes } from './normalizePageNodes';
 import { isOwnBackend, mayReceiveSecrets, removeInstructionsForApp } from './ownBackend';
 import { fillParameters, omitSecrets } from './parameters';
 import { findRoute } from './routes';
@@ -114,15 +114,21 @@ async function requestWithoutErrors(
   };
   // Error reports contain the URL without its query, because a query can contain what the shopper has entered.
   const report = reportAt(call.url.replace(/[?#].*/s, ''), dependencies.report);
-  let result = await request(call, { ...dependencies, fetch, report }, state).catch((error) => {
+  const result = await request(call, { ...dependencies, fetch, report }, state).catch((error) => {
     report(error);
+    // A `ReadError` is about the response, so there was one.
     return wasSent && !(error instanceof ReadError) ? unreachedResult : unansweredResult;
   });
-  // Without a readable response, nobody knows whether the backend has made the change.
-  if (wasSent && methodHasBody(call.method) && isUnansweredOrUnreadable(result))
-    result = { ...result, outcome: isUnreached(result) ? 'lost' : 'garbled' };
-  if (mayHaveSucceeded(result)) state.freshCacheKeys = new Set();
-  return result;
+  const mayBeChange = wasSent && methodHasBody(call.method);
+  const finalResult = mayBeChange ? markUnknownSuccess(result) : result;
+  if (mayHaveSucceeded(finalResult)) state.freshCacheKeys = new Set();
+  return finalResult;
+}
+
+/** Without a readable response to a change, nobody knows whether the backend has made the change. */
+function markUnknownSuccess(result: ActionResult): ActionResult {
+  if (!isUnansweredOrUnreadable(result)) return result;
+  return { ...result, outcome: isUnreached(result) ? 'lost' : 'garbled' };
 }
 
 async function request(
@@ -132,13 +138,11 @@ async function request(
 ): Promise<ActionResult> {
   const cacheValidSince = methodHasBody(given.method) ? undefined : (given.cacheValidSince ?? Date.now());
   const call = { ...given, url: await resolveUrl(given, dependencies) };
-  // `reload` is not part of the cache key, so that a reloaded page replaces the cached one.
-  const { reload, ...parameters } = call.parameters;
-  const cacheKey = `${call.url}${formatAnyValue(parameters)}${dependencies.device.store.read('poc_id') ?? ''}`;
+  const cacheKey = createCacheKey(call, dependencies);
   const preferFresh = call.preferFresh || freshCacheKeys?.has(cacheKey) === false;
   const wasSignedIn = isSignedIn(dependencies);
   const { document, cacheState } = await loadDocument({ ...call, preferFresh }, cacheKey, dependencies);
-  if (Object.hasOwn(document, 'exception')) return resultWithoutDocument(call, document, wasSignedIn, dependencies);
+  if (hasFailed(document)) return resultOfFailure(call, document, wasSignedIn, dependencies);
 
   const response = ActionResponse.read(document, dependencies.report);
   // If the shopper has signed out since the request was sent, nothing from the response may be stored or shown on the
@@ -155,6 +159,13 @@ async function request(
   return cacheState ? { ...result, outdated: cacheState === 'outdated', reactions: [] } : result;
 }
 
+function createCacheKey({ url, parameters }: BackendCall, { device }: NetworkDependencies): string {
+  // Without `reload`, so that a reloaded page replaces the cached one.
+  const { reload, ...others } = parameters;
+  const store = device.store.read('poc_id') ?? '';
+  return `${url}${formatAnyValue(others)}${store}`;
+}
+
 function isSignedIn({ device }: NetworkDependencies): boolean {
   return device.store.read(sessionKey) !== undefined;
 }
@@ -168,26 +179,31 @@ interface LoadedDocument {
   readonly cacheState?: 'valid' | 'outdated';
 }
 
-/**
- * Loads a document from the cache or from the backend. With `preferFresh`, the cache is only used if the backend is
- * slow.
- */
+/** Loads a document from the cache, or else from the backend. With `preferFresh`, the backend comes first. */
 async function loadDocument(
   call: BackendCall,
   cacheKey: string,
   dependencies: NetworkDependencies,
 ): Promise<LoadedDocument> {
-  const earlyRequest = call.preferFresh ? fetchDocument(call, dependencies) : undefined;
-  // Errors are handled below, where the promise is awaited. Until then this prevents an "unhandled rejection".
-  earlyRequest?.catch(() => {});
-  const earlyDocument = earlyRequest && (await waitForUsefulDocument(earlyRequest));
-  if (earlyDocument) return { document: earlyDocument };
+  if (call.preferFresh) return loadFreshOrOutdatedDocument(call, cacheKey, dependencies);
+  const cached = await findCachedDocument(call, cacheKey, dependencies);
+  return cached ? { document: cached, cacheState: 'valid' } : { document: await fetchDocument(call, dependencies) };
+}
 
-  const mayUseCache = call.method === 'get' && !call.skipCache;
-  const cached = mayUseCache ? await readCachedDocument(cacheKey, dependencies) : undefined;
-  if (!cached) return { document: await (earlyRequest ?? fetchDocument(call, dependencies)) };
-  earlyRequest?.catch(dependencies.report);
-  return { document: cached, cacheState: earlyRequest ? 'outdated' : 'valid' };
+/** Loads a document from the backend. If the backend is slow or fails, uses the cache. */
+async function loadFreshOrOutdatedDocument(
+  call: BackendCall,
+  cacheKey: string,
+  dependencies: NetworkDependencies,
+): Promise<LoadedDocument> {
+  const request = fetchDocument(call, dependencies);
+  const usefulDocument = await waitForUsefulDocument(request);
+  if (usefulDocument) return { document: usefulDocument };
+  const cached = await findCachedDocument(call, cacheKey, dependencies);
+  if (!cached) return { document: await request };
+  // Nobody waits for the response any more, so its errors are reported here.
+  request.catch(dependencies.report);
+  return { document: cached, cacheState: 'outdated' };
 }
 
 /** How long to wait for the backend before a cached response is used. */
@@ -205,12 +221,17 @@ async function waitForUsefulDocument(request: Promise<JsonMap>): Promise<JsonMap
   if (!document || isUnauthorized(document)) return document;
   const { responseCode, render, action } = document;
   const isEmptyError = Number(responseCode) >= 500 && !render && !action;
-  return isEmptyError || Object.hasOwn(document, 'exception') ? undefined : document;
+  return isEmptyError || hasFailed(document) ? undefined : document;
 }
 
-async function readCachedDocument(key: string, { device, report }: NetworkDependencies): Promise<JsonMap | undefined> {
+async function findCachedDocument(
+  { method, skipCache }: BackendCall,
+  cacheKey: string,
+  { device, report }: NetworkDependencies,
+): Promise<JsonMap | undefined> {
+  if (method !== 'get' || skipCache) return undefined;
   try {
-    const text = await device.fileCache.readUnlessExpired(key);
+    const text = await device.fileCache.readUnlessExpired(cacheKey);
     return text ? map.read(parseJsonOrThrow(text)) : undefined;
   } catch (error) {
     report(error);
@@ -218,25 +239,35 @@ async function readCachedDocument(key: string, { device, report }: NetworkDepend
   }
 }
 
-/** Returns the result of a request that has no usable document, because it was refused or has failed. */
-function resultWithoutDocument(
+/** Returns the result of a request that was refused or has failed. */
+function resultOfFailure(
   call: BackendCall,
   document: JsonMap,
   wasSignedIn: boolean,
   dependencies: NetworkDependencies,
 ): ActionResult {
-  const isChange = methodHasBody(call.method);
-  if (isUnauthorized(document)) {
-    if (!isSignedIn(dependencies)) return call.opensPage && !wasSignedIn ? logoutResult : failedResult;
-    // This result signs the shopper out. With an ordinary failure, a part of a page would show an error, and the
-    // shopper would stay signed in with an invalid session.
-    return isChange && !call.inBackground ? { ...endedSessionResult, outcome: 'refused' } : endedSessionResult;
-  }
+  if (isUnauthorized(document))
+    return isSignedIn(dependencies) ? resultOfEndedSession(call) : resultWithoutSession(call, wasSignedIn);
+  const { responseCode } = document;
   // After an error status, a change must not be sent again, even if the body of the response can't be read.
-  const status = isChange ? Number(document.responseCode) : 0;
-  if (status >= 500) return { ...emptyResult, outcome: 'givenUp' };
-  if (status >= 400) return { ...emptyResult, outcome: 'refused' };
-  return document.responseCode === undefined ? unreachedResult : unansweredResult;
+  const changeStatus = methodHasBody(call.method) ? Number(responseCode) : 0;
+  if (changeStatus >= 500) return { ...emptyResult, outcome: 'givenUp' };
+  if (changeStatus >= 400) return failedResult;
+  return responseCode === undefined ? unreachedResult : unansweredResult;
+}
+
+/**
+ * Returns a result that signs the shopper out. With an ordinary failure, a part of a page would show an error, and the
+ * shopper would stay signed in with an invalid session.
+ */
+function resultOfEndedSession({ method, inBackground }: BackendCall): ActionResult {
+  const isAwaitedChange = methodHasBody(method) && !inBackground;
+  return isAwaitedChange ? { ...endedSessionResult, outcome: 'refused' } : endedSessionResult;
+}
+
+/** If a guest opens a page that requires a sign-in, the result leads to the first page instead. */
+function resultWithoutSession({ opensPage }: BackendCall, wasSignedIn: boolean): ActionResult {
+  return opensPage && !wasSignedIn ? logoutResult : failedResult;
 }
 
 /**
@@ -256,25 +287,36 @@ function resultAfterSignOut(result: ActionResult, { method }: BackendCall): Acti
   return { ...resultWithoutEffects, overlayMessage: confirmation };
 }
 
-/**
- * Sends a request and returns the document in the response. A document with the key "exception" means that the request
- * failed. The backend can send such a document, too.
- */
+/** Sends a request and returns the document in the response, or a failed document. */
 async function fetchDocument(call: BackendCall, dependencies: NetworkDependencies): Promise<JsonMap> {
-  if (!dependencies.device.isOnline()) return { exception: true };
+  if (!dependencies.device.isOnline()) return createFailedDocument();
   const outgoing = await createOutgoingRequest(call, dependencies);
   const response = await sendWithRetries(outgoing, 'internalClientWithRetry', dependencies);
   // If nobody is signed in, the response itself is used. It may contain a page that explains how to sign in.
-  if (response.isSessionLost && isSignedIn(dependencies)) return { exception: true, responseCode: 401 };
+  if (response.isSessionLost && isSignedIn(dependencies)) return createFailedDocument(401);
   const isOwn = await isOwnBackend(response.url, dependencies);
   // A response with the status 204 has no content, so it needs no content type.
-  if (response.mediaType !== 'application/json' && response.status !== 204) {
+  const hasDocument = response.mediaType === 'application/json' || response.status === 204;
+  if (!hasDocument) {
     const { origin, pathname } = response.url;
     dependencies.report(new Error(`Error on content type: ${origin}${pathname}`));
-    return { exception: true, responseCode: isOwn ? response.status : undefined };
+    // The status of another host says nothing about what the backend has done.
+    return createFailedDocument(isOwn ? response.status : undefined);
   }
   const document = parseDocument(response, call, dependencies);
   return isOwn ? document : removeInstructionsForApp(document);
+}
+
+/**
+ * Creates a document that says that the request has failed. The backend marks failures with the key "exception", too, so
+ * that both are handled in the same way.
+ */
+function createFailedDocument(responseCode?: number): JsonMap {
+  return { exception: true, responseCode };
+}
+
+function hasFailed(document: JsonMap): boolean {
+  return Object.hasOwn(document, 'exception');
 }
 
 function parseDocument(
@@ -282,7 +324,7 @@ function parseDocument(
   { method }: BackendCall,
   { report }: NetworkDependencies,
 ): JsonMap {
-  const document = text === '' ? {} : normalizePageNodes(map.read(parseJsonOrThrow(text)));
+  const document = text === '' ? {} : copyNodesWithUniqueKeysAndLimitedDepth(map.read(parseJsonOrThrow(text)));
   const responseCode =
     readNestedAndReportOrThrow(integer, document.responseCode ?? status, 'responseCode', report) ?? status;
   // If a gateway reports a failure, the backend may still have made the change. The status is only reliable if the
@@ -326,38 +368,45 @@ export function methodHasBody(method: string): boolean {
  * the form of any other request.
  */
 async function createOutgoingRequest(call: BackendCall, dependencies: NetworkDependencies): Promise<OutgoingRequest> {
+  const { file, fromPath, secretKeys, timeoutMs } = call;
   const parameters = await fillParameters(call.parameters, dependencies);
   // URLs appear in the logs of proxies and servers, so they must not contain secrets.
-  const publicParameters = omitSecrets({ ...call, parameters });
+  const publicParameters = omitSecrets({ parameters, secretKeys });
   const template = fillLocaleInUrl(call.url, dependencies.device.store);
-  const { url: filledUrl, unusedValues } = fillUrlTemplate(template, publicParameters);
+  const { url: filledUrl, usedKeys } = fillUrlTemplate(template, publicParameters);
+  const otherParameters = omitKeys(publicParameters, usedKeys);
   const method = bodyMethods.find((name) => name === call.method.toUpperCase());
-  const url = await fillQuery(filledUrl, method ? {} : unusedValues, unusedValues, dependencies);
-  const { file, fromPath, secretKeys, timeoutMs } = call;
-  if (!method) return { method: 'GET', url, fromPath, timeoutMs };
-
-  const isInUrl = (key: string) => Object.hasOwn(publicParameters, key) && !Object.hasOwn(unusedValues, key);
-  const sendable = (await mayReceiveSecrets(url, dependencies)) ? parameters : publicParameters;
-  const form = Object.fromEntries(Object.entries(sendable).filter(([key]) => !isInUrl(key)));
+  if (!method) {
+    const url = await fillQuery(addToQuery(filledUrl, otherParameters), otherParameters, dependencies);
+    return { method: 'GET', url, fromPath, timeoutMs };
+  }
+  const url = await fillQuery(filledUrl, otherParameters, dependencies);
+  const mayContainSecrets = await mayReceiveSecrets(url, dependencies);
+  const form = omitKeys(mayContainSecrets ? parameters : publicParameters, usedKeys);
   // `agregated` contains several sets of parameters as JSON. The backend expects no other field next to it.
   const { agregated } = form;
   return { method, url, form: agregated === undefined ? form : { agregated }, fromPath, file, secretKeys, timeoutMs };
 }
 
+function omitKeys(values: Texts, keys: ReadonlySet<string>): Texts {
+  return Object.fromEntries(Object.entries(values).filter(([key]) => !keys.has(key)));
+}
+
+function addToQuery(url: string, parameters: Texts): string {
+  const extended = new URL(url);
+  for (const [name, value] of Object.entries(parameters)) extended.searchParams.set(name, value);
+  return extended.href;
+}
+
 /**
- * Adds parameters to the query of a URL, and fills in those whose values only the phone knows, such as "?user:city=".
- * `defaults` are used for settings that aren't stored.
+ * Fills in the values in the query of a URL that only the phone knows, such as "?user:city=". `defaults` are used for
+ * settings that aren't stored.
  */
-async function fillQuery(
-  filledUrl: string,
-  additionalParameters: Texts,
-  defaults: Texts,
-  dependencies: NetworkDependencies,
-): Promise<URL> {
-  const { protocol, host, pathname, searchParams } = new URL(filledUrl);
+async function fillQuery(urlText: string, defaults: Texts, dependencies: NetworkDependencies): Promise<URL> {
+  const { protocol, host, pathname, searchParams } = new URL(urlText);
   if (!/^https?:$/.test(protocol)) throw new Error(`A URL of the backend can't begin with "${protocol}".`);
-  const query = { ...Object.fromEntries(searchParams), ...additionalParameters };
   const url = new URL(`${protocol}//${host}${pathname}`);
-  url.search = String(new URLSearchParams(await fillParameters(query, dependencies, defaults)));
+  const query = await fillParameters(Object.fromEntries(searchParams), dependencies, defaults);
+  url.search = String(new URLSearchParams(query));
   return url;
 }

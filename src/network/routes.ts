@@ -30,7 +30,7 @@ export const offlinePath = '/local_offline';
 /** The path of the app's built-in page with the licenses of the libraries that it uses. */
 export const licensesPath = '/licenses';
 
-/** When the backend last sent a complete list of routes, in milliseconds since 1970. */
+/** When the backend last sent a complete list of routes since the app was opened, in milliseconds since 1970, or 0. */
 export function getLastRoutesReplacementTime(store: DocumentStore): number {
   return replacementTimes.get(store) ?? 0;
 }

@@ -71,7 +71,8 @@ async function sendUntilAborted(
       continue;
     }
     if (isInternal && response.status === 401) {
-      if (wasSessionRenewed || !(await isOwnBackend(response.url, dependencies))) return response;
+      const canRenewSession = !wasSessionRenewed && (await isOwnBackend(response.url, dependencies));
+      if (!canRenewSession) return response;
       wasSessionRenewed = await dependencies.renewSession(headers.get('x-token') ?? '');
       if (!wasSessionRenewed) return { ...response, isSessionLost: true };
       continue;

@@ -38,9 +38,9 @@ export async function storeSpecialRoutes(
   for (const [setting, key, needed] of Object.values(specialRouteKeys)) {
     const path = configuration[key];
     const previousPath = store.read(setting);
-    const isChange = needed && path && previousPath && path !== previousPath;
-    const mustKeepPrevious = isChange && !(await findRoute(routes, path)) && (await findRoute(routes, previousPath));
-    if (mustKeepPrevious)
+    const isNewPath = needed && path && previousPath && path !== previousPath;
+    const isTypo = isNewPath && !(await findRoute(routes, path)) && (await findRoute(routes, previousPath));
+    if (isTypo)
       report(new Error(`The routes have no "${path}". Add a route with this path, or name another one in "${key}".`));
     else store.write(setting, path);
   }

@@ -5,8 +5,8 @@ import type { Texts } from './dependencies';
 
 interface FilledUrl {
   readonly url: string;
-  /** The values for which the URL has no placeholder. */
-  readonly unusedValues: Texts;
+  /** The names of the values for which the URL has a placeholder. */
+  readonly usedKeys: ReadonlySet<string>;
 }
 
 /**
@@ -17,16 +17,16 @@ interface FilledUrl {
 export function fillUrlTemplate(template: string, values: Texts): FilledUrl {
   const hostEnd = /^\w+:\/\/[^/?#]*/.exec(template)?.[0].length ?? 0;
   const queryStart = template.indexOf('?');
-  const unused = new Map(Object.entries(values));
+  const usedKeys = new Set<string>();
   const url = template.replace(/\{([^{}]*)\}/g, (placeholder, key: string, index: number) => {
     if (!Object.hasOwn(values, key)) return placeholder;
+    usedKeys.add(key);
     const value = values[key] ?? '';
-    unused.delete(key);
     if (index === 0) return value;
     const isInPath = index >= hostEnd && (queryStart < 0 || index < queryStart);
     return isInPath ? encodePath(value) : encodeURIComponent(value);
   });
-  return { url, unusedValues: Object.fromEntries(unused) };
+  return { url, usedKeys };
 }
 
 /**
@@ -50,6 +50,7 @@ export function removeControlParameters(url: string): string {
   return harmless.length > 0 ? `${base}?${new URLSearchParams(harmless)}` : base;
 }
 
+/** Escapes a value that may contain several segments of a path, and removes those that lead to another folder. */
 function encodePath(path: string): string {
   return path
     .split('/')

@@ -85,21 +85,25 @@ const box = component(Container, ({ name, content }) => {
 });
 
 /**
- * A tray that opens when `set` is called. `useOverlay` wraps the tray's children in a provider for their scope. Nothing
- * renders this provider here, so the scope is read from its properties.
+ * A tray that opens when `set` is called. `useOverlay` wraps the tray's children in a component, which provides their
+ * scope. Nothing renders this component here, so it is called, and the scope is read from what it returns.
  */
 const tray = component(Container, ({ content }, self) => {
   const overlay = useOverlay(self);
   const portal = overlay.draw(null) as OverlayPortal | undefined;
   const openTray = () => void overlay.open({ modal: true });
   if (!portal) return asReactNode({ text: '', set: openTray });
-  const scope = portal.children.props.value;
+  const { type: drawContent, props } = portal.children;
+  const scope = drawContent(props).props.value;
   return asReactNode({ text: '', set: openTray, content: { name: trayPrefix, scope, nodes: content } });
 });
 
-/** The properties that the simulation reads from the React portal that `useOverlay` creates. */
+/** The parts that the simulation needs of the React portal that `useOverlay` creates. */
 interface OverlayPortal {
-  readonly children: { readonly props: { readonly value: NodeScope } };
+  readonly children: {
+    readonly type: (props: unknown) => { readonly props: { readonly value: NodeScope } };
+    readonly props: unknown;
+  };
 }
 
 const getInitialValue = ({ value }: ControlProperties) => value;

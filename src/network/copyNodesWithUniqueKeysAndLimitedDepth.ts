@@ -1,0 +1,132 @@
+import { actionTypes } from '../engine/actions/records';
+import { isMap, type JsonMap } from '../records/codecs';
+import { formatAnyValue } from '../records/values';
+
+type Draft = Record<string, unknown>;
+
+/** The maximum depth of nested nodes. Real pages are less deep, and browsers fail if a page is much deeper. */
+const maxDepth = 250;
+
+/**
+ * Prepares a response for the page engine: gives every node a unique key, and replaces nodes that are nested too deeply.
+ * The original document is not changed. Pages can have thousands of nodes at any depth, so this works level by level
+ * instead of recursively.
+ */
+export function copyNodesWithUniqueKeysAndLimitedDepth(response: JsonMap): JsonMap {
+  const root = Array.isArray(response.render) ? response.render[0] : undefined;
+  if (!isMap(root)) return response;
+  const keys = new UniqueKeys();
+  const rootCopy = { ...root };
+  let level: readonly Draft[] = [rootCopy];
+  for (let depth = 0; level.length > 0 && depth <= maxDepth; depth++) {
+    for (const node of level) keys.makeKeyUnique(node);
+    level = level.flatMap(replaceChildrenWithCopies);
+  }
+  for (const node of level) removeContent(node);
+  return { ...response, render: [rootCopy] };
+}
+
+/** No component has this type, so the page shows an empty box, and the type is reported as unknown. */
+function removeContent(node: Draft): void {
+  for (const key of Object.keys(node)) delete node[key];
+  node.type = 'tooDeep';
+}
+
+/** Replaces the nodes directly below a node with copies, which can then be changed. Returns these copies. */
+function replaceChildrenWithCopies(node: Draft): readonly Draft[] {
+  const children: Draft[] = [];
+  // The parameters of a page can also be properties of the node itself, instead of being inside `parameters`.
+  if (node.type === 'page') {
+    const { map, nodes } = copyNodesIn(node);
+    Object.assign(node, map);
+    children.push(...nodes);
+  }
+  if (isMap(node.parameters)) {
+    const { map, nodes } = copyNodesIn(node.parameters);
+    node.parameters = node.type === 'maps' ? moveProviderSettings(map) : map;
+    children.push(...nodes);
+  }
+  return children;
+}
+
+/** Copies the nodes in a map. Returns the map with these copies, and the copies themselves. */
+function copyNodesIn(map: JsonMap): { readonly map: JsonMap; readonly nodes: readonly Draft[] } {
+  const names = Object.keys(map);
+  const singleNames = names.filter((name) => isNode(map[name]));
+  const listNames = names.filter((name) => isNodeList(map[name]));
+  if (singleNames.length === 0 && listNames.length === 0) return { map, nodes: [] };
+  const copies = Object.fromEntries([
+    ...singleNames.map((name) => [name, copyIfMap(map[name])]),
+    ...listNames.map((name) => [name, (map[name] as readonly unknown[]).map(copyIfMap)]),
+  ]);
+  return { map: { ...map, ...copies }, nodes: Object.values(copies).flat().filter(isMap) };
+}
+
+function copyIfMap(value: unknown): unknown {
+  return isMap(value) ? { ...value } : value;
+}
+
+function isNode(value: unknown): boolean {
+  return isMap(value) && Object.hasOwn(value, 'type') && !actions.has(value.type);
+}
+
+function isNodeList(value: unknown): boolean {
+  return Array.isArray(value) && isMap(value[0]) && Object.hasOwn(value[0], 'type');
+}
+
+const actions: ReadonlySet<unknown> = new Set(actionTypes);
+
+const providerKeys = ['subdomains', 'gestures', 'headers', 'urlTemplate', 'darkModeUrlTemplate'];
+
+/**
+ * Moves the provider settings of a map into `generalMapsProviderConfig`. Older documents have them among the parameters
+ * of the map.
+ */
+function moveProviderSettings(parameters: JsonMap): JsonMap {
+  const entries = Object.entries({ ...parameters, provider: parameters.provider ?? 'generic' });
+  const misplaced = entries.filter(([key]) => providerKeys.includes(key));
+  if (misplaced.length === 0) return Object.fromEntries(entries);
+  const others = entries.filter(([key]) => !providerKeys.includes(key));
+  const { generalMapsProviderConfig: current } = parameters;
+  const settings = Object.fromEntries(misplaced.filter(([, value]) => value !== null));
+  return { ...Object.fromEntries(others), generalMapsProviderConfig: { ...(isMap(current) && current), ...settings } };
+}
+
+/** Makes keys unique with a number: "item", "item.1", "item.2", or "row3", "row4". */
+class UniqueKeys {
+  /** For each key in use, the next key to try instead. */
+  private readonly nextKeys = new Map<string, string>();
+
+  makeKeyUnique(node: Draft): void {
+    const wanted = node.key ?? node.uniqueKey;
+    if (wanted === undefined) return;
+    const property = Object.hasOwn(node, 'uniqueKey') ? 'uniqueKey' : 'key';
+    node[property] = this.takeFreeKey(formatAnyValue(wanted));
+  }
+
+  /** Returns the wanted key if it is free, or else the next free one. */
+  private takeFreeKey(wanted: string): string {
+    const usedKeys: string[] = [];
+    let key = wanted;
+    let next = this.nextKeys.get(key);
+    while (next !== undefined) {
+      usedKeys.push(key);
+      key = next;
+      next = this.nextKeys.get(key);
+    }
+    // All these keys now lead directly to the next key that may be free. Otherwise a page with thousands of equal keys
+    // would load very slowly.
+    const nextKey = nextKeyAfter(key);
+    for (const used of [...usedKeys, key]) this.nextKeys.set(used, nextKey);
+    return key;
+  }
+}
+
+/** Counts up the number at the end of a key, or adds one: "row3" is followed by "row4", and "item" by "item.1". */
+function nextKeyAfter(key: string): string {
+  const digits = /\d+$/.exec(key)?.[0];
+  const number = Number(digits);
+  if (digits === undefined || !Number.isSafeInteger(number)) return `${key}.1`;
+  // Only the first occurrence of the number changes: "a1b1" is followed by "a2b1".
+  return key.replace(String(number), String(number + 1));
+}
