@@ -116,7 +116,7 @@ export class Input<T> implements PageInput {
   }
 
   private handleNewDocument(document: JsonMap, value: T): void {
-    this.noteHowBackendUsesValue(!deepEqual(value, this.declaredValue));
+    this.noteWhetherValueFollowsDocuments(!deepEqual(value, this.declaredValue));
     // A document can contain an earlier value of the shopper, which doesn't count as new. Example: an order has sent
     // the comment "Ring", and the shopper then changes the comment to "Ring twice". The next page still says "Ring".
     const isNewValue = !isKnownValue(this.knownValues, value);
@@ -133,8 +133,8 @@ export class Input<T> implements PageInput {
     this.takeOverFromInputInClosedTray(document, isReplaced);
   }
 
-  /** Called for each new document, to tell later which documents may replace a value of the shopper. */
-  private noteHowBackendUsesValue(isChanged: boolean): void {
+  /** Called first for each new document, because `mayDocumentReplace` depends on it. */
+  private noteWhetherValueFollowsDocuments(isChanged: boolean): void {
     this.wasEverInDocument ||= this.options.hasValueInDocument?.() ?? true;
     if (isChanged && this.edit?.isSearch) this.followsResponses = true;
   }
@@ -147,7 +147,10 @@ export class Input<T> implements PageInput {
     this.optimisticValue = { value };
   }
 
-  /** `isNewValue` is false if the document only repeats an earlier value. */
+  /**
+   * Whether the value in a new document replaces the current one. `isNewValue` is false if the document only repeats an
+   * earlier value.
+   */
   private mayDocumentReplace(document: JsonMap, isNewValue: boolean): boolean {
     const { edit, page } = this;
     if (!edit) return isNewValue;
@@ -168,7 +171,10 @@ export class Input<T> implements PageInput {
     return this.followsResponses || response.coversSearchesUntil > edit.createdAt;
   }
 
-  /** The same for an edit that changes something at the backend, such as a choice or a comment. */
+  /**
+   * Whether a response that only repeats the old value may undo an edit that changes something at the backend, such as a
+   * choice or a comment.
+   */
   private mayOldValueUndoChange(edit: Edit): boolean {
     const { isNameless, isText } = this.options;
     // Without a name, the input in the next document may be a different one. Example: an order has sent a comment, and

@@ -34,71 +34,98 @@ const maxUndoSteps = 100;
  * is, because a change would interrupt the composition. The text is formatted when the word is complete. Returns a
  * function that removes the listeners.
  */
-export function formatWhileTyping(input: Input, { format, onTyped }: TypingOptions): () => void {
+export function formatWhileTyping(input: Input, options: TypingOptions): () => void {
   const controller = new AbortController();
-  const undoSteps: TextWithCaret[] = [];
-  const redoSteps: TextWithCaret[] = [];
-  let lastText = readTextWithCaret(input);
-  /** Whether this code has changed the text. The browser's own undo history is lost then. */
-  let isRewritten = false;
-
-  const write = ({ text, caret }: TextWithCaret) => {
-    input.value = text;
-    input.setSelectionRange(caret, caret);
-  };
-  const readFormatted = () => {
-    const now = readTextWithCaret(input);
-    return { now, formatted: format()?.whileTyping(now, lastText) ?? now };
-  };
-  const applyFormat = () => {
-    const { now, formatted } = readFormatted();
-    if (formatted.text !== now.text) {
-      isRewritten = true;
-      write(formatted);
-    }
-    if (formatted.text !== lastText.text) {
-      undoSteps.push(lastText);
-      if (undoSteps.length > maxUndoSteps) undoSteps.shift();
-      redoSteps.length = 0;
-    }
-    lastText = readTextWithCaret(input);
-  };
-  const undoOrRedo = (event: Event, steps: TextWithCaret[], oppositeSteps: TextWithCaret[]) => {
-    if (!isRewritten) return;
-    event.preventDefault();
-    const nextText = steps.pop();
-    if (!nextText) return;
-    oppositeSteps.push(readTextWithCaret(input));
-    write(nextText);
-    lastText = nextText;
-    onTyped(input.value);
-  };
+  const formatted = new FormattedInput(input, options);
   const listen = <E extends Event>(type: string, listener: (event: E) => void) =>
     input.addEventListener(type, listener as (event: Event) => void, { signal: controller.signal });
+  listen('beforeinput', formatted.handleBeforeInput);
+  listen('keydown', formatted.handleUndoShortcut);
+  listen('input', formatted.handleInput);
+  listen('compositionend', formatted.handleCompositionEnd);
+  return () => controller.abort();
+}
 
-  listen('beforeinput', (event: InputEvent) => {
-    if (event.inputType === 'historyUndo') undoOrRedo(event, undoSteps, redoSteps);
-    else if (event.inputType === 'historyRedo') undoOrRedo(event, redoSteps, undoSteps);
-    else if (event.inputType === 'insertFromPaste' && format()?.allowsPaste === false) event.preventDefault();
-    else if (!event.isComposing) lastText = readTextWithCaret(input);
-  });
-  listen('keydown', (event: KeyboardEvent) => {
+/** An `<input>` that is formatted during typing, with an undo history of its own. */
+class FormattedInput {
+  /** The text before the current edit. */
+  private previous: TextWithCaret;
+  /** Whether the format has ever changed the text. The browser's own undo history is lost then. */
+  private isRewritten = false;
+  private readonly undoSteps: TextWithCaret[] = [];
+  private readonly redoSteps: TextWithCaret[] = [];
+
+  constructor(
+    private readonly input: Input,
+    private readonly options: TypingOptions,
+  ) {
+    this.previous = readTextWithCaret(input);
+  }
+
+  readonly handleBeforeInput = (event: InputEvent): void => {
+    const { inputType, isComposing } = event;
+    const isForbiddenPaste = inputType === 'insertFromPaste' && this.options.format()?.allowsPaste === false;
+    if (inputType === 'historyUndo') this.undoOrRedo(event, this.undoSteps, this.redoSteps);
+    else if (inputType === 'historyRedo') this.undoOrRedo(event, this.redoSteps, this.undoSteps);
+    else if (isForbiddenPaste) event.preventDefault();
+    else if (!isComposing) this.previous = readTextWithCaret(this.input);
+  };
+
+  /** Browsers don't fire "beforeinput" for these keys if their own undo history is empty. */
+  readonly handleUndoShortcut = (event: KeyboardEvent): void => {
     const isShortcut = (event.ctrlKey || event.metaKey) && !event.altKey;
     if (!isShortcut) return;
     const key = event.key.toLowerCase();
     const isRedo = key === 'y' || (key === 'z' && event.shiftKey);
-    if (isRedo) undoOrRedo(event, redoSteps, undoSteps);
-    else if (key === 'z') undoOrRedo(event, undoSteps, redoSteps);
-  });
-  listen('input', (event: InputEvent) => {
-    if (!event.isComposing) applyFormat();
-    onTyped(event.isComposing ? readFormatted().formatted.text : input.value);
-  });
-  listen('compositionend', () => {
-    applyFormat();
-    onTyped(input.value);
-  });
-  return () => controller.abort();
+    if (isRedo) this.undoOrRedo(event, this.redoSteps, this.undoSteps);
+    else if (key === 'z') this.undoOrRedo(event, this.undoSteps, this.redoSteps);
+  };
+
+  readonly handleInput = ({ isComposing }: InputEvent): void => {
+    if (isComposing) this.options.onTyped(this.format(readTextWithCaret(this.input)).text);
+    else this.applyFormatAndReport();
+  };
+
+  readonly handleCompositionEnd = (): void => this.applyFormatAndReport();
+
+  private format(now: TextWithCaret): TextWithCaret {
+    return this.options.format()?.whileTyping(now, this.previous) ?? now;
+  }
+
+  private applyFormatAndReport(): void {
+    const now = readTextWithCaret(this.input);
+    const formatted = this.format(now);
+    if (formatted.text !== now.text) {
+      this.isRewritten = true;
+      this.write(formatted);
+    }
+    if (formatted.text !== this.previous.text) this.addUndoStep(this.previous);
+    this.previous = readTextWithCaret(this.input);
+    this.options.onTyped(this.input.value);
+  }
+
+  private addUndoStep(text: TextWithCaret): void {
+    this.undoSteps.push(text);
+    if (this.undoSteps.length > maxUndoSteps) this.undoSteps.shift();
+    this.redoSteps.length = 0;
+  }
+
+  /** Goes back to the last of the `steps`, and adds the current text to the opposite ones. */
+  private undoOrRedo(event: Event, steps: TextWithCaret[], oppositeSteps: TextWithCaret[]): void {
+    if (!this.isRewritten) return;
+    event.preventDefault();
+    const next = steps.pop();
+    if (!next) return;
+    oppositeSteps.push(readTextWithCaret(this.input));
+    this.write(next);
+    this.previous = next;
+    this.options.onTyped(this.input.value);
+  }
+
+  private write({ text, caret }: TextWithCaret): void {
+    this.input.value = text;
+    this.input.setSelectionRange(caret, caret);
+  }
 }
 
 function readTextWithCaret({ value, selectionEnd }: Input): TextWithCaret {

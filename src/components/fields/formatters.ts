@@ -29,10 +29,10 @@ export function createTextFormat(
   { allowEmoji, maxLength }: TextLimits,
   report: Report,
 ): TextFormat {
-  const readRules = readValidEntries(rules, readRule, report);
-  const masks = readRules.filter((rule) => rule instanceof Mask);
+  const validRules = readValidEntries(rules, readRule, report);
+  const masks = validRules.filter((rule) => rule instanceof Mask);
   const formatters = [
-    ...readRules.filter((rule) => typeof rule === 'function'),
+    ...validRules.filter((rule) => typeof rule === 'function'),
     ...(masks.length > 0 ? [createShortestFittingMaskFormatter(masks)] : []),
     ...(allowEmoji ? [] : [removeMatches(emojiPattern)]),
     ...(maxLength === undefined ? [] : [limitLength(maxLength)]),
@@ -139,21 +139,22 @@ function createCurrencyFormatter(rule: unknown, report?: Report): Formatter {
     return caret;
   };
   return (now, before) => {
+    // The field always shows at least `length` digits: 0,05 has 3.
     const digits = digitsIn(now.text).replace(/^0+/, '').padStart(length, '0');
     if (digits.length > maxDigits) return before;
     const text = fillFromRight(format, digits);
-    return { text, caret: findCaret(text, digitsIn(now.text.slice(now.caret)).length) };
+    const digitsAfterCaret = digitsIn(now.text.slice(now.caret)).length;
+    return { text, caret: findCaret(text, digitsAfterCaret) };
   };
 }
 
 /** Replaces the "#" of a format by digits, from right to left. The part before the first digit is left out. */
 function fillFromRight(format: string, digits: string): string {
+  const remainingDigits = [...digits];
   let text = '';
-  let remainingDigits = digits.length;
   for (const char of [...format].reverse()) {
-    if (remainingDigits === 0) break;
-    if (char === '#') remainingDigits--;
-    text = (char === '#' ? digits.charAt(remainingDigits) : char) + text;
+    if (remainingDigits.length === 0) break;
+    text = `${char === '#' ? remainingDigits.pop() : char}${text}`;
   }
   return text;
 }

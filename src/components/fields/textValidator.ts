@@ -40,6 +40,7 @@ export function createTextValidator(
     // convert digits.
     const isPasswordWithLetters = isSecret && /\D/.test(toLatinDigits(typed));
     if (isPasswordWithLetters) return keepDigits;
+    // A validation rule allows the whole text or nothing.
     return chooseDigitConversion(typed, (convert) => (isBrokenBy(convert(typed)) ? '' : convert(typed)));
   };
   const findError = (typed: string) => {

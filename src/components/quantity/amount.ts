@@ -129,11 +129,11 @@ export class Amount {
     // A document that only confirms the quantity that the shopper has sent doesn't count as new.
     const onlyConfirms = amount === confirmed && confirmed === this.confirmed.quantity;
     if (this.timeline.mayDocumentOverwrite(document, this.shown.source, isNew && !onlyConfirms))
-      this.replaceByDocument(document, documentAmount);
+      this.replaceWhereSameEditIsShown(document, documentAmount);
     else this.keepQuantityAndUpdateConfirmed(document, documentAmount);
   }
 
-  private replaceByDocument(document: JsonMap, { amount, confirmed }: DocumentAmount): void {
+  private replaceWhereSameEditIsShown(document: JsonMap, { amount, confirmed }: DocumentAmount): void {
     const { source: replacedSource, quantity } = this.shown;
     // An order that the shopper pressed while the screen showed the old quantity isn't sent, because they may not want
     // the new one.
@@ -175,7 +175,8 @@ export class Amount {
   /**
    * Applies the quantity that was last sent on another page, unless the quantity or the document of this page is newer.
    */
-  adoptIfNewer({ shown: latest, confirmed }: Amount, document: JsonMap): void {
+  adoptIfNewer(other: Amount, document: JsonMap): void {
+    const { shown: latest, confirmed } = other;
     const source = this.shown.source ?? this.timeline.sourceOrDrawnSource(document);
     const isNewer = latest.source && source && !isMadeAfter(source, latest.source);
     if (!isNewer) return;
