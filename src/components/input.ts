@@ -116,13 +116,11 @@ export class Input<T> implements PageInput {
   }
 
   private handleNewDocument(document: JsonMap, value: T): void {
-    this.noteWhetherValueFollowsDocuments(!deepEqual(value, this.declaredValue));
+    this.noteWhetherValueFollowsDocuments(value);
     // A document can contain an earlier value of the shopper, which doesn't count as new. Example: an order has sent
     // the comment "Ring", and the shopper then changes the comment to "Ring twice". The next page still says "Ring".
     const isNewValue = !isKnownValue(this.knownValues, value);
-    // While an order with the shopper's value is on its way, a document can say what was chosen on another phone. If the
-    // next document still says so, the other phone has won.
-    if (!this.page.timeline.mayOrderDecideAbout(document, this.edit)) this.declaredValue = value;
+    this.noteDeclaredValueUnlessOrderIsPending(document, value);
     const isReplaced = this.mayDocumentReplace(document, isNewValue);
     if (isReplaced) {
       this.holdBackOrdersUntilNoticed(value);
@@ -134,9 +132,17 @@ export class Input<T> implements PageInput {
   }
 
   /** Called first for each new document, because `mayDocumentReplace` depends on it. */
-  private noteWhetherValueFollowsDocuments(isChanged: boolean): void {
+  private noteWhetherValueFollowsDocuments(value: T): void {
     this.wasEverInDocument ||= this.options.hasValueInDocument?.() ?? true;
-    if (isChanged && this.edit?.isSearch) this.followsResponses = true;
+    if (this.edit?.isSearch && !deepEqual(value, this.declaredValue)) this.followsResponses = true;
+  }
+
+  /**
+   * While an order with the shopper's value is on its way, a document can say what was chosen on another phone. If the
+   * next document still says so, the other phone has won, so the value must count as new again.
+   */
+  private noteDeclaredValueUnlessOrderIsPending(document: JsonMap, value: T): void {
+    if (!this.page.timeline.mayOrderDecideAbout(document, this.edit)) this.declaredValue = value;
   }
 
   private replaceValue(value: T): void {
