@@ -100,7 +100,7 @@ function streetFields(request: ShopRequest): PageNode[] {
 }
 
 /** Shows an error below the address field if the stored street is invalid. */
-export function reactionsWithStreetFaultAndRules(request: ShopRequest) {
+export function streetValidationReactions(request: ShopRequest) {
   const { fault, rules } = validateStreet(loadDeliveryDetailsWithAvailableTime(request).street);
   return [set('address', 'fault', fault), set('address', 'rules', rules)];
 }
@@ -187,7 +187,7 @@ export function saveAndFillAddressFromMap(request: ShopRequest): ShopResponse {
   return {
     action: {
       closeModal: true,
-      reactions: [set('address', 'street', street), ...reactionsWithStreetFaultAndRules(request)],
+      reactions: [set('address', 'street', street), ...streetValidationReactions(request)],
     },
   };
 }

@@ -1,4 +1,4 @@
-import { reactionsWithStreetFaultAndRules } from './addressForm';
+import { streetValidationReactions } from './addressForm';
 import {
   type CartLine,
   clearCart,
@@ -146,7 +146,7 @@ function saveDeliveryDetails(request: ShopRequest): ShopResponse {
     storeDeliveryDetails(request, pickDeliveryDetails(fields, fields.about ?? ''));
   }
   if (streetOrHint(request) === previousStreet) return { action: {} };
-  return { action: sharedCartUpdates(request, reactionsWithStreetFaultAndRules(request)) };
+  return { action: sharedCartUpdates(request, streetValidationReactions(request)) };
 }
 
 /** Saves the street and closes the address page. If the street is invalid, the page stays open and shows an error. */
@@ -157,7 +157,7 @@ function saveStreetAndClosePage(request: ShopRequest): ShopResponse {
   }
   const message = errorMessageAction('Please look at your address again.');
   return {
-    action: { ...message, reactions: [...reactionsWithStreetFaultAndRules(request), endLoading('deliver-here')] },
+    action: { ...message, reactions: [...streetValidationReactions(request), endLoading('deliver-here')] },
   };
 }
 
@@ -187,7 +187,7 @@ function refuseOrder(error: string, request: ShopRequest): ShopResponse {
     action: {
       ...errorMessageAction(error),
       partialUpdates: [...updatedCartNodes(request), ...checkoutNodes.map(replaceSameNode)],
-      ...sharedCartUpdates(request, reactionsWithStreetFaultAndRules(request)),
+      ...sharedCartUpdates(request, streetValidationReactions(request)),
     },
   };
 }

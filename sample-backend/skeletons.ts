@@ -17,13 +17,13 @@ const pages: Readonly<Record<string, object>> = {
   '/product': innerPage(
     [
       node('card', { bottomPadding: 0, child: node('center', { child: block(160, 220) }) }),
-      lines([block(180, 32), block(90, 14), block(320, 16), block(240, 16)]),
+      spacedColumn([block(180, 32), block(90, 14), block(320, 16), block(240, 16)]),
     ],
     priceBar(),
   ),
   '/search': innerPage([fullWidthBlock(46), listCard([...repeatFourTimes(productRow()), productRow()])]),
   '/cart': innerPage([listCard([productRow(), productRow()]), listCard([line()])], priceBar()),
-  '/checkout': innerPage(repeatFourTimes(lines([block(120, 14), fullWidthBlock(46)])), fullWidthBlock(48)),
+  '/checkout': innerPage(repeatFourTimes(spacedColumn([block(120, 14), fullWidthBlock(46)])), fullWidthBlock(48)),
   '/thanks': innerPage([fullWidthBlock(420), listCard(repeatFourTimes(line()))]),
 };
 
@@ -49,15 +49,15 @@ function innerPage(parts: readonly PageNode[], bar?: PageNode) {
 }
 
 function priceBar(): PageNode {
-  return row([expanded(lines([block(90, 28)])), block(160, 48)]);
+  return row([expanded(spacedColumn([block(90, 28)])), block(160, 48)]);
 }
 
 function line(): PageNode {
-  return lines([block(200, 20)], { padding: 'qx-space-4' });
+  return spacedColumn([block(200, 20)], { padding: 'qx-space-4' });
 }
 
 function productRow(): PageNode {
-  const about = lines([block(120, 16), block(80, 12), block(56, 16)]);
+  const about = spacedColumn([block(120, 16), block(80, 12), block(56, 16)]);
   return row([block(48, 48), horizontalSpace(8), expanded(about), horizontalSpace(8), block(104, 32)], {
     padding: 'qx-space-4',
   });
@@ -67,7 +67,7 @@ function repeatFourTimes(part: PageNode): readonly PageNode[] {
   return [part, part, part, part];
 }
 
-function lines(blocks: readonly PageNode[], more: object = {}): PageNode {
+function spacedColumn(blocks: readonly PageNode[], more: object = {}): PageNode {
   return column(between(verticalSpace(8), blocks), { crossAxisAlignment: 'start', ...more });
 }
 

@@ -65,16 +65,16 @@ function addRule(declarations: CssDeclarations): string {
 }
 
 function cssValue(property: string, value: string | number): string {
-  if (typeof value === 'string') return limitLengths(replaceTokens(value));
+  if (typeof value === 'string') return limitPixelLengths(replaceTokensWithCssVars(value));
   const isPlainNumber = !property.startsWith('--') && CSS.supports(property, String(value));
   return isPlainNumber ? String(value) : `${Math.min(value, maxLengthPx)}px`;
 }
 
-function replaceTokens(value: string): string {
+function replaceTokensWithCssVars(value: string): string {
   return value.replace(/(?<!\S)qx-\S+/g, (token) => tokenToCssVarReference(token as Token));
 }
 
-function limitLengths(value: string): string {
+function limitPixelLengths(value: string): string {
   return value.replace(/(?<![^\s(,])[\d.]+(e[+-]?\d+)?px/gi, (length) =>
     Number.parseFloat(length) > maxLengthPx ? `${maxLengthPx}px` : length,
   );

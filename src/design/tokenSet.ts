@@ -22,7 +22,7 @@ export type ThemeMode = (typeof themeMode.names)[number];
 /** The colours of a mode that differ from the default colours, which are light. */
 export type Palette = Readonly<Partial<Record<TokenOf<'color'>, string>>>;
 
-const palettes = mapOf(tokenMap('color', argb));
+const palettes = mapOf(tokenMapCodec('color', argb));
 const modes = withFieldFactory<Readonly<Partial<Record<ThemeMode, Palette>>>>({
   ...palettes,
   read(document, report) {
@@ -38,19 +38,19 @@ const fontWeight = oneOf(['w100', 'w200', 'w300', 'w400', 'w500', 'w600', 'w700'
  * The values of the design tokens in a theme. Tokens that the theme leaves out keep their values from `tokenValues`.
  */
 export const PTokens = record('PTokens', {
-  opacity: tokenMap('opacity', real)({}),
-  spacing: tokenMap('space', real)({}),
-  border: tokenMap('border', real)({}),
-  cornerRadius: tokenMap('radius', real)({}),
+  opacity: tokenMapCodec('opacity', real)({}),
+  spacing: tokenMapCodec('space', real)({}),
+  border: tokenMapCodec('border', real)({}),
+  cornerRadius: tokenMapCodec('radius', real)({}),
   typography: nestedWithDefaults(
     record('TypographyTokens', {
-      fontFamily: tokenMap('fontFamily', text)({}),
-      fontSize: tokenMap('fontSize', real)({}),
-      fontWeight: tokenMap('fontWeight', fontWeight)({}),
-      lineHeight: tokenMap('lineHeight', real)({}),
+      fontFamily: tokenMapCodec('fontFamily', text)({}),
+      fontSize: tokenMapCodec('fontSize', real)({}),
+      fontWeight: tokenMapCodec('fontWeight', fontWeight)({}),
+      lineHeight: tokenMapCodec('lineHeight', real)({}),
     }),
   ),
-  elevation: tokenMap('elevation', nested(Shadow))({}),
+  elevation: tokenMapCodec('elevation', nested(Shadow))({}),
   modes: modes({ light: {} }),
 });
 export type PTokens = RecordOf<typeof PTokens>;
@@ -65,7 +65,7 @@ export function wantedOrFirstMode({ modes }: PTokens, wantedMode: ThemeMode): Th
  * Creates a codec for the values of one family of tokens. Documents write the tokens' names in camel case, such as
  * "qxSpace4". Other keys are ignored.
  */
-function tokenMap<F extends TokenFamily, T>(
+function tokenMapCodec<F extends TokenFamily, T>(
   family: F,
   item: Codec<T>,
 ): FieldCodec<Readonly<Partial<Record<TokenOf<F>, T>>>> {

@@ -61,13 +61,13 @@ export function argbToCssColor(argbColor: string): string {
 }
 
 /** A horizontal and a vertical distance. Documents write them as "2.0,4.0". */
-export const offset = numberPair<{ readonly x: number; readonly y: number }>(
+export const offset = numberPairCodec<{ readonly x: number; readonly y: number }>(
   (x, y) => ({ x, y }),
   ({ x, y }) => [x, y],
 );
 
 /** A width and a height. Documents write them as "28.0,26.0". */
-export const dimensions = numberPair<{ readonly width: number; readonly height: number }>(
+export const dimensions = numberPairCodec<{ readonly width: number; readonly height: number }>(
   (width, height) => ({ width, height }),
   ({ width, height }) => [width, height],
 );
@@ -151,7 +151,7 @@ function readScrollMode(modeText: unknown): ScrollMode {
   return mode as ScrollMode;
 }
 
-function numberPair<T>(make: (first: number, second: number) => T, parts: (value: T) => [number, number]) {
+function numberPairCodec<T>(make: (first: number, second: number) => T, parts: (value: T) => [number, number]) {
   const write = (value: T) =>
     parts(value)
       .map((part) => part.toFixed(1))

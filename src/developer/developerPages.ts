@@ -65,10 +65,10 @@ export function createRequestsAndEnvironmentPage(
   entries: readonly NetworkLogEntry[],
   configurationUrl: string,
 ): JsonMap {
-  return createPage('Requests', [environmentForm(configurationUrl), ...latestFirst(entries, requestRow)]);
+  return createPage('Requests', [environmentForm(configurationUrl), ...mapLatestFirst(entries, requestRow)]);
 }
 
-function latestFirst<T>(entries: readonly T[], row: (entry: T) => JsonMap): readonly JsonMap[] {
+function mapLatestFirst<T>(entries: readonly T[], row: (entry: T) => JsonMap): readonly JsonMap[] {
   return entries.toReversed().flatMap((entry) => [row(entry), node('divider', {})]);
 }
 
@@ -158,7 +158,7 @@ export function createConfigurationPage(sections: JsonMap): JsonMap {
 
 /** Lists all actions, the latest first. */
 export function createEventsPage(events: readonly AnsweredAction[]): JsonMap {
-  return createPage('Events', latestFirst(events, eventRow));
+  return createPage('Events', mapLatestFirst(events, eventRow));
 }
 
 function eventRow(event: AnsweredAction): JsonMap {

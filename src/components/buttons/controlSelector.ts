@@ -16,14 +16,15 @@ globalThis.document?.addEventListener('pointerover', ({ clientX: x, clientY: y }
     const side = hasTouchArea && findSideOfOutsidePoint(element.getBoundingClientRect(), x, y);
     if (!side) {
       const visibleControl = element.closest(controlSelector);
-      if (visibleControl) cutTouchAreasOfOthers(visibleControl, touchAreasAbove);
+      if (visibleControl) cutTouchAreasOverControl(visibleControl, touchAreasAbove);
       return;
     }
     touchAreasAbove.push({ owner: element, side });
   }
 });
 
-function cutTouchAreasOfOthers(
+/** Removes the sides of touch areas that cover a control. `side` is the side on which the control lies. */
+function cutTouchAreasOverControl(
   control: Element,
   touchAreas: readonly { readonly owner: HTMLElement; readonly side: string }[],
 ): void {

@@ -100,7 +100,7 @@ export const donutChart = component(DonutChartDefinition, (properties, self) => 
             );
           })}
         </svg>
-        {center === 'on' && <Center totalLabel={totalLabel} centerLabel={centerLabel} self={self} />}
+        {center === 'on' && <CenterLabels totalLabel={totalLabel} centerLabel={centerLabel} self={self} />}
       </div>
       {legend === 'on' && (
         <Legend
@@ -115,14 +115,14 @@ export const donutChart = component(DonutChartDefinition, (properties, self) => 
   );
 });
 
-interface CenterProps {
+interface CenterLabelsProps {
   readonly totalLabel: string | undefined;
   readonly centerLabel: string | undefined;
   readonly self: Self;
 }
 
 /** The texts in the middle of the ring. */
-function Center({ totalLabel, centerLabel, self }: CenterProps): ReactNode {
+function CenterLabels({ totalLabel, centerLabel, self }: CenterLabelsProps): ReactNode {
   const style = useStyle(DataVisDonutChartStyle);
   return (
     <div className={css.center} data-testid="h_data_vis_donut_chart_center">

@@ -258,10 +258,10 @@ export const dialog = component(
     older: {
       record: DialogLegacyProperties,
       rules: {
-        primaryButtonLabel: { from: 'actions', as: readButtonLabel('flatButton') },
-        primaryButtonOnPressed: { from: 'actions', as: readButtonAction('flatButton') },
-        secondaryButtonLabel: { from: 'actions', as: readButtonLabel('outlineButton') },
-        secondaryButtonOnPressed: { from: 'actions', as: readButtonAction('outlineButton') },
+        primaryButtonLabel: { from: 'actions', as: buttonLabelReader('flatButton') },
+        primaryButtonOnPressed: { from: 'actions', as: buttonActionReader('flatButton') },
+        secondaryButtonLabel: { from: 'actions', as: buttonLabelReader('outlineButton') },
+        secondaryButtonOnPressed: { from: 'actions', as: buttonActionReader('outlineButton') },
         semanticLabel: { from: 'semanticTitle' },
       },
     },
@@ -275,11 +275,11 @@ type LegacyButtons = readonly NodeDefinition[];
  * In older documents, the buttons of a dialog are components: a "flatButton" is the main button, an "outlineButton" the
  * second one.
  */
-function readButtonLabel(type: string) {
+function buttonLabelReader(type: string) {
   return (buttons: LegacyButtons) => convertOlder.text(findButtonParameters(buttons, type)?.text);
 }
 
-function readButtonAction(type: string) {
+function buttonActionReader(type: string) {
   return (buttons: LegacyButtons, report: Report) => {
     const document = findButtonParameters(buttons, type)?.action;
     return document === undefined

@@ -36,7 +36,7 @@ const TrayLegacyProperties = record('TrayLegacyProperties', {
 export const tray = component(
   TrayDefinition,
   ({ key, child, content, headerWidget, disabled, onOpen, onClose, ...properties }, self) => {
-    const storeInputInProduct = useStoreInputInProduct();
+    const storeInputInProduct = useCopyInputToProduct();
     const tray = useTray(self, {
       ...properties,
       header: headerWidget && <NodeView node={headerWidget} />,
@@ -97,7 +97,7 @@ export const tray = component(
  * Returns a function that copies the values entered in the tray to the product that contains the tray. If they include
  * a quantity, nothing is copied, because products manage their quantities themselves.
  */
-function useStoreInputInProduct(): () => void {
+function useCopyInputToProduct(): () => void {
   const { productProvider } = use(ProvidersContext);
   const { inputValues } = useNodeScope();
   return () => {

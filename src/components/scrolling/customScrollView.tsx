@@ -58,7 +58,7 @@ export const customScrollView = component(
         {physics?.startsWith('bouncing') && !hasOwnControl ? (
           <>
             {first && <NodeView node={first} />}
-            {pullToRefresh ? <PullToRefresh {...pullToRefresh} /> : <Bounce />}
+            {pullToRefresh ? <PullToRefresh {...pullToRefresh} /> : <BounceOnPull />}
             <NodeList nodes={others} rowsClass={css.rows} />
           </>
         ) : (
@@ -77,7 +77,7 @@ export const customScrollView = component(
 );
 
 /** Lets shoppers pull down the content below this component. The content only moves and springs back. */
-function Bounce(): ReactNode {
+function BounceOnPull(): ReactNode {
   const control = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (!control.current) return;

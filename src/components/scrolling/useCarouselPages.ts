@@ -41,7 +41,7 @@ export function useCarouselPages(
   const [centeredPage, setCenteredPage] = useState(0);
   const shown = Math.min(centeredPage, count - 1);
   const isSwiping = useRef(false);
-  const { positionOf, arrangeAround } = useArrangement(count, isEndless);
+  const { positionOf, arrangeAround } = usePageArrangement(count, isEndless);
   const turns = usePageTurns(scroller, arrangeAround);
   useKeepPageInView(scroller, shown, count === 0);
 
@@ -95,7 +95,7 @@ export function useCarouselPages(
  * Arranges the pages on the strip. The strip of an endless carousel is very long, but contains each page only once: the
  * pages that were left behind are moved ahead of the visible one.
  */
-function useArrangement(count: number, isEndless: boolean) {
+function usePageArrangement(count: number, isEndless: boolean) {
   /** The page around which the others are arranged, and its position on the strip. */
   const [center, setCenter] = useState({ page: 0, position: 0, isMovingBack: false });
   /** Returns the position of a page on the strip, as a number of pages. */

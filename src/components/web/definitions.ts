@@ -33,7 +33,7 @@ export const WebViewScript = record('WebViewScript', {
   /** The action that runs if the script fails, or if the web page belongs to another host. */
   onError: action(),
   // biome-ignore lint/suspicious/noThenProperty: documents use the key "then"
-  then: nextScript(),
+  then: optionalScriptField(),
   /** Runs the script again and again until it returns the expected result. */
   loop: boolean(),
   /** How long to wait before each run, if `loop` is true. Default: 800 milliseconds. */
@@ -111,7 +111,7 @@ export const WebViewDefinition = record('WebViewDefinition', {
   javascriptHandlers: listOf(WebViewHandler)([]),
 });
 
-function nextScript(): Field<WebViewScript | undefined> {
+function optionalScriptField(): Field<WebViewScript | undefined> {
   return withFieldFactory<WebViewScript>({
     read: (value, report) => WebViewScript.read(value, report),
     write: (script) => WebViewScript.write(script),
