@@ -11,7 +11,7 @@ const components = createRegistryWithFirstPageLoaded();
 
 /** Loads the code of all components, so that no measurement includes loading. */
 export async function loadAllComponents(): Promise<void> {
-  await Promise.all(components.types.map((type) => components.load(type)));
+  await Promise.all(components.types.map((type) => components.loadIfMissing(type)));
 }
 
 export function createScopeThatThrowsErrors(): NodeScope {

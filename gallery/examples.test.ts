@@ -14,7 +14,7 @@ import { chapterNames } from './chapters';
 const names = [...groups.values()].flat().filter((name) => name !== 'tokens');
 
 test('every component type is described on a page, under this name or another', async () => {
-  await Promise.all(registry.types.map((type) => registry.load(type)));
+  await Promise.all(registry.types.map((type) => registry.loadIfMissing(type)));
   const topics = await Promise.all(names.map(loadTopic));
   const describedTypes = names.map((name, index) => (topics[index]?.about ? registry.findLoaded(name) : undefined));
   expect(registry.types.filter((type) => !describedTypes.includes(registry.findLoaded(type)))).toEqual([]);

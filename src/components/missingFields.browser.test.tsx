@@ -29,13 +29,13 @@ const press = async (name: string) => {
   find(name)?.click();
 };
 
-/** Opens a page in which `load` loads the code of one component type. */
+/** Opens a page in which `loadIfMissing` loads the code of one component type. */
 async function open(type: string, load: () => Promise<DrawnComponent>, body: readonly object[]) {
   const components = createRegistryWithFirstPageLoaded().add({ inputText: fields.inputText });
-  await Promise.all(['button', 'tray'].map((other) => components.load(other)));
+  await Promise.all(['button', 'tray'].map((other) => components.loadIfMissing(other)));
   components.addLazy([type], async () => ({ [type]: await load() }));
   // The page doesn't wait for this code any longer, and shows a placeholder instead.
-  Object.assign(components.startLoading(type) ?? {}, { patience: undefined });
+  Object.assign(components.startLoadingIfMissing(type) ?? {}, { patience: undefined });
   opened = openOnScreen({ components });
   await opened.host.answer('action:load_page', { render: { body } });
   return opened.host;

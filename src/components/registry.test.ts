@@ -219,7 +219,7 @@ test('a property that is invalid or bound to the page’s state changes no other
   const changes: string[] = [];
   for (const type of types) {
     const node: JsonMap = { ...olderProperties, ...requiredValues, ...requiredValuesByType[type] };
-    await registry.load(type);
+    await registry.loadIfMissing(type);
     if (!registry.findLoaded(type)?.older) continue;
     const complete = await attempt(type, node, registry);
     if (!complete) changes.push(`${type} can't be read`);
@@ -343,7 +343,7 @@ async function build(
   parameters: JsonMap,
   registry = createRegistryWithFirstPageLoaded(),
 ): Promise<ComponentWithRecord<unknown>> {
-  await registry.load(type);
+  await registry.loadIfMissing(type);
   return findComponentAndReadNode(
     registry,
     NodeDefinition.read({ type, parameters }),

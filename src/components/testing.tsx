@@ -41,7 +41,7 @@ interface Options {
 
 /** All component types. They are loaded before the first test, as tests don't wait for them like pages do. */
 export const components = createRegistryWithFirstPageLoaded();
-await Promise.allSettled(components.types.map((type) => components.load(type)));
+await Promise.allSettled(components.types.map((type) => components.loadIfMissing(type)));
 
 /** Draws nodes of a page document for a browser test. Actions don't run, but are recorded in `runs`. */
 export function drawNodes(nodes: readonly unknown[], options?: Options): Drawn {

@@ -10,7 +10,7 @@ import { createRegistryWithFirstPageLoaded } from './registry';
 const files = import.meta.glob<Examples>('./*/examples/*.ts', { eager: true, import: 'examples' });
 
 const registry = createRegistryWithFirstPageLoaded();
-await Promise.all(registry.types.map((type) => registry.load(type)));
+await Promise.all(registry.types.map((type) => registry.loadIfMissing(type)));
 
 /** Properties that accept any value, or are only read when they are drawn, such as the steps of a tracker. */
 const acceptedAnywhere =

@@ -277,7 +277,7 @@ export class ResponseChecker {
   private async checkNode(node: JsonMap): Promise<readonly string[]> {
     const type = String(node.type);
     const parameters = isMap(node.parameters) ? node.parameters : {};
-    await this.components.load(type);
+    await this.components.loadIfMissing(type);
     const component = this.components.findLoaded(type);
     if (!component) return [];
     const name = describeNode(node);
@@ -307,7 +307,7 @@ export class ResponseChecker {
     const chooseOther = (given: JsonMap) => component.chooseOtherComponent?.(given, () => {});
     const other = chooseOther(parameters);
     if (!other) return this.findUnknownOrInvalidParameters(component, parameters, name);
-    await this.components.load(other.type);
+    await this.components.loadIfMissing(other.type);
     const drawnComponent = this.components.findLoaded(other.type);
     if (!drawnComponent) return [];
     // Leaves out properties that only decide which component is drawn, such as the number of lines.

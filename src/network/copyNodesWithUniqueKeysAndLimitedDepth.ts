@@ -82,14 +82,17 @@ const providerKeys = ['subdomains', 'gestures', 'headers', 'urlTemplate', 'darkM
  * Moves the provider settings of a map into `generalMapsProviderConfig`. Older documents have them among the parameters
  * of the map.
  */
-function moveProviderSettings(parameters: JsonMap): JsonMap {
-  const entries = Object.entries({ ...parameters, provider: parameters.provider ?? 'generic' });
-  const misplaced = entries.filter(([key]) => providerKeys.includes(key));
-  if (misplaced.length === 0) return Object.fromEntries(entries);
-  const others = entries.filter(([key]) => !providerKeys.includes(key));
+function moveProviderSettings(given: JsonMap): JsonMap {
+  const parameters: Draft = { ...given, provider: given.provider ?? 'generic' };
+  const misplacedKeys = providerKeys.filter((key) => Object.hasOwn(parameters, key));
+  if (misplacedKeys.length === 0) return parameters;
   const { generalMapsProviderConfig: current } = parameters;
-  const settings = Object.fromEntries(misplaced.filter(([, value]) => value !== null));
-  return { ...Object.fromEntries(others), generalMapsProviderConfig: { ...(isMap(current) && current), ...settings } };
+  const settings: Draft = isMap(current) ? { ...current } : {};
+  for (const key of misplacedKeys) {
+    if (parameters[key] !== null) settings[key] = parameters[key];
+    delete parameters[key];
+  }
+  return { ...parameters, generalMapsProviderConfig: settings };
 }
 
 /** Makes keys unique with a number: "item", "item.1", "item.2", or "row3", "row4". */

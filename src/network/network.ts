@@ -16,7 +16,14 @@ import {
 import { sessionKey } from '../platform/settings';
 import { appText } from '../platform/texts/appText';
 import { withTimeout } from '../platform/timeLimits';
-import { integer, isMap, type JsonMap, map, readNestedAndReportOrThrow, reportAt } from '../records/codecs';
+import {
+  addParentKeyToReports,
+  integer,
+  isMap,
+  type JsonMap,
+  map,
+  readNestedAndReportOrThrow,
+} from '../records/codecs';
 import { ReadError } from '../records/errors';
 import { formatAnyValue, parseJsonOrThrow } from '../records/values';
 import { copyNodesWithUniqueKeysAndLimitedDepth } from './copyNodesWithUniqueKeysAndLimitedDepth';
@@ -113,7 +120,7 @@ async function requestWithoutErrors(
     return response;
   };
   // Error reports contain the URL without its query, because a query can contain what the shopper has entered.
-  const report = reportAt(call.url.replace(/[?#].*/s, ''), dependencies.report);
+  const report = addParentKeyToReports(call.url.replace(/[?#].*/s, ''), dependencies.report);
   const result = await request(call, { ...dependencies, fetch, report }, state).catch((error) => {
     report(error);
     // A `ReadError` is about the response, so there was one.

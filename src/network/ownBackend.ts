@@ -3,7 +3,7 @@ import { isAppActionUrl } from '../engine/actions/roles';
 import { isMap, type JsonMap } from '../records/codecs';
 import { isLocalhost, parseUrl } from '../records/url';
 import type { NetworkDependencies } from './dependencies';
-import { fillLocaleInUrl, removeControlParameters } from './urlTemplates';
+import { fillLocaleInUrl, removeParametersForApp } from './urlTemplates';
 
 /**
  * Whether a URL belongs to the shop's own backend. Its hosts are those of the configuration, the authorization server
@@ -52,10 +52,10 @@ function removeControlText(text: string): string {
   if (isAppActionUrl(text) || isControlName) return '';
   // Documents can contain a node as a JSON string.
   const isJson = /^\s*[{[]/.test(text);
-  if (!isJson) return removeControlParameters(text);
+  if (!isJson) return removeParametersForApp(text);
   try {
     return JSON.stringify(removeControlValues(JSON.parse(text)));
   } catch {
-    return removeControlParameters(text);
+    return removeParametersForApp(text);
   }
 }

@@ -42,7 +42,7 @@ export function fillLocaleInUrl(template: string, store: KeyValueStore): string 
  * Removes the query parameters that control the app from a URL that comes from outside, such as a link in a message.
  * All other parameters stay.
  */
-export function removeControlParameters(url: string): string {
+export function removeParametersForApp(url: string): string {
   const [base = '', query = ''] = url.replace(/#.*/s, '').split(/\?(.*)/s);
   const parameters = [...new URLSearchParams(query)];
   const harmless = parameters.filter(([key]) => !isParameterForApp(key));

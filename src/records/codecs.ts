@@ -80,7 +80,7 @@ export function allOrNothing<T>(codec: Codec<T>): FieldCodec<T> {
  * Rejects the whole record if this property is invalid. Example: without a valid `step`, an amount would be counted
  * wrong.
  */
-export function essential<T>(field: Field<T>): Field<T> {
+export function rejectRecordIfInvalid<T>(field: Field<T>): Field<T> {
   return { ...field, isEssential: true, codec: allOrNothing(field.codec) };
 }
 
@@ -217,7 +217,7 @@ export function readValidEntries<T, R>(
 ): readonly R[] {
   return entries.flatMap((entry, index) => {
     try {
-      return read(entry, reportAt(index, report)) ?? [];
+      return read(entry, addParentKeyToReports(index, report)) ?? [];
     } catch (error) {
       report(addParentKeyToReadError(error, index));
       return [];
@@ -236,7 +236,7 @@ export function readNestedAndReportOrThrow<T>(
   report?: Report,
 ): T | undefined {
   try {
-    return item.read(value, report && reportAt(key, report));
+    return item.read(value, report && addParentKeyToReports(key, report));
   } catch (error) {
     const fault = addParentKeyToReadError(error, key);
     if (!report) throw fault;
@@ -246,7 +246,7 @@ export function readNestedAndReportOrThrow<T>(
 }
 
 /** Adds a key to the path of each reported error. */
-export function reportAt(key: string | number, report: Report): Report {
+export function addParentKeyToReports(key: string | number, report: Report): Report {
   return (error) => report(addParentKeyToReadError(error, key));
 }
 

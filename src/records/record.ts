@@ -1,12 +1,12 @@
 import {
   addParentKeyToReadError,
+  addParentKeyToReports,
   type Codec,
   type Field,
   type FieldCodec,
   isMap,
   type JsonMap,
   type Report,
-  reportAt,
   withFieldFactory,
 } from './codecs';
 import { missingKeysError, wrongTypeError } from './errors';
@@ -164,7 +164,7 @@ function setGivenValues(
     // Errors name the key that the document uses.
     const usedKey = field.aliases?.find((alias) => document[alias] === value) ?? key;
     try {
-      const read = field.codec.read(value, report && reportAt(usedKey, report));
+      const read = field.codec.read(value, report && addParentKeyToReports(usedKey, report));
       if (read !== undefined) values[key] = read;
       else if (field.required && field.isEssential) throw missingKeysError([usedKey]);
     } catch (error) {

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { type Self, useNodeScope } from '../../engine/nodes/component';
-import { type JsonMap, reportAt } from '../../records/codecs';
+import { addParentKeyToReports, type JsonMap } from '../../records/codecs';
 import type { SentValues } from '../input';
 import { useInputWithoutRedraw } from '../input';
 import { useDocumentErrorReporter } from '../useReportFaultOfDocument';
@@ -68,11 +68,12 @@ function useFormatAndValidator<P>(self: Self<P>, options: Options<P>): Pick<Text
   const isNumber = numericKeyboards.has(keyboardType);
   const report = useDocumentErrorReporter(self);
   const format = useMemo(
-    () => createTextFormat(inputFormatters, { allowEmoji, maxLength }, reportAt('inputFormatters', report)),
+    () =>
+      createTextFormat(inputFormatters, { allowEmoji, maxLength }, addParentKeyToReports('inputFormatters', report)),
     [inputFormatters, allowEmoji, maxLength, report],
   );
   const validator = useMemo(
-    () => createTextValidator(validators, { isNumber, isSecret }, reportAt('validators', report)),
+    () => createTextValidator(validators, { isNumber, isSecret }, addParentKeyToReports('validators', report)),
     [validators, isNumber, isSecret, report],
   );
   return { format, validator };

@@ -15,7 +15,7 @@ import type { OlderFieldRule } from '../../engine/nodes/readMergedWithOlderForm'
 import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { useStableNodeKeys } from '../../engine/nodes/stableNodeKeys';
 import { useDrawableNodesAndReportOthers } from '../../engine/nodes/useDrawableNodesAndReportOthers';
-import { boolean, essential, integer, listOf, oneOf, real, required, text } from '../../records/codecs';
+import { boolean, integer, listOf, oneOf, real, rejectRecordIfInvalid, required, text } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
 import { PressArea } from '../buttons/PressButton';
@@ -111,7 +111,7 @@ const CarouselLegacyProperties = record('CarouselLegacyProperties', {
   indicator: boolean(false),
   infiniteScroll: boolean(true),
   /** Slides in the older format. If one of them can't be read, the carousel isn't an older one. */
-  children: essential(
+  children: rejectRecordIfInvalid(
     required(listOf(record('CarouselLegacyItem', { parameters: required(nested(CarouselLegacySlide)()) }))()),
   ),
 });

@@ -2,12 +2,12 @@ import {
   anyValue,
   boolean,
   type Codec,
-  essential,
   type Field,
   listOf,
   map,
   mapOf,
   oneOf,
+  rejectRecordIfInvalid,
   required,
   text,
   withFieldFactory,
@@ -91,19 +91,19 @@ export const CalculationStep = record('CalculationStep', {
    */
   value: anyValue(),
   /** What to calculate. If an operand is not a number, the result is 0. */
-  operation: essential(operator()),
+  operation: rejectRecordIfInvalid(operator()),
   /** Further steps, which run in this order. */
-  additionalOperations: essential(listOf(lazyCodec((): Codec<CalculationStep> => CalculationStep))([])),
+  additionalOperations: rejectRecordIfInvalid(listOf(lazyCodec((): Codec<CalculationStep> => CalculationStep))([])),
   /**
    * A name for the result, which other operations then read as "[var:name]". Without a name, only the next step can use
    * the result.
    */
-  tempVarName: essential(text()),
+  tempVarName: rejectRecordIfInvalid(text()),
   /**
    * Swaps the operands of "subtract" and "divide", so that the calculation is `value` minus the entry, or `value`
    * divided by the entry.
    */
-  reverse: essential(boolean(false)),
+  reverse: rejectRecordIfInvalid(boolean(false)),
 });
 
 /**
@@ -113,9 +113,9 @@ export const CalculationStep = record('CalculationStep', {
 export const Calculation = record('Calculation', {
   ...CalculationStep.fields,
   /** The id of the state. */
-  targetId: essential(text()),
+  targetId: rejectRecordIfInvalid(text()),
   /** The name of the entry that is the first operand. */
-  path: essential(text()),
+  path: rejectRecordIfInvalid(text()),
   /** The action to run after the calculation. It can read the results. */
   whenDone: action(),
 });
@@ -129,22 +129,22 @@ export interface LogicCondition extends Omit<CalculationStep, 'additionalOperati
 /** One of the conditions that "and" or "or" combines. */
 export const LogicCondition = record('LogicCondition', {
   /** The id of the state. Not needed for "and" and "or". */
-  targetId: essential(text()),
+  targetId: rejectRecordIfInvalid(text()),
   /** The name of the entry to compare. Not needed for "and" and "or". */
-  path: essential(text()),
+  path: rejectRecordIfInvalid(text()),
   /**
    * The value to compare the entry with. It can also be another entry ("[path:price]") or an earlier result
    * ("[var:sum]"). For "range", write both limits: "5|:|10" is true from 5 to 10.
    */
   value: anyValue(),
   /** How to compare. If it is missing, the condition is true when the entry itself is true. */
-  operation: essential(operator()),
+  operation: rejectRecordIfInvalid(operator()),
   /** The conditions that "and" or "or" combines. Other operations ignore them. */
-  additionalOperations: essential(listOf(lazyCodec((): Codec<LogicCondition> => LogicCondition))([])),
+  additionalOperations: rejectRecordIfInvalid(listOf(lazyCodec((): Codec<LogicCondition> => LogicCondition))([])),
   /** A name for the result, which other operations then read as "[var:name]". */
-  tempVarName: essential(text()),
+  tempVarName: rejectRecordIfInvalid(text()),
   /** Swaps the two sides: "gt" is then true if `value` is greater than the entry. */
-  reverse: essential(boolean(false)),
+  reverse: rejectRecordIfInvalid(boolean(false)),
 });
 
 /** A condition and the actions that depend on it. */
@@ -216,12 +216,12 @@ export const ActionDefinition = record(
      * "get", "post", "put", "patch" and "delete" send a request to the backend. "navigation" opens a page. "internal"
      * only changes the state and the nodes of the page.
      */
-    type: essential(oneOf(actionTypes)('navigation')),
+    type: rejectRecordIfInvalid(oneOf(actionTypes)('navigation')),
     /**
      * The URL of the request, the route of the page to open, or the name of an action that the app runs itself, such as
      * "action:share_text".
      */
-    url: essential(text()),
+    url: rejectRecordIfInvalid(text()),
     /** The parameters of the request, page or app action. All values are texts. */
     parameters: mapOf(textOrNull)({}),
     /** Changes to the state of the page. They are made immediately, before the request is sent. */

@@ -167,11 +167,13 @@ export class NodeView extends Component<Props, State> {
     const { components } = this.context;
     const type = node.type ?? '';
     if (fault instanceof ChunkLoadError)
-      return <MissingPart node={node} error={fault} loaded={components.load(type)} onLoaded={this.drawAgain} />;
+      return (
+        <MissingPart node={node} error={fault} loaded={components.loadIfMissing(type)} onLoaded={this.drawAgain} />
+      );
     if (fault !== undefined) return null;
 
     const isDrawnByType = !node.template && !options.as;
-    const missingCode = isDrawnByType ? components.startLoading(type) : undefined;
+    const missingCode = isDrawnByType ? components.startLoadingIfMissing(type) : undefined;
     if (!missingCode) {
       this.latestView = drawNode(node, this.context, this.drawAgain, options);
       return this.latestView;
@@ -263,7 +265,7 @@ export function Wrapper({ type, parameters, report, children }: WrapperProps): R
     if (wrapper) return;
     const drawWithWrapper = () => setIsLoaded(true);
     // If the code can't be loaded, the children stay without the wrapper.
-    components.load(type)?.then(drawWithWrapper, () => {});
+    components.loadIfMissing(type)?.then(drawWithWrapper, () => {});
   }, [wrapper, components, type]);
   // On a slow network, the children are shown before the wrapper's code has been loaded.
   if (!wrapper) return children;

@@ -92,13 +92,13 @@ export class ComponentRegistry<C extends ComponentType> {
   }
 
   /** Starts to load the code of a type. Returns undefined if the code is already loaded or the type is unknown. */
-  startLoading(type: string): LoadingCode | undefined {
+  startLoadingIfMissing(type: string): LoadingCode | undefined {
     return this.loaders.get(type)?.();
   }
 
   /** Loads the code of a type, with retries. Returns undefined if the code is already loaded or the type is unknown. */
-  load(type: string): Promise<void> | undefined {
-    return this.startLoading(type)?.loaded;
+  loadIfMissing(type: string): Promise<void> | undefined {
+    return this.startLoadingIfMissing(type)?.loaded;
   }
 }
 
@@ -137,18 +137,17 @@ export function findComponentAndReadNode<C extends ComponentType>(
   }
 
   const source = component.readsWholeNode ? { ...node, parameters } : parameters;
-  const record = component.older
-    ? readMergedWithOlderForm(component.definition, component.older, source, report)
-    : component.definition.read(source, report);
+  const ownFields = { type: node.type, key: node.key, scrollKey: node.scrollKey };
   return {
     component,
-    record: copyWith(record as AnyDefinition, {
-      type: node.type,
-      key: node.key,
-      scrollKey: node.scrollKey,
-    }),
+    record: copyWith(readRecord(component, source, report), ownFields),
     padding: component.padding === 'no' ? undefined : pickPadding(parameters),
   };
+}
+
+function readRecord({ definition, older }: ComponentType, source: JsonMap, report: Report): AnyDefinition {
+  const record = older ? readMergedWithOlderForm(definition, older, source, report) : definition.read(source, report);
+  return record as AnyDefinition;
 }
 
 /**

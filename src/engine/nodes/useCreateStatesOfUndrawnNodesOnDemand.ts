@@ -16,7 +16,7 @@ export function useCreateStatesOfUndrawnNodesOnDemand(undrawnNodes: readonly Nod
   useLayoutEffect(() => {
     created.releaseAllExcept(undrawnNodes);
     if (undrawnNodes.length === 0) return;
-    return states.createWhenMissing(() => created.createFor(undrawnNodes, states, templates));
+    return states.createWhenMissing(() => created.createStatesFor(undrawnNodes, states, templates));
   }, [created, undrawnNodes, states, templates]);
   // The cleanup of the effect above also runs when the list changes. If it released the states, the nodes that still
   // wait to be drawn would lose their values. So the states are released here, when the list is removed.
@@ -27,7 +27,11 @@ export function useCreateStatesOfUndrawnNodesOnDemand(undrawnNodes: readonly Nod
 class StatesOfUndrawnNodes {
   private readonly releasesByNode = new Map<NodeDefinition, readonly (() => void)[]>();
 
-  createFor(nodes: readonly NodeDefinition[], states: ContextDataStore, templates: readonly StoredTemplate[]): void {
+  createStatesFor(
+    nodes: readonly NodeDefinition[],
+    states: ContextDataStore,
+    templates: readonly StoredTemplate[],
+  ): void {
     for (const node of nodes) {
       if (this.releasesByNode.has(node)) continue;
       this.releasesByNode.set(node, mountStates([...findContexts(node, templates)], states));

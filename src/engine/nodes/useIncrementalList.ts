@@ -86,10 +86,10 @@ function addNodesNearEnd(
   const drawMoreOrWait = (lastNode: Element) => {
     const isScrolling = performance.now() - lastScroll.time <= scrollEndDelayMs;
     const step = chooseNextStep(measureScreensTo(lastNode), ahead, isScrolling);
-    if (step === 'draw a screenful') drawMore(nodesPerScreen);
-    else if (step === 'draw half a screenful') drawMore(nodesPerScreen / 2);
-    else if (step === 'draw a few') drawMore(countNodesInQuarterScreen(end.parentElement, count));
-    else if (step === 'check after the scroll') timer = setTimeout(drawMoreOrWait, scrollEndDelayMs, lastNode);
+    if (step === 'draw many') drawMore(nodesPerScreen);
+    else if (step === 'draw some') drawMore(nodesPerScreen / 2);
+    else if (step === 'draw few') drawMore(countNodesInQuarterScreen(end.parentElement, count));
+    else if (step === 'wait for scroll end') timer = setTimeout(drawMoreOrWait, scrollEndDelayMs, lastNode);
     else idleCallback = requestIdleCallback(() => drawMore(nodesPerScreen / 2));
   };
 
@@ -102,20 +102,15 @@ function addNodesNearEnd(
   };
 }
 
-type Step =
-  | 'draw a screenful'
-  | 'draw half a screenful'
-  | 'draw a few'
-  | 'check after the scroll'
-  | 'draw when the phone is idle';
+type Step = 'draw many' | 'draw some' | 'draw few' | 'wait for scroll end' | 'wait for idle';
 
 /** Chooses how to go on, by the distance to the last drawn node and the number of screens to draw ahead. */
 function chooseNextStep(screensToEnd: number, ahead: number, isScrolling: boolean): Step {
   const isAlmostReached = screensToEnd < 2;
-  if (isAlmostReached) return 'draw a screenful';
+  if (isAlmostReached) return 'draw many';
   // Drawing many nodes at once would make the scrolling stutter.
-  if (isScrolling) return screensToEnd < 1 + ahead ? 'draw a few' : 'check after the scroll';
-  return screensToEnd < drawAheadFactor.resting * ahead ? 'draw half a screenful' : 'draw when the phone is idle';
+  if (isScrolling) return screensToEnd < 1 + ahead ? 'draw few' : 'wait for scroll end';
+  return screensToEnd < drawAheadFactor.resting * ahead ? 'draw some' : 'wait for idle';
 }
 
 /** Estimates how many nodes fill a quarter of the screen, by the average height of the `count` nodes in the list. */

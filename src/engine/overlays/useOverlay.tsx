@@ -44,7 +44,7 @@ export function useOverlay(self: IdentifiableComponent = unidentifiedComponent, 
   const show = (options?: Parameters<OverlayControl['open']>[0]) => {
     // The component may have been removed while the code for the content was loading.
     if (!overlay.isMounted) return;
-    const view = (layer: Layer) => overlay.createViewOrMoveItTo(layer);
+    const view = (layer: Layer) => overlay.createOrReuseViewFor(layer);
     scope.showOverlay({ ...options, id: overlay.id, view, onClose: () => overlay.onClose?.() });
   };
   return {
@@ -144,7 +144,7 @@ class OverlayState {
    * Returns the element that contains the overlay. Uses the previous element again if the overlay reopens before its
    * closing transition has ended.
    */
-  createViewOrMoveItTo(layer: Layer): ReactNode {
+  createOrReuseViewFor(layer: Layer): ReactNode {
     this.wasMountedAgain = false;
     this.latestLayer = layer;
     if (this.opened) this.setOpened({ ...this.opened, layer });

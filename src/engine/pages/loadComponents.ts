@@ -30,9 +30,9 @@ export function loadVisibleComponentsFirst(source: ComponentSource, document: un
   const { components, templates = [] } = source;
   const loadingCode = new Set<LoadingCode | undefined>();
   const startLoading = (part: object) => {
-    if (isNode(part)) loadingCode.add(components.startLoading(part.type));
+    if (isNode(part)) loadingCode.add(components.startLoadingIfMissing(part.type));
     if ('themeDataOverride' in part) loadingCode.add(startLoadingPageThemeTable());
-    if ('productsProviderData' in part) loadingCode.add(components.startLoading('productsProvider'));
+    if ('productsProviderData' in part) loadingCode.add(components.startLoadingIfMissing('productsProvider'));
   };
   const unseenParts: object[] = [];
   visitDocument([document], templates, startLoading, (part) => unseenParts.push(part));

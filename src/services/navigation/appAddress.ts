@@ -1,5 +1,5 @@
 import type { Texts } from '../../network/dependencies';
-import { removeControlParameters } from '../../network/urlTemplates';
+import { removeParametersForApp } from '../../network/urlTemplates';
 
 export interface AppAddress {
   /** The path of the page, such as "/product". */
@@ -20,7 +20,7 @@ export function parseAppAddress(target: string): AppAddress {
  * removed.
  */
 export function parseUntrustedLink(target: string): AppAddress {
-  return parseAppAddress(removeControlParameters(target));
+  return parseAppAddress(removeParametersForApp(target));
 }
 
 /** Whether a URL has one of these origins, such as "https://shop.example". */
