@@ -25,7 +25,7 @@ export interface Topic {
   /** Only set for actions. */
   readonly action?: {
     /** Whether the request also contains the form fields of the page. */
-    readonly takesForm?: boolean;
+    readonly takesForm: boolean;
   };
 }
 
@@ -57,16 +57,28 @@ export function loadTopic(name: string): Promise<Topic | undefined> {
   return topic;
 }
 
+/**
+ * Loads a page of the gallery by its name. This is the name of a chapter, of an action such as "action:share_text", of a
+ * family such as "family:cards", or of a component. The start page has an empty name.
+ */
 async function createTopic(name: string): Promise<Topic | undefined> {
-  const chapter = findChapter(name || 'start');
-  if (chapter) {
-    await loadVisibleComponentsFirst({ components: registry }, chapter.examples);
-    return chapter;
-  }
-  const action = await findActionDescription(name);
-  if (action) return { ...action, tables: describeRecordTables(action.parameterRecord), action };
-  const [, family] = /^family:(.+)/.exec(name) ?? [];
-  return family ? loadFamily(family) : loadComponentTopic(name);
+  if (name.startsWith(familyPrefix)) return loadFamilyTopic(name.slice(familyPrefix.length));
+  return (await loadChapterTopic(name || 'start')) ?? (await loadActionTopic(name)) ?? loadComponentTopic(name);
+}
+
+const familyPrefix = 'family:';
+
+async function loadChapterTopic(name: string): Promise<Topic | undefined> {
+  const chapter = findChapter(name);
+  if (chapter) await loadVisibleComponentsFirst({ components: registry }, chapter.examples);
+  return chapter;
+}
+
+async function loadActionTopic(name: string): Promise<Topic | undefined> {
+  const description = await findActionDescription(name);
+  if (!description) return undefined;
+  const { parameterRecord, takesForm = false, ...content } = description;
+  return { ...content, tables: describeRecordTables(parameterRecord), action: { takesForm } };
 }
 
 async function loadComponentTopic(name: string): Promise<Topic | undefined> {
@@ -87,7 +99,7 @@ async function loadComponentTopic(name: string): Promise<Topic | undefined> {
   };
 }
 
-async function loadFamily(family: string): Promise<Topic> {
+async function loadFamilyTopic(family: string): Promise<Topic> {
   const members = components.filter((component) => component.family === family);
   const descriptions = await Promise.all(members.map(({ load }) => load()));
   const examples = createPageForEachSurrounding(descriptions.map(({ examples }) => examples));

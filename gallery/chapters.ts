@@ -65,20 +65,32 @@ export function findChapter(name: string): Chapter | undefined {
   return { pieces, examples: Object.fromEntries(examples), tables: tables[name]?.() ?? [] };
 }
 
-function parsePieces(text: string): Piece[] {
+/** Chapters with fewer headings are short enough to read without a table of contents. */
+const minHeadingsForContents = 4;
+
+/** Splits the Markdown text of a chapter into pieces. A long chapter gets a table of contents below its introduction. */
+function parsePieces(text: string): readonly Piece[] {
   const tokens = marked.lexer(text);
+  const pieces = addLineIds(tokens.map(parsePiece));
   const headings = tokens.filter(isSectionHeading);
-  const firstParagraph = tokens.find(({ type }) => type === 'paragraph');
-  const tokenBeforeContents = headings.length >= 4 ? firstParagraph : undefined;
+  if (headings.length < minHeadingsForContents) return pieces;
+  const introductionIndex = tokens.findIndex(({ type }) => type === 'paragraph');
+  const contents = createTableOfContents(headings);
+  return pieces.map((piece, index) =>
+    index === introductionIndex && 'html' in piece ? { html: piece.html + contents } : piece,
+  );
+}
+
+function parsePiece(token: Token): Piece {
+  if (isSectionHeading(token)) return { html: `<h2 id="${headingId(token)}">${marked.parseInline(token.text)}</h2>` };
+  return token.type === 'code' ? parseCodeBlock(token as Tokens.Code) : { html: marked.parser([token]) };
+}
+
+/** Gives each paragraph, list item and table row an ID such as "line-7", so that search results can link to it. */
+function addLineIds(pieces: readonly Piece[]): readonly Piece[] {
   let lineCount = 0;
-  /** Gives each line an id, so that search results can link to it. */
   const addIds = (html: string) => html.replace(/<(h\d|p|li|tr)>/g, (_, tag) => `<${tag} id="line-${++lineCount}">`);
-  return tokens.map((token): Piece => {
-    if (isSectionHeading(token)) return { html: `<h2 id="${headingId(token)}">${marked.parseInline(token.text)}</h2>` };
-    if (token.type === 'code') return parseCodeBlock(token as Tokens.Code);
-    const html = addIds(marked.parser([token]));
-    return { html: token === tokenBeforeContents ? html + createTableOfContents(headings) : html };
-  });
+  return pieces.map((piece) => ('html' in piece ? { html: addIds(piece.html) } : piece));
 }
 
 /**
@@ -110,22 +122,26 @@ function createTableOfContents(headings: readonly Tokens.Heading[]): string {
   return `<nav aria-label="On this page"><ul>${links.join('')}</ul></nav>`;
 }
 
-/**
- * Returns the tables of a node. Documents write some of the common node properties, such as `nodeId`, inside
- * `parameters`, so these properties have a separate table.
- */
+/** The properties of any node that documents write inside `parameters`. */
+const commonParameters = ['context', 'nodeId', 'stateObservers'];
+
+/** Returns the tables of a node. The properties that documents write inside `parameters` have a separate table. */
 function nodeTables(): readonly Table[] {
-  const isParameter = (name: string) => /^(context|nodeId|stateObservers)\b/.test(name);
   const [node, ...nestedTables] = describeRecordTables(NodeDefinition);
   if (!node) return [];
+  const isParameter = (path: string) => commonParameters.some((name) => path === name || path.startsWith(`${name}.`));
+  const parameters = {
+    name: 'parameters',
+    path: 'parameters',
+    about: 'Any component takes these besides its own.',
+    properties: node.properties.filter(({ name }) => isParameter(name)),
+  };
+  const nodeWithoutParameters = { ...node, properties: node.properties.filter(({ name }) => !isParameter(name)) };
+  // The path of a nested table begins with the property that contains the record, such as "context.contextData".
+  const addParametersToPath = (path: string) => (isParameter(path) ? `parameters.${path}` : path);
   return [
-    { ...node, properties: node.properties.filter(({ name }) => !isParameter(name)) },
-    {
-      name: 'parameters',
-      path: 'parameters',
-      about: 'Any component takes these besides its own.',
-      properties: node.properties.filter(({ name }) => isParameter(name)),
-    },
-    ...nestedTables.map((table) => (isParameter(table.path) ? { ...table, path: `parameters.${table.path}` } : table)),
+    nodeWithoutParameters,
+    parameters,
+    ...nestedTables.map((table) => ({ ...table, path: addParametersToPath(table.path) })),
   ];
 }

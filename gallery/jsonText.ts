@@ -1,10 +1,10 @@
 /** Formats a value as JSON. Objects and arrays that fit into `maxColumns` stay on one line. */
 export function formatJson(value: unknown, maxColumns = Number.POSITIVE_INFINITY): string {
-  return formatAt(value, { maxColumns, indent: '', column: 0 });
+  return formatWithin(value, { maxColumns, indent: '', column: 0 });
 }
 
 interface Place {
-  /** The maximum length of a line. With infinity, the whole value stays on one line. */
+  /** The maximum length of a line. */
   readonly maxColumns: number;
   /** The spaces at the start of the current line. */
   readonly indent: string;
@@ -12,24 +12,25 @@ interface Place {
   readonly column: number;
 }
 
-function formatAt(value: unknown, { maxColumns, indent, column }: Place): string {
-  if (typeof value !== 'object' || value === null) return JSON.stringify(value);
-  const isArray = Array.isArray(value);
-  const [open, close] = isArray ? ['[', ']'] : ['{', '}'];
-  const fitsInLine = maxColumns === Number.POSITIVE_INFINITY || column + formatJson(value).length < maxColumns;
+/** Formats a value on one line if it fits there. Otherwise each entry of the object or array gets lines of its own. */
+function formatWithin(value: unknown, { maxColumns, indent, column }: Place): string {
+  const singleLine = formatOnOneLine(value);
+  const hasEntries = typeof value === 'object' && value !== null && Object.keys(value).length > 0;
+  if (!hasEntries || column + singleLine.length < maxColumns) return singleLine;
   const innerIndent = `${indent}  `;
-  const items = Object.entries(value).map(([key, item]) => {
-    const name = isArray ? '' : `${JSON.stringify(key)}: `;
-    const place = {
-      maxColumns: fitsInLine ? Number.POSITIVE_INFINITY : maxColumns,
-      indent: innerIndent,
-      column: innerIndent.length + name.length,
-    };
-    return name + formatAt(item, place);
+  const entries = Object.entries(value).map(([key, entry]) => {
+    const name = Array.isArray(value) ? '' : `${JSON.stringify(key)}: `;
+    return name + formatWithin(entry, { maxColumns, indent: innerIndent, column: innerIndent.length + name.length });
   });
-  if (items.length === 0) return `${open}${close}`;
-  if (!fitsInLine) return `${open}\n${innerIndent}${items.join(`,\n${innerIndent}`)}\n${indent}${close}`;
-  return isArray ? `[${items.join(', ')}]` : `{ ${items.join(', ')} }`;
+  const lines = `\n${innerIndent}${entries.join(`,\n${innerIndent}`)}\n${indent}`;
+  return Array.isArray(value) ? `[${lines}]` : `{${lines}}`;
+}
+
+function formatOnOneLine(value: unknown): string {
+  if (typeof value !== 'object' || value === null) return JSON.stringify(value);
+  if (Array.isArray(value)) return `[${value.map(formatOnOneLine).join(', ')}]`;
+  const entries = Object.entries(value).map(([key, entry]) => `${JSON.stringify(key)}: ${formatOnOneLine(entry)}`);
+  return entries.length > 0 ? `{ ${entries.join(', ')} }` : '{}';
 }
 
 interface JsonToken {

@@ -55,25 +55,37 @@ export interface Table {
 export function describeRecordTables(record: object, olderForm?: OlderForm, startPath = ''): readonly Table[] {
   const type = record as RecordType<Fields>;
   const hasState = 'context' in type.fields;
-  const tables = new Map<string, Table>();
-  const addTableWithNested = (record: RecordType<Fields>, path: string): void => {
-    // A record can contain itself, and several fields can have the same type.
-    if (tables.has(record.name)) return;
-    const fields = Object.entries(record.fields).filter(
-      ([, field]) => record === anyNode || !commonFields.includes(field),
-    );
-    const properties = fields.map(([name, field]) => {
+  return [...findRecordsWithPaths(type, startPath)].map(([record, path]) => ({
+    name: record.name,
+    path,
+    about: findRecordTableComment(record.name),
+    properties: listDescribedFields(record).map(([name, field]) => {
       const olderRule = olderForm?.rules?.[joinPath(path, name)];
       return describeProperty(record, name, field, { hasState, olderRule });
-    });
-    tables.set(record.name, { name: record.name, path, about: findRecordTableComment(record.name), properties });
-    for (const [name, field] of fields) {
-      const nestedRecord = findNestedRecord(field.codec);
-      if (nestedRecord && !recordPages.has(nestedRecord.name)) addTableWithNested(nestedRecord, joinPath(path, name));
-    }
-  };
-  addTableWithNested(type, startPath);
-  return [...tables.values()];
+    }),
+  }));
+}
+
+type RecordPaths = Map<RecordType<Fields>, string>;
+
+/** Adds a record and all records that are nested in it to `found`, each with the first path that leads to it. */
+function findRecordsWithPaths(record: RecordType<Fields>, path: string, found: RecordPaths = new Map()): RecordPaths {
+  // A record can contain itself, and several fields can have the same type.
+  const isKnown = [...found.keys()].some(({ name }) => name === record.name);
+  if (isKnown) return found;
+  found.set(record, path);
+  for (const [name, field] of listDescribedFields(record)) {
+    const nestedRecord = findNestedRecord(field.codec);
+    const needsTable = nestedRecord && !recordPages.has(nestedRecord.name);
+    if (needsTable) findRecordsWithPaths(nestedRecord, joinPath(path, name), found);
+  }
+  return found;
+}
+
+/** Returns the fields that the table of a record lists. Only the table of any node lists the common fields. */
+function listDescribedFields(record: RecordType<Fields>): readonly [name: string, field: Fields[string]][] {
+  const fields = Object.entries(record.fields);
+  return record === anyNode ? fields : fields.filter(([, field]) => !commonFields.includes(field));
 }
 
 interface PropertyContext {
@@ -113,6 +125,7 @@ const recordPages = new Map([
   [ActionDefinition.name, 'action'],
 ]);
 
+/** The names of simple types, by the function that reads their values. */
 const typeNames = new Map<unknown, string>([
   [toTextOrThrow, 'string'],
   [text.read, 'string'],
@@ -166,28 +179,37 @@ function joinPath(path: string, name: string): string {
   return path === '' ? name : `${path}.${name}`;
 }
 
+/** Describes the values that a codec reads. Simple types are known by name, all others by their structure. */
 function valuesOfCodec(codec: Codec<unknown>): AcceptedValues {
-  // Colors have no list of names, because properties also accept the names from older documents. So a color is
-  // recognised by the values that it accepts.
-  const isColor = canRead(codec, 'qx-color-neutral-10') && !canRead(codec, 'any');
-  if (isColor) return { typeName: 'color', page: 'tokens#color' };
+  if (isColor(codec)) return { typeName: 'color', page: 'tokens#color' };
   if (codec.read === bound.spacing.read) return { typeName: 'space', page: 'tokens#space' };
   const typeName = typeNames.get(codec.read);
-  if (typeName) return { typeName };
-  const [structure, content] = codec.structure ?? [];
-  switch (structure) {
+  return typeName ? { typeName } : valuesOfStructure(codec);
+}
+
+/**
+ * Whether a codec reads colors. Colors have no list of names, because properties also accept the names from older
+ * documents. So they are recognised by a value that only colors accept.
+ */
+function isColor(codec: Codec<unknown>): boolean {
+  return canRead(codec, 'qx-color-neutral-10') && !canRead(codec, 'any');
+}
+
+function valuesOfStructure(codec: Codec<unknown>): AcceptedValues {
+  const { structure } = codec;
+  switch (structure?.[0]) {
     case 'one of':
-      return valuesOfEnumeration(content as readonly string[]);
+      return valuesOfEnumeration(structure[1]);
     case 'list':
     case 'places': {
-      const itemValues = valuesOfCodec(content as Codec<unknown>);
+      const itemValues = valuesOfCodec(structure[1]);
       return { ...itemValues, arrayDepth: (itemValues.arrayDepth ?? 0) + 1 };
     }
     case 'map':
       return { typeName: 'object' };
     case 'bound':
     case 'written':
-      return valuesOfCodec(content as Codec<unknown>);
+      return valuesOfCodec(structure[1]);
     default:
       return valuesOfRecordOrSample(codec);
   }
@@ -224,11 +246,16 @@ function canRead(codec: Codec<unknown>, value: unknown): boolean {
 
 /** Returns the record that a codec reads, also within a list or a bound value. */
 function findNestedRecord(codec: Codec<unknown>): RecordType<Fields> | undefined {
-  const [structure, content] = codec.structure ?? [];
-  if (structure) return structure === 'one of' ? undefined : findNestedRecord(content as Codec<unknown>);
-  if ('fields' in codec) return codec as RecordType<Fields>;
+  const { structure } = codec;
+  // An enumeration consists of names. All other structures contain another codec.
+  if (structure?.[0] === 'one of') return undefined;
+  if (structure) return findNestedRecord(structure[1]);
+  return 'fields' in codec ? (codec as RecordType<Fields>) : findRecordOfEmptyValue(codec);
+}
+
+/** Some codecs only reveal their record in the objects that they return, so this function reads an empty object. */
+function findRecordOfEmptyValue(codec: Codec<unknown>): RecordType<Fields> | undefined {
   try {
-    // Some codecs only reveal their record in the values that they return.
     return recordTypeOf(codec.read({}));
   } catch {
     // The codec accepts no objects, or the record has required fields.

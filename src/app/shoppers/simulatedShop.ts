@@ -104,10 +104,7 @@ export class SimulatedShop {
     // change.
     const isFastPage = kind.reloadsBrowser === true && !request.isChange && random.chance(0.5);
     await this.waitUntilRequestArrives(isFastPage);
-    // After a browser reload, a change of the old page may arrive when the new page has already changed the same value.
-    // The app can't prevent that, so the shop ignores the old change.
-    const isOvertaken = request.changes.some(({ name }) => (this.latestClients.get(name) ?? client) !== client);
-    if (isOvertaken && !client.isAlive) return new Promise(() => {});
+    if (this.isOvertakenByNewPage(request)) return new Promise(() => {});
     if (kind.mayBeSignedOut && this.happensByChance('sessionEnded')) this.isSignedIn = false;
     if (!this.isSignedIn) return this.reportEndedSession(request);
     if (call.url === '/order') this.checkSumOfOrder(call.parameters);
@@ -129,6 +126,15 @@ export class SimulatedShop {
     const earliestTime = isInOrder ? this.lastArrivalTime + 1 : 0;
     this.lastArrivalTime = Math.max(earliestTime, arrivalTime);
     return delay(this.lastArrivalTime - Date.now());
+  }
+
+  /**
+   * After a browser reload, a change of the old page may arrive when the new page has already changed the same value.
+   * The app can't prevent that, so the shop ignores the old change.
+   */
+  private isOvertakenByNewPage({ client, changes }: ShopRequest): boolean {
+    const isReplaced = ({ name }: Change) => (this.latestClients.get(name) ?? client) !== client;
+    return !client.isAlive && changes.some(isReplaced);
   }
 
   private async respondLater(
@@ -296,20 +302,19 @@ export class SimulatedShop {
    * Returns the value that an order has for a control, if the shopper read another one before they pressed the button.
    */
   private findWrongOrderedValue(order: Order, parameters: Values, controlName: string): string | undefined {
-    if (this.changedOnOtherPhone.has(controlName)) return undefined;
-    const shownValue = order.shownValues[controlName];
+    const shownValue = order.shownValues[controlName] ?? '';
     const storedValue = this.storedValues[controlName];
     const sentValue = parameters[removeHousePrefix(controlName)];
     const isNote = removeHousePrefix(controlName) === 'note';
     // If the order contains a note, the note that the shop has stored doesn't matter.
     const orderedValues = isNote && sentValue !== undefined ? [sentValue] : [storedValue, sentValue];
     const wrongValue = orderedValues.find((value) => value !== undefined && value !== shownValue);
+    if (wrongValue === undefined || this.changedOnOtherPhone.has(controlName)) return undefined;
     // A refused note stays in its field so that the shopper can correct it, even in a closed tray, where they don't see
     // it. Such a note may differ from the visible one.
-    const isRefusedNote =
-      isNote && [wrongValue, shownValue].some((value) => this.refusedChanges.has(changeId(controlName, value ?? '')));
-    if (this.kind.hasTrays && isRefusedNote) return undefined;
-    return wrongValue !== undefined && this.isLostButOnButton(order, controlName, wrongValue) ? undefined : wrongValue;
+    const isRefused = (value: string) => this.refusedChanges.has(changeId(controlName, value));
+    if (isNote && this.kind.hasTrays && (isRefused(wrongValue) || isRefused(shownValue))) return undefined;
+    return this.isLostButOnButton(order, controlName, wrongValue) ? undefined : wrongValue;
   }
 
   /**
