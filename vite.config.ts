@@ -6,13 +6,13 @@ import type { Reporter } from 'vitest/node';
 import app from './package.json' with { type: 'json' };
 import { sendMapTile } from './sample-backend/map/tiles.ts';
 import { sendStaticFile } from './sample-backend/pictures.ts';
-import { iconsPlugin } from './scripts/assets/icons.ts';
+import { serveAndCopyIconsPlugin } from './scripts/assets/icons.ts';
 import { serviceWorkerFileHashesPlugin } from './scripts/builtFiles.ts';
-import { pageSecurityAndLoadingPlugin } from './scripts/builtPage.ts';
-import { stylesForOldBrowsersPlugin } from './scripts/olderStyles.ts';
-import { tableCommentsPlugin } from './scripts/tableComments.ts';
+import { builtPagePlugin } from './scripts/builtPage.ts';
+import { devStylesForOldBrowsersPlugin } from './scripts/olderStyles.ts';
+import { importRecordCommentsPlugin } from './scripts/tableComments.ts';
 import { translationFilesPlugin } from './scripts/translationFiles.ts';
-import { exportedKeysPlugin } from './scripts/typeNames.ts';
+import { importExportedKeysPlugin } from './scripts/typeNames.ts';
 
 /** Component tests have no backend, but their examples show its pictures, its web pages and its map. */
 const sampleFiles: Plugin = {
@@ -62,13 +62,13 @@ export const browserTests = {
 export default defineConfig({
   plugins: [
     react(),
-    pageSecurityAndLoadingPlugin(),
+    builtPagePlugin(),
     serviceWorkerFileHashesPlugin(),
     translationFilesPlugin(),
-    exportedKeysPlugin(),
-    tableCommentsPlugin(),
-    iconsPlugin(),
-    stylesForOldBrowsersPlugin(app.browserslist),
+    importExportedKeysPlugin(),
+    importRecordCommentsPlugin(),
+    serveAndCopyIconsPlugin(),
+    devStylesForOldBrowsersPlugin(app.browserslist),
     sampleFiles,
   ],
   publicDir: 'assets',

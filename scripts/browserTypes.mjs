@@ -26,26 +26,41 @@ function write(library, before) {
 /** Removes the variables, functions and members that the oldest browsers don't support. */
 function removeNewerFeatures(types) {
   const inheritors = findInheritors(types);
-  const hasMember = (owner, member) => {
-    const features = [owner, ...(inheritors[owner] ?? [])]
-      .map((name) => api[name]?.[member] ?? api[name]?.[`${member}_static`])
-      .filter(Boolean);
-    return features.length === 0 || features.some(isSupported);
-  };
-  const removeNewerMembers = (declaration, owner) => {
-    // If the oldest browsers lack a whole interface, its members stay in the types: code can only use them where the
-    // interface exists.
-    if (!isSupported(api[owner])) return declaration;
-    const memberPattern = /^ {4}(?:readonly |get |set )?(\w+)\??[(:<].*\n/gm;
-    return declaration.replace(memberPattern, (line, member) => (hasMember(owner, member) ? line : ''));
-  };
+  // declare var Notification: {
+  //     new(title: string): Notification;
+  // };
   const constructorPattern = /^declare var (\w+): \{\n.*?^\};\n/gms;
+  // declare function fetch(input: RequestInfo): Promise<Response>;
   const globalPattern = /^declare (?:var|function) (\w+)[:(].*;\n/gm;
+  // interface Navigator { … } or declare var Notification: { … }
   const declarationWithMembersPattern = /^(?:interface|declare var) (\w+)\b.*?^\}/gms;
   return types
     .replace(constructorPattern, (text, name) => (isSupported(api[name]) ? text : ''))
-    .replace(globalPattern, (text, name) => (hasMember('Window', name) ? text : ''))
-    .replace(declarationWithMembersPattern, removeNewerMembers);
+    .replace(globalPattern, (text, name) => (isMemberSupported('Window', name, inheritors) ? text : ''))
+    .replace(declarationWithMembersPattern, (text, name) => removeNewerMembers(text, name, inheritors));
+}
+
+/** Removes the newer members from the declaration of an interface. */
+function removeNewerMembers(declaration, owner, inheritors) {
+  // If the oldest browsers lack a whole interface, its members stay in the types: code can only use them where the
+  // interface exists.
+  if (!isSupported(api[owner])) return declaration;
+  // "    readonly clipboard: Clipboard;" or "    share(data?: ShareData): Promise<void>;"
+  const memberPattern = /^ {4}(?:readonly |get |set )?(\w+)\??[(:<].*\n/gm;
+  return declaration.replace(memberPattern, (line, member) =>
+    isMemberSupported(owner, member, inheritors) ? line : '',
+  );
+}
+
+/**
+ * Whether the oldest browsers have a member of an interface, or of an interface that extends it. Members without
+ * compatibility data count as supported. These are constants such as `Node.ELEMENT_NODE`.
+ */
+function isMemberSupported(owner, member, inheritors) {
+  const features = [owner, ...(inheritors[owner] ?? [])]
+    .map((name) => api[name]?.[member] ?? api[name]?.[`${member}_static`])
+    .filter(Boolean);
+  return features.length === 0 || features.some(isSupported);
 }
 
 /**

@@ -36,10 +36,11 @@ const preloadedChunks = ['start', 'opening'];
 const startChunks = ['start', 'opening', 'screen'];
 
 /**
- * Adds the content security policy and preload links to the HTML of the built app. The development server has no such
- * policy, because it would not work with one.
+ * Changes the built app in three ways: its page gets a content security policy and preload links, `loadChunk` runs each
+ * `import()`, and the browser compiles the first scripts early. The development server has no such policy, because it
+ * would not work with one.
  */
-export function pageSecurityAndLoadingPlugin(): Plugin {
+export function builtPagePlugin(): Plugin {
   return {
     name: 'built-page',
     apply: 'build',
@@ -54,12 +55,8 @@ export function pageSecurityAndLoadingPlugin(): Plugin {
     generateBundle: {
       order: 'post',
       handler(_, bundle) {
-        for (const file of Object.values(bundle)) {
-          if (file.type !== 'chunk' || !startChunks.includes(file.name)) continue;
-          // The comment `//# allFunctionsCalledOnLoad` makes Chrome compile all functions in a background thread.
-          // Without it, Chrome compiles each function when the page first calls it.
-          file.code = `//# allFunctionsCalledOnLoad\n${file.code}`;
-        }
+        for (const file of Object.values(bundle))
+          if (file.type === 'chunk' && startChunks.includes(file.name)) file.code = earlyCompilationHint + file.code;
       },
     },
     transformIndexHtml: {
@@ -73,6 +70,12 @@ export function pageSecurityAndLoadingPlugin(): Plugin {
     },
   };
 }
+
+/**
+ * With this comment at the top of a script, Chrome compiles all its functions in a background thread. Otherwise it
+ * compiles each function when the page first calls it.
+ */
+const earlyCompilationHint = '//# allFunctionsCalledOnLoad\n';
 
 /** Replaces the function with which Vite runs each `import()` in the built app. */
 const preloadHelper = `

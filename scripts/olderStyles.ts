@@ -5,7 +5,7 @@ import type { Plugin } from 'vite';
  * Converts style sheets for the oldest supported browsers, in development and in tests. In production builds, Vite does
  * that itself.
  */
-export function stylesForOldBrowsersPlugin(browsers: string[]): Plugin {
+export function devStylesForOldBrowsersPlugin(browsers: string[]): Plugin {
   const targets = browserslistToTargets(browsers);
   return {
     name: 'older-styles',

@@ -74,29 +74,34 @@ function createWalkProject(index: number) {
 
 /** The tests that simulate a shopper in a browser, once for each seed. The seeds are divided among several browsers. */
 function createBrowserProject() {
-  const [instance] = browserTests.test.browser.instances;
-  // `testNamePattern` only skips tests. Without this selection, Vitest would still load all other test files.
-  const usesSeeds = (file: string) => /\.test\./.test(file) && readFileSync(file, 'utf8').includes('test.each(seeds)');
-  const testFiles = readdirSync('src/app').map((name) => `src/app/${name}`);
+  const { browser } = browserTests.test;
+  const instances = Array.from({ length: browserCount }, (_, index) => ({
+    ...browser.instances[0],
+    name: `browser ${index + 1}`,
+    provide: { seeds: browserSeeds.filter((_, seedIndex) => seedIndex % browserCount === index) },
+  }));
   return {
     ...browserTests,
     test: {
       ...browserTests.test,
-      include: testFiles.filter(usesSeeds),
+      include: findTestFilesWithSeeds(),
       testNamePattern: /^seed/,
       sequence: { groupOrder: 1 },
       // Within a browser, the test files run one after the other.
       maxWorkers: 1,
-      browser: {
-        ...browserTests.test.browser,
-        instances: Array.from({ length: browserCount }, (_, index) => ({
-          ...instance,
-          name: `browser ${index + 1}`,
-          provide: { seeds: browserSeeds.filter((_, seedIndex) => seedIndex % browserCount === index) },
-        })),
-      },
+      browser: { ...browser, instances },
     },
   };
+}
+
+/**
+ * Finds the test files that run a test for each seed. `testNamePattern` only skips tests, so without this selection,
+ * Vitest would still load all other test files.
+ */
+function findTestFilesWithSeeds(): readonly string[] {
+  const testFiles = readdirSync('src/app').filter((name) => name.includes('.test.'));
+  const paths = testFiles.map((name) => `src/app/${name}`);
+  return paths.filter((path) => readFileSync(path, 'utf8').includes('test.each(seeds)'));
 }
 
 export default {

@@ -10,7 +10,7 @@ import { pavoIcons } from '../../src/design/pavoIcons.ts';
  * documents that name an icon by its code point in the family's font. The app's own icons are built into its code, by
  * the import of `pavoIcons.ts?lines`. All drawings come from packages.
  */
-export function iconsPlugin(): Plugin {
+export function serveAndCopyIconsPlugin(): Plugin {
   return {
     name: 'icons',
     enforce: 'pre',
@@ -145,28 +145,36 @@ function materialCommunityIcons(): Drawing[] {
 }
 
 /**
+ * The built-in theme names the error icon of a field by this code point, which the published font doesn't have. The font
+ * has the same icon under another code point and the name `errorIconName`.
+ */
+const themeErrorCode = 62223;
+const errorIconName = 'report_gmailerrorred';
+
+/**
  * The icons are read from the font, because the package with separate SVG files lacks older icons that documents use.
  */
 function materialIcons(): Drawing[] {
-  const font = opentype.parse(
-    new Uint8Array(readFileSync(packageFile('material-icons/iconfont/material-icons.woff'))).buffer,
-  );
-  const list = readFileSync(packageFile('material-icons/css/_codepoints.scss'), 'utf8');
-  const drawings = [...list.matchAll(/"(\w+)": (\w+)/g)].flatMap(([, name = '', hex = '']) => {
-    const code = Number.parseInt(hex, 16);
+  const file = readFileSync(packageFile('material-icons/iconfont/material-icons.woff'));
+  const font = opentype.parse(new Uint8Array(file).buffer);
+  const drawings = listMaterialCodePoints().flatMap(({ name, code }) => {
     const glyph = font.charToGlyph(String.fromCodePoint(code));
     // Glyph 0 stands for all characters that the font lacks.
     if (glyph.index === 0) return [];
     return { name, code, svg: wrapInSvg(`<path d="${glyph.getPath(0, 24, 24).toPathData(2)}"/>`) };
   });
-  const errorIcon = drawings.find(({ name }) => name === 'report_gmailerrorred');
-  return errorIcon ? [...drawings, { ...errorIcon, code: themeErrorCode }] : drawings;
+  const errorIcons = drawings.filter(({ name }) => name === errorIconName);
+  return [...drawings, ...errorIcons.map((icon) => ({ ...icon, code: themeErrorCode }))];
 }
 
-/**
- * The code point of the error icon in the built-in theme. The published font has this icon under another code point.
- */
-const themeErrorCode = 62223;
+/** Reads the names and code points of all icons from a style sheet with lines such as `"home": e88a`. */
+function listMaterialCodePoints(): readonly Omit<Drawing, 'svg'>[] {
+  const list = readFileSync(packageFile('material-icons/css/_codepoints.scss'), 'utf8');
+  return [...list.matchAll(/"(\w+)": (\w+)/g)].map(([, name = '', hex = '']) => ({
+    name,
+    code: Number.parseInt(hex, 16),
+  }));
+}
 
 interface StrokeSet {
   icons: Record<string, { body: string }>;
