@@ -110,7 +110,7 @@ export class Input<T> implements PageInput {
     this.declaredValue = value;
     // The shopper expects a change that their own tap has caused. Example: "Send" clears the text field of a chat.
     if (!this.options.isStateChangedByUser?.()) this.holdBackOrdersUntilNoticed(value);
-    this.replaceValue(value);
+    this.replaceUserValue(value);
     // A tap on another control, such as "Clear", has changed the shopper's value.
     if (this.edit) this.page.inputValues.noteUserInput(this.sent());
   }
@@ -124,7 +124,7 @@ export class Input<T> implements PageInput {
     const isReplaced = this.mayDocumentReplace(document, isNewValue);
     if (isReplaced) {
       this.holdBackOrdersUntilNoticed(value);
-      this.replaceValue(value);
+      this.replaceUserValue(value);
     } else if (isNewValue) {
       this.holdBackOrdersFromBeforeEdit(value);
     }
@@ -145,7 +145,7 @@ export class Input<T> implements PageInput {
     if (!this.page.timeline.mayOrderDecideAbout(document, this.edit)) this.declaredValue = value;
   }
 
-  private replaceValue(value: T): void {
+  private replaceUserValue(value: T): void {
     // If the new value equals the current one, the edit that set it remains its source. The value can then be restored
     // if the backend refuses the next edit.
     if (deepEqual(value, this.optimisticValue.value)) return;

@@ -39,10 +39,11 @@ export function createTextFormat(
   ];
   return {
     whileTyping(now, before) {
-      const applyFormatters = (convert: typeof toLatinDigits) =>
+      const formatWith = (convert: typeof toLatinDigits) =>
         formatters.reduce((typed, format) => format(typed, before), convertDigits(now, convert));
-      const conversion = chooseDigitConversion(now.text, (convert) => applyFormatters(convert).text);
-      return applyFormatters(conversion);
+      // The rules decide whether digits of other scripts become Latin digits.
+      const conversion = chooseDigitConversion(now.text, (convert) => formatWith(convert).text);
+      return formatWith(conversion);
     },
     afterTyping: (typed) => rules.reduce(raiseToMinimum, typed),
     allowsPaste: !rules.some((rule) => findRuleKind(rule) === 'currency'),

@@ -163,7 +163,7 @@ export class AmountPicker implements PageInput {
     this.currentAmount = this.listedProduct?.amount ?? productAmount;
     if (this.currentAmount !== ownAmount) this.isAmountFromParameters = false;
     // The page may have a new list, which doesn't know the shopper's amount yet.
-    if (this.isChanged) this.updateListUnlessInProduct(this.currentAmount.shownQuantity);
+    if (this.isChanged) this.reportToListUnlessInsideProvider(this.currentAmount.shownQuantity);
   }
 
   /**
@@ -266,7 +266,7 @@ export class AmountPicker implements PageInput {
     }
     this.isChanged = true;
     // The list is told first, because it compares the new amount with the current one.
-    this.updateListUnlessInProduct(amount);
+    this.reportToListUnlessInsideProvider(amount);
     this.currentAmount.setWithNewEdit(amount);
     this.updateView();
     this.page.inputValues.readFrom(this);
@@ -275,7 +275,7 @@ export class AmountPicker implements PageInput {
   }
 
   /** Reports the new amount to the list. Inside a "productProvider", the list observes the amount already. */
-  private updateListUnlessInProduct(amount: number): void {
+  private reportToListUnlessInsideProvider(amount: number): void {
     const { product, list } = this.surroundings;
     const { identifier } = this.options;
     if (!product && identifier !== '') list?.changeFromPickerOutsideProvider(identifier, this.currentAmount, amount);

@@ -161,7 +161,8 @@ function useScrollStrip(
     setPreviousSelectedIndex(selectedIndex);
     setMiddleIndex(selectedIndex);
   }
-  const firstDrawn = Math.max(0, numbersPerChunk * (Math.floor(middleIndex / numbersPerChunk) - 1));
+  const middleChunk = Math.floor(middleIndex / numbersPerChunk);
+  const firstDrawn = Math.max(0, middleChunk - 1) * numbersPerChunk;
   const drawnCount = Math.min(count - firstDrawn, 3 * numbersPerChunk);
 
   const scrollToSelected = () => {
@@ -174,30 +175,34 @@ function useScrollStrip(
   };
   /**
    * Browsers may move the strip to any position when its size changes or it becomes visible. The strip is then scrolled
-   * back to the selected number, instead of selecting the number in its middle.
+   * back to the selected number, instead of selecting the number in its middle. Returns whether that was necessary.
    */
-  const handleScrollOrResize = (onMiddleIndex?: (index: number) => void) => {
-    const strip = ref.current;
-    if (!strip) return;
+  const scrollBackIfResized = (strip: HTMLElement): boolean => {
     const size = `${strip.clientWidth} ${strip.clientHeight}`;
-    const hasNewSize = size !== lastSize.current;
+    if (size === lastSize.current) return false;
     lastSize.current = size;
-    if (hasNewSize) scrollToSelected();
-    else onMiddleIndex?.(firstDrawn + findIndexInMiddle(strip, isHorizontal ? 'x' : 'y'));
+    scrollToSelected();
+    return true;
+  };
+  const handleScroll = (onMiddleIndex: (index: number) => void) => {
+    const strip = ref.current;
+    if (!strip || scrollBackIfResized(strip)) return;
+    onMiddleIndex(firstDrawn + findIndexInMiddle(strip, isHorizontal ? 'x' : 'y'));
   };
 
   const scrollToSelectedNow = useEffectEvent(scrollToSelected);
-  const handleResize = useEffectEvent(() => handleScrollOrResize());
+  const handleResize = useEffectEvent(scrollBackIfResized);
   // Not after each render: while a finger moves the strip, `middleIndex` changes, but no number is selected yet.
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of them moves the selected number
   useLayoutEffect(() => scrollToSelectedNow(), [selectedIndex, count, isHorizontal]);
   useLayoutEffect(() => {
-    handleResize();
-    return observeSize([ref.current as Element], () => handleResize());
+    const strip = ref.current as HTMLElement;
+    handleResize(strip);
+    return observeSize([strip], () => handleResize(strip));
   }, []);
   const events = {
-    onScroll: () => handleScrollOrResize(setMiddleIndex),
-    onScrollEnd: () => handleScrollOrResize(onScrollEnd),
+    onScroll: () => handleScroll(setMiddleIndex),
+    onScrollEnd: () => handleScroll(onScrollEnd),
   };
   return { ref, middleIndex, firstDrawn, drawnCount, events };
 }

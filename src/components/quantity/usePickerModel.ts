@@ -62,14 +62,25 @@ export function useRememberedPickerModel<P extends Properties, M extends PickerM
   const { document = documentProperties.parameters, context, node } = self;
   const properties = useMemo(() => ({ ...documentProperties, parameters: document }), [documentProperties, document]);
   const page = useNodeScope();
-  const { product, list } = useSurroundingProductAndList();
+  const surroundings = useSurroundingProductAndList();
   const identity = documentProperties.identifier ? pickerIdentity(documentProperties) : undefined;
   const component = { identity, context, node };
-  const createModel = () => new modelClass(properties, page, { product, list });
+  const createModel = () => new modelClass(properties, page, surroundings);
   const remembered = useRememberedValue('pickers', component, createModel, {
     isTouched: (model) => model.hasStateToKeep,
     givenBy: amountFields,
   });
+  useMountedModel(remembered, properties, surroundings);
+  useRestoredAmounts(component, () => remembered.value.pickers);
+  return remembered.value;
+}
+
+/** Mounts the model while its component is on the screen, and keeps it up to date with the document. */
+function useMountedModel<P>(
+  remembered: { readonly value: PickerModel<P> },
+  properties: P,
+  { product, list }: PickerSurroundings,
+): void {
   const model = remembered.value;
   useLayoutEffect(() => {
     // If the model of an earlier component was just restored, the next render uses that model, and this one is dropped.
@@ -86,8 +97,6 @@ export function useRememberedPickerModel<P extends Properties, M extends PickerM
     model.update(properties);
     model.reportInitialAmountOncePerLimits?.();
   }, [remembered, model, properties]);
-  useRestoredAmounts(component, () => remembered.value.pickers);
-  return model;
 }
 
 /** Restores the amounts that the shopper had selected before the app was closed. */
