@@ -165,7 +165,7 @@ class ActionRun {
     return chosen.filter((next) => next !== undefined);
   }
 
-  /** Does everything that an action defines besides calculations, conditions and state changes. */
+  /** Replaces the nodes that an action names, and then scrolls the page or sends the action's call. */
   private replaceNodesAndSendOrScroll(action: ActionDefinition): void {
     if (this.page.content.replaceNodes(action.partialUpdates ?? [], this.edit)) this.hasChangedPage = true;
     const { values, contextId = null } = this.event;
@@ -177,8 +177,9 @@ class ActionRun {
       return;
     }
     if (!isAppActionUrl(action.url ?? '')) this.addToRequestsOfPage(ownParameters);
-    if (action.type === 'internal' || (action.type === 'search' && !this.isSearchTextLongEnough(ownParameters))) return;
-    this.sendUnlessRepeated(action, ownParameters);
+    if (action.type === 'internal') return;
+    if (action.type === 'search' && !this.isSearchTextLongEnough(ownParameters)) return;
+    this.addFormValuesAndSend(action, ownParameters);
   }
 
   private scroll(ownParameters: ParameterValues): void {
@@ -202,9 +203,27 @@ class ActionRun {
     return { ...this.inputValues.toRecord(), ...ownParameters };
   }
 
-  /** Sends the call of an action. A call that seems to repeat an earlier one waits until all actions of the tap have run. */
-  private sendUnlessRepeated(action: ActionDefinition, ownParameters: ParameterValues): void {
-    const call = this.addFormValuesAndCreateCall(action, ownParameters);
+  private addFormValuesAndSend(action: ActionDefinition, ownParameters: ParameterValues): void {
+    const { isFromForm, input } = this.event;
+    const hasFormError = !isFromForm && this.page.form.addValuesOrShowErrors(input !== undefined);
+    const call = this.createCall(action, ownParameters);
+    // A placeholder would cover the field that the shopper has to correct, and close the keyboard.
+    this.sendUnlessRepeated(hasFormError ? { ...call, skeleton: '' } : call);
+  }
+
+  private createCall(action: ActionDefinition, ownParameters: ParameterValues): ActionCall {
+    const { event, edit, inputValues } = this;
+    const call = createActionCall(action, ownParameters, this.engine.states, determineOrigin(event), inputValues);
+    // The `index` usually tells which part of the page to load, and isn't sent. In a menu it is the chosen entry, which
+    // the backend needs.
+    const index = event.values?.index;
+    const parameters = typeof index === 'string' ? { ...call.parameters, index } : call.parameters;
+    const { control, callbacks, retry, layer } = event;
+    return { ...call, parameters, control, callbacks, retry, layer, edit };
+  }
+
+  /** Sends a call. If it seems to repeat an earlier one by accident, it first waits until all actions of the tap have run. */
+  private sendUnlessRepeated(call: ActionCall): void {
     const earlier = this.hasChangedPage ? undefined : this.findCallRepeatedBy(call);
     if (earlier) this.repeatedCalls.push({ call, earlier });
     else this.sendAndNoteAppAction(call);
@@ -236,21 +255,6 @@ class ActionRun {
     if (roles[call.role].isIdempotent && !this.event.isChoice) return undefined;
     const latest = this.page.findLatestCallToSameUrl(call);
     return latest && isRepeated(call, latest, this.event) ? latest : undefined;
-  }
-
-  /** Adds the values of the form to the page's requests, or shows the form's errors, and creates the call of an action. */
-  private addFormValuesAndCreateCall(action: ActionDefinition, ownParameters: ParameterValues): ActionCall {
-    const { event, edit, inputValues } = this;
-    const hasFormError = !event.isFromForm && this.page.form.addValuesOrShowErrors(event.input !== undefined);
-    const call = createActionCall(action, ownParameters, this.engine.states, determineOrigin(event), inputValues);
-    // The `index` usually tells which part of the page to load, and isn't sent. In a menu it is the chosen entry, which
-    // the backend needs.
-    const index = event.values?.index;
-    const parameters = typeof index === 'string' ? { ...call.parameters, index } : call.parameters;
-    // A placeholder would cover the field that the shopper has to correct, and close the keyboard.
-    const skeleton = hasFormError ? '' : call.skeleton;
-    const { control, callbacks, retry, layer } = event;
-    return { ...call, parameters, skeleton, control, callbacks, retry, layer, edit };
   }
 }
 
@@ -300,8 +304,8 @@ function hasNewUserInput(call: ActionCall, latest: ActionCall): boolean {
   // Only the values that the new call has are compared. If the page was opened again since the first tap, the new call
   // lacks some values of the earlier one.
   const hasNewValue = Object.entries(call.userInput).some(([name, value]) => latest.userInput[name] !== value);
-  const { createdAt = 0 } = latest.edit ?? {};
-  const hasNewEdit = call.editsBefore.some((edit) => edit.createdAt > createdAt);
+  const latestTapAt = latest.edit?.createdAt ?? 0;
+  const hasNewEdit = call.editsBefore.some((edit) => edit.createdAt > latestTapAt);
   return hasNewValue || (hasNewEdit && !deepEqual(latest.sentStates, call.sentStates));
 }
 

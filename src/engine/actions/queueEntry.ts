@@ -183,9 +183,13 @@ export class QueueEntry {
     this.needsRetry = this.canRetry && this.mustSendAgainAfter(answer);
     this.noteResultAndStopTimers(toRoundTripResult(answer));
     // If the session has ended, the edits are kept, so that the shopper finds the values again after signing in.
-    if (this.needsRetry || endsSession(answer)) for (const edit of this.edits) edit.isPostponed = true;
-    else if (answer.outcome === 'done') this.call.callbacks?.onAccepted?.();
-    else this.call.callbacks?.onRefused?.();
+    if (this.needsRetry || endsSession(answer)) {
+      for (const edit of this.edits) edit.isPostponed = true;
+      return;
+    }
+    const { callbacks } = this.call;
+    if (answer.outcome === 'done') callbacks?.onAccepted?.();
+    else callbacks?.onRefused?.();
   }
 
   private mustSendAgainAfter(answer: ActionResult): boolean {
@@ -232,7 +236,7 @@ export class QueueEntry {
   }
 
   private endWithoutSending(): void {
-    this.ignoreAnswer();
+    this.isReplaced = true;
     this.needsRetry = false;
     for (const edit of this.edits) edit.isPostponed = false;
     // The backend never had the value. It counts as refused, so that no rollback restores it.

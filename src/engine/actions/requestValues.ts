@@ -163,6 +163,7 @@ export class RequestValues {
    */
   removeInputsGoneFromPage(isOnPage: (text: string) => boolean): void {
     for (const input of this.inputs) input.removeValuesGoneFromPage?.(isOnPage);
+    // If only some nodes of the page were replaced, controls in closed trays are still part of the page.
     if (!this.hasNewDocument) return;
     this.hasNewDocument = false;
     for (const [name, { input }] of this.parameters)

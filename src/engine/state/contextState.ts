@@ -103,13 +103,14 @@ export class ContextState implements ValueHolder {
     const newValues = startValues.filter(([path, value]) => this.mayStartValueOverwrite(context, path, value));
     const hiddenValues = startValues.filter((startValue) => !newValues.includes(startValue));
     if (source) for (const [path, value] of hiddenValues) this.setRollBackValue(path, value, source);
+    // While an order with the shopper's value is on its way, the declared value isn't stored yet. If the next document
+    // repeats that value, it still counts as new, and can replace the shopper's.
     const decidedValues = startValues.filter(
       ([path]) => !this.timeline.mayOrderDecideAbout(context, this.sourceOfEntry(path)),
     );
     for (const [path, value] of decidedValues) this.declaredValues.set(path, value);
-    if (newValues.length === 0) return;
     // Two product pages may use the same id. From now on, this page no longer changes the values of the other one.
-    this.detachFromOtherPage();
+    if (newValues.length > 0) this.detachFromOtherPage();
     this.setAll(newValues, source);
   }
 
@@ -263,6 +264,7 @@ export class ContextState implements ValueHolder {
   get hidesNewerValuesBehindEdits(): boolean {
     return [...this.entriesWithNewRollBackValue].some((path) => {
       const source = this.sourceOfEntry(path);
+      // As long as the edit has no response, that response may still bring values that match.
       return source instanceof Edit && source.hasOwnCall && !source.mayStillFail;
     });
   }
