@@ -191,6 +191,15 @@ test.each<[what: string, type: string, parameters: object, steps: readonly Step[
   expect(drawn.runs.map(({ action, event }) => [action.url, event.input, event.values])).toEqual(runs);
 });
 
+test('initialValidation does not run onChanged again when a new page has the picker in another place', async () => {
+  const picker = { type: 'quantity', key: 'x', parameters: { ...product, initialValue: 3, initialValidation: true } };
+  drawn = drawNodes([picker]);
+  await performSteps([{ wait: 5000 }]);
+  drawn.redraw([{ type: 'column', parameters: { children: [picker] } }]);
+  await performSteps([{ wait: 5000 }]);
+  expect(drawn.runs.map(({ action }) => action.url)).toEqual(['onChanged']);
+});
+
 test('a warning does not move the buttons, and a tap in a picker does not open the card around it', async () => {
   const quantity = { ...product, warningValue: 1, warningMessage: 'They come in two deliveries, as they are heavy' };
   const child = { type: 'quantity', key: 'x', parameters: quantity };
