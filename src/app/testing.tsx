@@ -74,7 +74,7 @@ export async function startApp(link: string, responses: Readonly<Record<string, 
       element.remove();
       fetch.mockRestore();
       // Without entries, the closed app no longer changes the browser's address during the next test.
-      Object.defineProperty(app.navigation, 'entries', { value: [] });
+      Object.defineProperty(app.navigation, 'stack', { value: [] });
       for (const [event, listener] of listening.mock.calls) window.removeEventListener(event, listener);
       listening.mockRestore();
       history.replaceState(null, '', previousUrl);
