@@ -4,39 +4,12 @@ import { createBaseServices } from '../src/app/baseServices';
 import { createApp } from '../src/app/createApp';
 import { loadRoutesAndTexts } from '../src/services/actions/resources';
 
-/**
- * Opens the real app with a simulated backend that responds at once. `pages` contains the body of each page by its
- * path.
- */
-export async function openAppWithPages(pages: Readonly<Record<string, readonly unknown[]>>, firstPath: string) {
-  const routes = Object.keys(pages).map((path) => {
-    const processedUrl = location.origin + path;
-    return { url: path, path, private: false, type: 'core', processedUrl };
-  });
-  const special = [
-    'initialPrivate',
-    'initialPublic',
-    'initialPublicConfig',
-    'reauthRoute',
-    'offlineData',
-    'onboardingRoute',
-  ];
-  const preferences = { 'persistent:track_permission': 'disabled' };
-  const configuration = { routes, preferences, ...Object.fromEntries(special.map((name) => [name, firstPath])) };
-  const answers = new Map(
-    Object.entries(pages).map(([path, body]) => [path, JSON.stringify({ render: [{ type: 'page', body }] })]),
-  );
-  const fetchFiles = globalThis.fetch;
-  globalThis.fetch = async (request, options) => {
-    const { pathname } = new URL(String(request), location.href);
-    if (pathname === '/api/flags') return Response.json({ auth: {} });
-    const page = answers.get(pathname);
-    if (!page && !pathname.startsWith('/api/')) return fetchFiles(request, options);
-    return new Response(page ?? JSON.stringify({ action: { save: configuration } }), {
-      headers: { 'content-type': 'application/json' },
-    });
-  };
+/** The body of each page, by its path. */
+type PageBodies = Readonly<Record<string, readonly unknown[]>>;
 
+/** Opens the real app with a simulated backend that responds at once. */
+export async function openAppWithPages(pages: PageBodies, firstPath: string) {
+  answerRequestsWith(pages, createConfiguration(Object.keys(pages), firstPath));
   const element = document.createElement('div');
   document.body.append(element);
   const root = createRoot(element);
@@ -54,5 +27,42 @@ export async function openAppWithPages(pages: Readonly<Record<string, readonly u
       root.unmount();
       element.remove();
     },
+  };
+}
+
+/** The settings that name a page of the shop. */
+const pageSettings = [
+  'initialPrivate',
+  'initialPublic',
+  'initialPublicConfig',
+  'reauthRoute',
+  'offlineData',
+  'onboardingRoute',
+];
+
+function createConfiguration(paths: readonly string[], firstPath: string): object {
+  const routes = paths.map((path) => {
+    const processedUrl = location.origin + path;
+    return { url: path, path, private: false, type: 'core', processedUrl };
+  });
+  const preferences = { 'persistent:track_permission': 'disabled' };
+  return { routes, preferences, ...Object.fromEntries(pageSettings.map((name) => [name, firstPath])) };
+}
+
+/** Replaces `fetch` in the browser. Only requests for files, such as code, still reach the server. */
+function answerRequestsWith(pages: PageBodies, configuration: object): void {
+  // The texts are created now, so that no measurement includes this.
+  const answers = new Map(
+    Object.entries(pages).map(([path, body]) => [path, JSON.stringify({ render: [{ type: 'page', body }] })]),
+  );
+  const fetchFiles = globalThis.fetch;
+  globalThis.fetch = async (request, options) => {
+    const { pathname } = new URL(String(request), location.href);
+    if (pathname === '/api/flags') return Response.json({ auth: {} });
+    const page = answers.get(pathname);
+    if (!page && !pathname.startsWith('/api/')) return fetchFiles(request, options);
+    return new Response(page ?? JSON.stringify({ action: { save: configuration } }), {
+      headers: { 'content-type': 'application/json' },
+    });
   };
 }

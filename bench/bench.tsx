@@ -5,13 +5,14 @@ import {
   createBoundPriceParameters,
   createBoundTextNodes,
   createForm,
+  createProductCards,
   createProductsWithTotal,
   createTextNodes,
   loadExampleNodesForFirstPage,
-  productRows,
 } from './documents';
 import { measureScrollToEnd, showList } from './lists';
 import {
+  compareDurations,
   createFullyDrawnPageJson,
   createScopeThatThrowsErrors,
   forceLayout,
@@ -31,8 +32,8 @@ import { compareTrayOpeningWithDialog } from './tray';
  * with the same result.
  */
 const benchmarks: Readonly<Record<string, () => Promise<number>>> = {
-  rows: () => measureDrawing(productRows(300)),
-  prices: () => measureDrawing(productRows(300, createBoundPriceParameters)),
+  rows: () => measureDrawing(createProductCards(300)),
+  prices: () => measureDrawing(createProductCards(300, createBoundPriceParameters)),
   texts: () => measureDrawing(createTextNodes(2000)),
   change: () => measureStateChanges(2000),
   'change-20000': () => measureStateChanges(20000),
@@ -53,7 +54,7 @@ const benchmarks: Readonly<Record<string, () => Promise<number>>> = {
 const bench = {
   names: Object.keys(benchmarks),
   run: (name: string) => benchmarks[name]?.(),
-  measureRowsDrawing: () => measurePageDrawing(createFullyDrawnPageJson(productRows(300))),
+  measureRowsDrawing: () => measurePageDrawing(createFullyDrawnPageJson(createProductCards(300))),
   measureHtmlLayout,
   showList,
   measureScrollToEnd,
@@ -98,10 +99,7 @@ async function measureStateChanges(count: number): Promise<number> {
       forceLayout(line.element);
     }
   };
-  const result = await measureMedianTimeRatio(
-    () => measureDurationMs(changeState),
-    () => measureDurationMs(changeElements),
-  );
+  const result = await compareDurations(changeState, changeElements);
   remove();
   return result;
 }
@@ -130,10 +128,7 @@ async function measureTyping(count: number): Promise<number> {
       forceLayout(plainInput);
     }
   };
-  const result = await measureMedianTimeRatio(
-    () => measureDurationMs(typeInApp),
-    () => measureDurationMs(typeInPlainInput),
-  );
+  const result = await compareDurations(typeInApp, typeInPlainInput);
   plainHtml.remove();
   remove();
   return result;
@@ -144,6 +139,28 @@ async function measureTyping(count: number): Promise<number> {
  * setting the same texts directly in the DOM.
  */
 async function measurePlusTaps(count: number): Promise<number> {
+  const { products, total, remove } = await renderProductsWithTotal(count);
+  let round = 0;
+  const tapPlusButtons = () => {
+    for (const { plus } of products) {
+      flushSync(() => plus.click());
+      forceLayout(total);
+    }
+  };
+  const changeElements = () => {
+    for (const { field } of products) {
+      field.value = String(round++ % 1000);
+      total.textContent = String(round);
+      forceLayout(total);
+    }
+  };
+  const result = await compareDurations(tapPlusButtons, changeElements);
+  remove();
+  return result;
+}
+
+/** Renders a list of products with their total. Returns the total, and the controls of the first five products. */
+async function renderProductsWithTotal(count: number) {
   await loadAllComponents();
   const productsProviderData = { enablePoints: true, maxPoints: 1e9 };
   const page = { ...JSON.parse(createFullyDrawnPageJson(createProductsWithTotal(count))), productsProviderData };
@@ -154,29 +171,11 @@ async function measurePlusTaps(count: number): Promise<number> {
     plus: find(`product-${index}_quantifier_plus`),
     field: find(`product-${index}_quantifier_input`) as HTMLInputElement,
   }));
-  const sum = find('total');
+  const total = find('total');
+  // Without this check, the benchmark would also accept taps that have no effect.
   flushSync(() => products[0]?.plus.click());
-  if (sum.textContent !== '1') throw new Error(`A tap on plus has led to a total of ${sum.textContent}.`);
-  let round = 0;
-  const tapPlusButtons = () => {
-    for (const { plus } of products) {
-      flushSync(() => plus.click());
-      forceLayout(sum);
-    }
-  };
-  const changeElements = () => {
-    for (const { field } of products) {
-      field.value = String(round++ % 1000);
-      sum.textContent = String(round);
-      forceLayout(sum);
-    }
-  };
-  const result = await measureMedianTimeRatio(
-    () => measureDurationMs(tapPlusButtons),
-    () => measureDurationMs(changeElements),
-  );
-  remove();
-  return result;
+  if (total.textContent !== '1') throw new Error(`A tap on plus has led to a total of ${total.textContent}.`);
+  return { products, total, remove };
 }
 
 /**
@@ -184,7 +183,7 @@ async function measurePlusTaps(count: number): Promise<number> {
  * time includes waiting for a response.
  */
 async function measurePageOpening(): Promise<number> {
-  const list = productRows(30);
+  const list = createProductCards(30);
   const button = {
     type: 'button',
     key: 'open',
@@ -223,7 +222,7 @@ async function measurePageOpening(): Promise<number> {
  * directly in the DOM.
  */
 async function measureNodeReplacement(): Promise<number> {
-  const cards = productRows(300).map(({ parameters, ...card }) => ({
+  const cards = createProductCards(300).map(({ parameters, ...card }) => ({
     ...card,
     parameters: { ...parameters, nodeId: card.key },
   }));

@@ -2,9 +2,9 @@ import type { Examples } from '../sample-backend/nodes';
 import type { JsonMap } from '../src/records/codecs';
 
 /** Creates cards with a picture, a name, a price and a button. */
-export function productRows(
+export function createProductCards(
   count: number,
-  priceOf: (index: number) => JsonMap = (index) => ({ text: `$${index}.50` }),
+  createPriceParameters: (index: number) => JsonMap = (index) => ({ text: `$${index}.50` }),
 ): { type: string; key: string; parameters: JsonMap }[] {
   const picture = 'base64;PHN2ZyB4bWxucz0iaHR0cDovL3d3dy53My5vcmcvMjAwMC9zdmciIHdpZHRoPSI4IiBoZWlnaHQ9IjgiLz4=';
   return Array.from({ length: count }, (_, index) => ({
@@ -25,7 +25,10 @@ export function productRows(
                     crossAxisAlignment: 'start',
                     children: [
                       { type: 'text', parameters: { text: `Sparkling water ${index}` } },
-                      { type: 'text', parameters: { ...priceOf(index), fontWeight: 'qx-font-weight-semibold' } },
+                      {
+                        type: 'text',
+                        parameters: { ...createPriceParameters(index), fontWeight: 'qx-font-weight-semibold' },
+                      },
                     ],
                   },
                 },

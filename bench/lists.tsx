@@ -1,5 +1,5 @@
 import { StandalonePage } from '../src/engine/pages/testing';
-import { productRows } from './documents';
+import { createProductCards } from './documents';
 import {
   createFullyDrawnPageJson,
   createScopeThatThrowsErrors,
@@ -8,7 +8,7 @@ import {
   render,
 } from './measure';
 
-const cards = productRows(1000);
+const cards = createProductCards(1000);
 
 /** Shows a list of 1000 cards, drawn by the app or as plain HTML. */
 export async function showList(asPlainHtml: boolean): Promise<void> {

@@ -103,6 +103,14 @@ export async function measureMedianTimeRatio(
   return pairs[Math.floor(pairs.length / 2)] ?? Number.NaN;
 }
 
+/** Returns how long the app takes to do something, relative to hand-written code with the same result. */
+export function compareDurations(runInApp: () => void, runByHand: () => void): Promise<number> {
+  return measureMedianTimeRatio(
+    () => measureDurationMs(runInApp),
+    () => measureDurationMs(runByHand),
+  );
+}
+
 /** Runs a measurement in a new task, so that its time doesn't include pending work of the previous measurement. */
 async function runInNewTask(run: () => number | Promise<number>): Promise<number> {
   await new Promise((resolve) => setTimeout(resolve));

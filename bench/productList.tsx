@@ -2,7 +2,7 @@ import { StandalonePage } from '../src/engine/pages/testing';
 import { createFullyDrawnPageJson, createScopeThatThrowsErrors, loadAllComponents, render } from './measure';
 
 /** Creates product rows with a heart button and buttons for the amount. The last node is a text field for a note. */
-function shopRows(count: number): unknown[] {
+function createProductListWithNote(count: number): unknown[] {
   const context = { id: 'hearts', contextData: [] };
   const rows = Array.from({ length: count }, (_, index) => {
     const name = { type: 'text', parameters: { text: `Sparkling water ${index}` } };
@@ -33,7 +33,12 @@ export async function showEndOfProductList(count: number): Promise<void> {
     const hearts = scope.states.findStateCreatingMissing('hearts');
     hearts?.set(url, hearts.get(url) === 'primary' ? 'secondary' : 'primary');
   };
-  render(<StandalonePage document={JSON.parse(createFullyDrawnPageJson(shopRows(count)))} scope={{ ...scope, run }} />);
+  render(
+    <StandalonePage
+      document={JSON.parse(createFullyDrawnPageJson(createProductListWithNote(count)))}
+      scope={{ ...scope, run }}
+    />,
+  );
   scrollToEnd();
 }
 

@@ -64,6 +64,7 @@ function readImports(folder: string): ReadonlyMap<string, readonly string[]> {
   );
 }
 
+/** Returns each import cycle as a chain of files, such as "a.ts → b.ts → a.ts". */
 function findImportCycles(imports: ReadonlyMap<string, readonly string[]>): string[] {
   const cycles: string[] = [];
   const visited = new Set<string>();

@@ -102,36 +102,33 @@ const privateResponses = {
     return createCartPage(customer);
   },
   'POST /api/cart/order': ({ customer, fields }) => {
-    const { key, payment, call, note = '' } = fields;
-    const showOrders = { action: { goTo: '/orders', closePage: true, cleanStack: true } };
-    const isRepeatedRequest = customer.orders.some((order) => order.key === key);
+    const isRepeatedRequest = customer.orders.some(({ key }) => key === fields.key);
     if (isRepeatedRequest) return showOrders;
-    const showOrderError = (message) => ({
-      action: { ...showError(message).action, reactions: [set('order', 'loading', false)] },
-    });
     // The app sends the chosen options of a dropdown as a list, such as "[hill]".
     const branch = (fields.branch ?? '').replace(/[[\]]/g, '');
     if (!branch) return showOrderError('Where do you collect it?');
     if (!customer.day) return showOrderError('On which day do you come?');
-    const sum = calculateSum(customer);
-    if (Number(fields.sum) !== sum || fields.day !== customer.day) return changed;
-    const { lines, day, voucher } = customer;
-    customer.orders.push({
-      at: Date.now(),
-      key,
-      sum,
-      lines,
-      day,
-      payment,
-      call,
-      voucher,
-      branch,
-      note,
-    });
-    Object.assign(customer, { lines: [], day: '', voucher: '', nextOrder: randomUUID() });
+    const hasCurrentValues = Number(fields.sum) === calculateSum(customer) && fields.day === customer.day;
+    if (!hasCurrentValues) return changed;
+    storeOrder(customer, branch, fields);
     return showOrders;
   },
 };
+
+const showOrders = { action: { goTo: '/orders', closePage: true, cleanStack: true } };
+
+/** Shows why an order can't be placed, and ends the loading state of the order button. */
+const showOrderError = (message) => ({
+  action: { ...showError(message).action, reactions: [set('order', 'loading', false)] },
+});
+
+/** Stores the content of the cart as an order. The customer continues with an empty cart. */
+function storeOrder(customer, branch, { key, payment, call, note = '' }) {
+  const { lines, day, voucher } = customer;
+  const sum = calculateSum(customer);
+  customer.orders.push({ at: Date.now(), key, sum, lines, day, payment, call, voucher, branch, note });
+  Object.assign(customer, { lines: [], day: '', voucher: '', nextOrder: randomUUID() });
+}
 
 /**
  * Starts the shop. `app` reads the files of the built app, and `tokens` are the options of the authorization server.

@@ -121,12 +121,12 @@ export class SimulatedApp {
 
   openPage(path: string, house?: string): void {
     this.navigation.openPageUnlessJustOpened({ path, address: path, parameters: house ? { house } : {} });
-    this.endTransitionLater();
+    this.endTransitionAndUnmountHiddenScreensLater();
   }
 
   closeTop(): void {
     this.navigation.closeTop();
-    this.endTransitionLater();
+    this.endTransitionAndUnmountHiddenScreensLater();
   }
 
   moveToBackground(): void {
@@ -222,8 +222,8 @@ export class SimulatedApp {
     await applyResult({ result, call, page: pageId }, this.services);
   }
 
-  /** Ends the transition between two pages when its animation would be over. The page that has left is unmounted. */
-  private endTransitionLater(): void {
+  /** Ends the transition between two pages when its animation would be over. */
+  private endTransitionAndUnmountHiddenScreensLater(): void {
     setTimeout(() => {
       this.pages.endTransition();
       this.unmountHiddenScreens();

@@ -93,7 +93,7 @@ export class SimulatedShop {
     this.changedOnOtherPhone.add(name);
   }
 
-  /** Carries a request to the shop, and the response back to the app. Either of them may get lost. */
+  /** Carries a request of the app to the shop, unless the network loses it, and returns the response. */
   async handleRequest(call: BackendCall, client: Client): Promise<ActionResult> {
     const { random, kind } = this;
     this.requestCount++;
@@ -105,13 +105,20 @@ export class SimulatedShop {
     const isFastPage = kind.reloadsBrowser === true && !request.isChange && random.chance(0.5);
     await this.waitUntilRequestArrives(isFastPage);
     if (this.isOvertakenByNewPage(request)) return new Promise(() => {});
-    if (kind.mayBeSignedOut && this.happensByChance('sessionEnded')) this.isSignedIn = false;
+    return this.answer(request, isFastPage);
+  }
+
+  /** Answers a request that has reached the shop. The network may lose the response. */
+  private answer(request: ShopRequest, isFastPage: boolean): Promise<ActionResult> {
+    const { url, parameters } = request.call;
+    if (this.kind.mayBeSignedOut && this.happensByChance('sessionEnded')) this.isSignedIn = false;
     if (!this.isSignedIn) return this.reportEndedSession(request);
-    if (call.url === '/order') this.checkSumOfOrder(call.parameters);
-    if (this.mustRefuse(request)) return this.refuse(request);
+    if (url === '/order') this.checkSumOfOrder(parameters);
+    if (this.decideWhetherToRefuse(request)) return this.refuse(request);
     const response = this.accept(request);
     if (this.happensByChance('responseLost')) return this.loseResponse(request);
-    return this.respondLater(request, 'answers', isFastPage ? 100 : random.integerUpTo(maxDelayMs), response);
+    const delayMs = isFastPage ? 100 : this.random.integerUpTo(maxDelayMs);
+    return this.respondLater(request, 'answers', delayMs, response);
   }
 
   private happensByChance(mishap: keyof typeof mishapProbabilities): boolean {
@@ -122,9 +129,9 @@ export class SimulatedShop {
     // Requests usually arrive in the order in which they were sent. Carts have several servers, so their requests may
     // overtake each other. After a browser reload, the new page's request may overtake a change that was sent before.
     const isInOrder = this.kind.pages !== 'carts' && !this.kind.reloadsBrowser;
-    const arrivalTime = Date.now() + (isFastPage ? 0 : this.random.integerUpTo(isInOrder ? 1000 : maxDelayMs));
-    const earliestTime = isInOrder ? this.lastArrivalTime + 1 : 0;
-    this.lastArrivalTime = Math.max(earliestTime, arrivalTime);
+    const travelMs = isFastPage ? 0 : this.random.integerUpTo(isInOrder ? 1000 : maxDelayMs);
+    const arrivalTime = Date.now() + travelMs;
+    this.lastArrivalTime = isInOrder ? Math.max(arrivalTime, this.lastArrivalTime + 1) : arrivalTime;
     return delay(this.lastArrivalTime - Date.now());
   }
 
@@ -177,7 +184,7 @@ export class SimulatedShop {
     return this.respondLater(request, 'knows nobody for', 0, { ...endedSessionResult, outcome });
   }
 
-  private mustRefuse({ call, isChange, changes }: ShopRequest): boolean {
+  private decideWhetherToRefuse({ call, isChange, changes }: ShopRequest): boolean {
     const { kind, storedValues } = this;
     if (!isChange) {
       const isListSearch = kind.searchResponse !== undefined && call.url.startsWith('/find');
@@ -185,7 +192,8 @@ export class SimulatedShop {
     }
     // A shop doesn't refuse a value that it has already stored.
     if (changes.some(({ name, value }) => storedValues[name] === value)) return false;
-    // This comes first, because each new change must draw a random number, even if it is refused anyway.
+    // The other reasons come later, because each new change must draw a random number. Otherwise, a change that is
+    // refused anyway would alter the rest of the walk.
     if (this.happensByChance('requestRefused')) return true;
     // After a browser reload, the app sends unconfirmed changes again. A change that was refused before is refused
     // again.
@@ -213,9 +221,9 @@ export class SimulatedShop {
    * observers calculate its sum again; a sum that a tap has calculated may stay outdated.
    */
   private checkSumOfOrder({ price, contextData }: Values): void {
-    const hasCurrentPrice = price === this.storedValues.price;
-    if (this.kind.calculates !== 'by observers' || !hasCurrentPrice || this.hasCurrentSum(contextData)) return;
-    this.log.addFault(`an order has the sum ${readSentSum(contextData)}, and not ${this.currentSum}`);
+    const mustHaveCurrentSum = this.kind.calculates === 'by observers' && price === this.storedValues.price;
+    if (mustHaveCurrentSum && !this.hasCurrentSum(contextData))
+      this.log.addFault(`an order has the sum ${readSentSum(contextData)}, and not ${this.currentSum}`);
   }
 
   /** Refuses a request. The response may contain the page with the values that the shop has stored. */
@@ -266,8 +274,22 @@ export class SimulatedShop {
     this.memory.unreadRefusals.delete(name);
   }
 
-  /** Counts an order, stores the choices that are sent only with it, and checks it. */
-  private receiveOrder({ id, name, parameters }: Change): void {
+  /** Stores the choices that are sent only with an order, and checks that the order has what the shopper has read. */
+  private receiveOrder(change: Change): void {
+    const { id, parameters } = change;
+    const order = this.countArrivalOfOrder(change);
+    // The app can't compare an order with a page that has been closed.
+    if (!order.isPageOpen()) return;
+    this.storeChoicesSentWithOrder(order, parameters);
+    for (const [controlName, shownValue] of Object.entries(order.shownValues)) {
+      const wrongValue = this.findWrongOrderedValue(order, parameters, controlName);
+      if (wrongValue !== undefined)
+        this.log.addFault(`${id} has ${controlName} ${wrongValue}, which was shown as ${shownValue}`);
+    }
+  }
+
+  /** Counts that an order has arrived. An order must not arrive twice. */
+  private countArrivalOfOrder({ id, name }: Change): Order {
     this.log.add(`    ${id} arrives with ${Object.values(this.storedValues).join(' ')}`);
     const order = this.memory.orders.get(id);
     if (!order) throw new Error(`Nobody has pressed ${id}.`);
@@ -276,16 +298,7 @@ export class SimulatedShop {
     if (order.isRetry) this.memory.unreadRefusals.delete(name);
     // "Add" is sent with a key, so that a shop can ignore a second request for the same press.
     if (name === 'order' && order.arrivalCount > 1) this.log.addFault(`${id} arrives twice`);
-    // The app can't compare an order with a page that has been closed.
-    if (!order.isPageOpen()) return;
-    this.storeChoicesSentWithOrder(order, parameters);
-    for (const controlName of Object.keys(order.shownValues)) {
-      const wrongValue = this.findWrongOrderedValue(order, parameters, controlName);
-      if (wrongValue !== undefined)
-        this.log.addFault(
-          `${id} has ${controlName} ${wrongValue}, which was shown as ${order.shownValues[controlName]}`,
-        );
-    }
+    return order;
   }
 
   private storeChoicesSentWithOrder({ controlsSentWithOrder }: Order, parameters: Values): void {
@@ -340,13 +353,12 @@ export class SimulatedShop {
   private createPossibleResponsesOfList(request: ShopRequest): readonly Partial<ActionResult>[] {
     const responses = [{ reload: true }, { render: this.createPage(request) }];
     if (respondsToSearchWithPage(this.kind)) return responses;
-    const partialUpdates = this.createDocuments(request).buildSearchResultUpdates(
-      listSearchControls,
-      readSearchValues({}),
-    );
-    return [...responses, { partialUpdates }];
+    const withoutSearch = readSearchValues({});
+    const documents = this.createDocuments(request);
+    return [...responses, { partialUpdates: documents.buildSearchResultUpdates(listSearchControls, withoutSearch) }];
   }
 
+  /** Returns the responses with which the shop of a cart may answer a change. The most likely one is in it twice. */
   private createPossibleResponses(request: ShopRequest): readonly Partial<ActionResult>[] {
     const { kind } = this;
     const documents = this.createDocuments(request);
@@ -361,7 +373,7 @@ export class SimulatedShop {
     if (kind.calculates && this.random.chance(0.2)) this.stock--;
     const updates = kind.calculates
       ? this.createResponsesWithTotals(documents, changedControls)
-      : [minimalResponse, { reload: true }, this.createRandomUpdates(request, changedControls)];
+      : [minimalResponse, { reload: true }, this.createUpdatesForRandomAndOutdatedControls(request, changedControls)];
     const mayLeavePage = !hasOnePage(kind) && request.call.url === '/order';
     const waysToLeave = mayLeavePage ? [{ closePage: true }, { invalidateStack: true }] : [];
     return [minimalResponse, minimalResponse, ...pages, ...updates, ...waysToLeave];
@@ -383,7 +395,10 @@ export class SimulatedShop {
   }
 
   /** Creates updates for some controls at random, and for those that the page would otherwise show with old values. */
-  private createRandomUpdates(request: ShopRequest, changedControls: readonly string[]): Partial<ActionResult> {
+  private createUpdatesForRandomAndOutdatedControls(
+    request: ShopRequest,
+    changedControls: readonly string[],
+  ): Partial<ActionResult> {
     const documents = this.createDocuments(request);
     const house = readHouse(request.call);
     const mustBeUpdated = (name: string) =>
@@ -419,7 +434,7 @@ export class SimulatedShop {
   private createPage(request: ShopRequest): JsonMap {
     const { url, fromPath = '', parameters } = request.call;
     const path = url.startsWith(pageUrlPrefix) ? url.replace(pageUrlPrefix, '') : fromPath;
-    const searchValues = this.appliesSearchToPage(url) ? readSearchValues(parameters) : readSearchValues({});
+    const searchValues = readSearchValues(this.appliesSearchToPage(url) ? parameters : {});
     return this.createDocuments(request).buildPage(path, searchValues, ++this.pressCount);
   }
 
