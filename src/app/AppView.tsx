@@ -1,4 +1,4 @@
-import { Component, memo, type ReactNode, useEffect, useRef, useSyncExternalStore } from 'react';
+import { type AnimationEvent, Component, memo, type ReactNode, useEffect, useRef, useSyncExternalStore } from 'react';
 import { ThemeScope } from '../design/ThemeScope';
 import type { Theme } from '../design/theme';
 import { Overlays } from '../engine/overlays/Overlays';
@@ -59,8 +59,15 @@ function PageLayer({ drawnPage, isOnTop, currentTheme, app }: PageLayerProps): R
   const { page, controller, overlays, state } = drawnPage;
   const theme = usePageTheme(app, page.theme, currentTheme);
   const { content } = controller;
-  useEffect(() => (content.showsRememberedPage ? ignoreTapsMeantForCachedPage(content) : undefined), [content]);
+  useEffect(() => {
+    // The first page begins with a cached copy from the last visit.
+    if (content.showsRememberedPage) return ignoreTapsMeantForCachedPage(content);
+  }, [content]);
   const section = useRef<HTMLElement>(null);
+  const handleAnimationEnd = ({ target }: AnimationEvent) => {
+    // The event also comes from animations inside the page.
+    if (target === section.current) app.pages.endTransition();
+  };
   return (
     <ThemeScope theme={theme}>
       <section
@@ -69,7 +76,7 @@ function PageLayer({ drawnPage, isOnTop, currentTheme, app }: PageLayerProps): R
         data-state={state}
         data-motion={page.introAnimation}
         inert={!isOnTop}
-        onAnimationEnd={({ target }) => target === section.current && app.pages.endTransition()}
+        onAnimationEnd={handleAnimationEnd}
       >
         <PageErrorBoundary app={app}>
           <Overlays overlays={overlays} className={css.page}>

@@ -19,8 +19,8 @@ export function TapShield({ top }: { readonly top: PageOrOverlay | undefined }):
 }
 
 /**
- * Disables the controls of the dialog, tray or menu that has just come to the top. It can still be scrolled, other than
- * a page under the shield. Pages use the shield because it is faster if there are many controls.
+ * Disables the controls of a dialog, tray or menu for a moment, whenever another one comes to the top. Its content can
+ * still be scrolled. Pages use a shield instead, which is faster if there are many controls.
  */
 function useIgnoreTapsOnNewOverlay(overlayId: string | undefined): void {
   useLayoutEffect(() => {

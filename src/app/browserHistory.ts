@@ -129,6 +129,7 @@ export class BrowserHistory {
       this.writeStepsAndPageUrl('pushState', steps.slice(0, length));
   }
 
+  /** Makes the browser go back. Resolves when it has arrived. */
   private goBackAndWaitForArrival(stepsBack: number): Promise<void> {
     return new Promise((resolve) => {
       this.reportArrival = resolve;

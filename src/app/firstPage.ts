@@ -42,10 +42,10 @@ async function openFirstAndLinkedPage(firstPath: string, app: App): Promise<void
   const { href, pathname, search } = location;
   const isLinkToOtherPage = pathname !== '/' && pathname !== firstPath;
   const first = parseFirstPath(firstPath, isLinkToOtherPage ? '' : search);
-  // Analytics events name the campaign that has led the shopper to the app. `resolveOrPostponeLink` stores it for links
-  // to other pages.
-  if (!isLinkToOtherPage) navigation.mediaSource = first.query.mediaSource;
-  const linked = isLinkToOtherPage ? await resolveOrPostponeLink(href, app) : undefined;
+  let linked: AppAddress | undefined;
+  if (isLinkToOtherPage) linked = await resolveOrPostponeLink(href, app);
+  // Analytics events name the campaign that has led the shopper to the app. The function above stores it, too.
+  else navigation.mediaSource = first.query.mediaSource;
   const theme = readStoredFirstTheme(device.store);
   const pages = [first, linked].flatMap((address) => (address ? createOpenPage(address, theme) : []));
   // Anything that opened during the start, such as the dialog that asks for the shopper's address, stays on top.

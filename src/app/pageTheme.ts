@@ -35,7 +35,9 @@ function useStoredTheme(name: string | undefined, app: AppServices, firstTheme: 
   useEffect(() => {
     if (name === undefined) return;
     let isCurrent = true;
-    const show = (loaded: Theme | undefined) => isCurrent && loaded && setTheme(loaded);
+    const show = (loaded: Theme | undefined) => {
+      if (isCurrent && loaded) setTheme(loaded);
+    };
     loadThemeOrRefresh(name, app).then(show, app.report);
     // The backend may change the theme while the page is open.
     const unsubscribe = app.device.documents.themes.subscribe(() => loadStoredTheme(name, app).then(show, app.report));
@@ -73,6 +75,7 @@ async function loadThemeOrRefresh(name: string, app: AppServices): Promise<Theme
   return newTheme;
 }
 
+/** Returns a theme that the phone has stored, or undefined if it has none with this name. */
 async function loadStoredTheme(name: string, { device }: AppServices): Promise<Theme | undefined> {
   const document = await device.documents.themes.get(name);
   if (!document) return undefined;

@@ -84,6 +84,7 @@ function findControlsOfCachedPage(): ReplacedPage['controls'] {
   }));
 }
 
+/** Called when a finger touches the screen. */
 function rememberAim(event: PointerEvent): void {
   if (!latestAim || !isRepeatedTapOnMovedControl(event, latestAim)) {
     latestAim = findAim(event);
@@ -111,10 +112,12 @@ function findAim({ clientX: x, clientY: y, timeStamp }: PointerEvent): Aim {
   const control = closestControlOrElement(findElementMeantByTap(x, y, timeStamp));
   const overlay = control.closest('[data-overlay]');
   const aim = { x, y, tappedAt: timeStamp, name: labelOf(control), control, overlay };
-  if (!replacedPage) return aim;
-  const { controls, newPageDrawnAt = timeStamp } = replacedPage;
-  const hasNoticedNewPage = timeStamp - newPageDrawnAt >= reactionTimeMs;
-  return hasNoticedNewPage ? aim : moveAimToReplacedPage(aim, controls);
+  if (!replacedPage || hasNoticedNewPage(replacedPage, timeStamp)) return aim;
+  return moveAimToReplacedPage(aim, replacedPage.controls);
+}
+
+function hasNoticedNewPage({ newPageDrawnAt }: ReplacedPage, time: number): boolean {
+  return newPageDrawnAt !== undefined && time - newPageDrawnAt >= reactionTimeMs;
 }
 
 /** Returns what the tap would have hit on the page that has just been replaced. */

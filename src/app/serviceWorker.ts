@@ -138,6 +138,7 @@ async function cacheAppPage(page: Response, cache: Cache): Promise<void> {
  * version, the file is loaded from the server.
  */
 async function fetchVerifiedFile(path: string, integrity: string): Promise<Response> {
+  // The app's HTML file has the path "/".
   const [, extension = 'html'] = /\.(\w+)$/.exec(path) ?? [];
   const type = extension === 'js' ? 'javascript' : extension;
   const fetchAndCheckType = async (cache: RequestCache) => {

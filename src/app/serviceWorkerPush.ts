@@ -38,13 +38,16 @@ export async function openAppFromNotification(message: PushMessage): Promise<voi
 function parsePushMessage(content: string): PushMessage | undefined {
   try {
     const { notification, data, ...flat } = JSON.parse(content);
+    // Either { notification: { title, body }, data: { ab_uri } } or { t, a, uri }.
     const isNested = notification || data;
-    const values = isNested
+    const values: readonly unknown[] = isNested
       ? [notification?.title, notification?.body, data?.ab_uri]
       : [flat.t, flat.a, flat.uri || flat.open_url];
-    const [title, body, link] = values.map((value) => value ?? undefined);
-    const areTexts = [title, body, link].every((value) => value === undefined || typeof value === 'string');
-    return title && areTexts ? { title, body, link } : undefined;
+    // Shops may send null for a missing text.
+    const texts = values.map((value) => value ?? '');
+    if (!texts.every((text) => typeof text === 'string')) return undefined;
+    const [title, body, link] = texts;
+    return title ? { title, body: body || undefined, link: link || undefined } : undefined;
   } catch {
     return undefined;
   }

@@ -41,6 +41,7 @@ function requestRenewal({ url, headers }: Request, body: string): Promise<Respon
   return response;
 }
 
+/** Keeps the response until a page has stored the new tokens. If the page was closed before, waits for the next one. */
 async function keepResponseForNextPage(body: string, response: Promise<Response>, pageId: string): Promise<void> {
   const isSuccessful = await response.then(({ ok }) => ok).catch(() => false);
   if (isSuccessful) {

@@ -109,6 +109,7 @@ export function resendStoredChangesAndShowStoredMessages(
   for (const key of keys) withLock(key, () => restoreState(key, app, queue, reloadPage)).catch(app.report);
 }
 
+/** Restores what was stored under this key, unless another shopper has signed in since. */
 async function restoreState(key: string, app: AppServices, queue: CallQueue, reloadPage: () => void): Promise<void> {
   const { store } = app.device;
   const state: Partial<UnconfirmedState> = JSON.parse(store.read(key) ?? '{}');
@@ -136,6 +137,7 @@ function resendChangesAndReloadPage(
   reloadPage();
 }
 
+/** Shows the messages from before a restart, as soon as the shopper can read them. */
 async function showMissedMessages(
   news: readonly MessageContent[],
   { lifecycle, messages }: AppServices,
@@ -168,6 +170,7 @@ async function resendChange(
   if (outcome === 'done') return;
   const result = { ...emptyResult, outcome, message, overlayMessage };
   await app.lifecycle.firstPageShown;
+  // The parameters may name a page to open after a failure. That would surprise the shopper now.
   await applyResult({ result, call: { ...call, parameters: {} }, page: '' }, app);
 }
 

@@ -112,6 +112,7 @@ function createTable(name: string, open: () => Promise<IDBDatabase>): Table {
     return memory;
   }
 
+  /** If the database refuses the values, the whole table moves to memory, and stays there. */
   async function writeToDatabaseOrMemory(values: Values, replacesAll: boolean): Promise<void> {
     const storing = run('readwrite', (store) => {
       if (replacesAll) store.clear();

@@ -45,6 +45,7 @@ export interface Device {
   readonly loadPhone: () => Promise<Phone>;
 }
 
+/** Creates the services for storage, the network and the window, as the browser provides them. */
 export function createDeviceServices(): Device {
   return {
     store: browserKeyValueStore(),

@@ -46,30 +46,9 @@ export function openJsonDocumentStores(): DocumentStores {
  */
 function withMemoryCache(disk: Disk): DocumentStore {
   const listeners = new Set<() => void>();
-  const cachedDocuments = new Map<string, Promise<JsonMap | undefined>>();
-  let cachedList: Promise<readonly JsonMap[]> | undefined;
-  const clearCache = () => {
-    cachedDocuments.clear();
-    cachedList = undefined;
-  };
-  const get = (key: string) => {
-    const document = cachedDocuments.get(key) ?? disk.get(key);
-    cachedDocuments.set(key, document);
-    document.catch(clearCache);
-    return document;
-  };
-  const getAll = () => {
-    cachedList ??= disk.getAll();
-    cachedList.catch(clearCache);
-    return cachedList;
-  };
+  const { get, getAll, reload } = createReadCache(disk);
   const handleChange = () => {
-    // Reads everything again that was in the cache, so that the next request needn't wait for the disk.
-    const keys = [...cachedDocuments.keys()];
-    const hadList = cachedList !== undefined;
-    clearCache();
-    for (const key of keys) void get(key);
-    if (hadList) void getAll();
+    reload();
     for (const listener of listeners) listener();
   };
   return {
@@ -82,6 +61,36 @@ function withMemoryCache(disk: Disk): DocumentStore {
       return () => void listeners.delete(listener);
     },
   };
+}
+
+/** Reads each document from the disk only once, until `reload` is called. */
+function createReadCache(disk: Pick<Disk, 'get' | 'getAll'>) {
+  const documents = new Map<string, Promise<JsonMap | undefined>>();
+  let list: Promise<readonly JsonMap[]> | undefined;
+  const clear = () => {
+    documents.clear();
+    list = undefined;
+  };
+  const get = (key: string) => {
+    const document = documents.get(key) ?? disk.get(key);
+    documents.set(key, document);
+    document.catch(clear);
+    return document;
+  };
+  const getAll = () => {
+    list ??= disk.getAll();
+    list.catch(clear);
+    return list;
+  };
+  /** Reads everything again that was in the cache, so that the next request needn't wait for the disk. */
+  const reload = () => {
+    const keys = [...documents.keys()];
+    const hadList = list !== undefined;
+    clear();
+    for (const key of keys) void get(key);
+    if (hadList) void getAll();
+  };
+  return { get, getAll, reload };
 }
 
 export function memoryDocumentStores(): DocumentStores {

@@ -17,39 +17,34 @@ export async function openEncryptedStore() {
   if (!crypto.subtle) throw new Error('Encryption needs https.');
   const table = createDatabaseWithMemoryFallback('orvanta.secrets', [storeName]).table(storeName);
   const key = await loadEncryptionKey(table);
-
-  async function encrypt(name: string, text: string): Promise<EncryptedText> {
-    const nonce = crypto.getRandomValues(new Uint8Array(12));
-    return {
-      nonce,
-      content: await crypto.subtle.encrypt(createCipherParameters(name, nonce), key, new TextEncoder().encode(text)),
-    };
-  }
-  async function decrypt(name: string, encrypted: EncryptedText | undefined): Promise<string | undefined> {
-    if (!encrypted) return undefined;
-    try {
-      const text = await crypto.subtle.decrypt(createCipherParameters(name, encrypted.nonce), key, encrypted.content);
-      return new TextDecoder().decode(text) || undefined;
-    } catch {
-      // The text was changed by somebody else, or encrypted with a key that has been deleted.
-      return undefined;
-    }
-  }
-
   return {
     async read(names: readonly string[]): Promise<Record<string, string | undefined>> {
-      const encrypted = await table.get(names);
-      const texts = names.map(
-        async (name, index) => [name, await decrypt(name, encrypted[index] as EncryptedText)] as const,
-      );
+      const encrypted = (await table.get(names)) as readonly (EncryptedText | undefined)[];
+      const texts = names.map(async (name, index) => [name, await decrypt(name, encrypted[index], key)] as const);
       return Object.fromEntries(await Promise.all(texts));
     },
     async write(texts: Readonly<Record<string, string>>): Promise<void> {
-      const encrypting = Object.entries(texts).map(async ([name, text]) => [name, await encrypt(name, text)] as const);
+      const encrypting = Object.entries(texts).map(
+        async ([name, text]) => [name, await encrypt(name, text, key)] as const,
+      );
       await table.put(new Map(await Promise.all(encrypting)));
     },
     remove: table.remove,
   };
+}
+
+async function encrypt(name: string, text: string, key: CryptoKey): Promise<EncryptedText> {
+  const nonce = crypto.getRandomValues(new Uint8Array(12));
+  const parameters = createCipherParameters(name, nonce);
+  return { nonce, content: await crypto.subtle.encrypt(parameters, key, new TextEncoder().encode(text)) };
+}
+
+/** Returns undefined if the text was changed by somebody else, or encrypted with a key that has been deleted. */
+async function decrypt(name: string, text: EncryptedText | undefined, key: CryptoKey): Promise<string | undefined> {
+  if (!text) return undefined;
+  const decrypting = crypto.subtle.decrypt(createCipherParameters(name, text.nonce), key, text.content);
+  const decrypted = await decrypting.catch(() => undefined);
+  return new TextDecoder().decode(decrypted) || undefined;
 }
 
 /** Binds each text to its name: a text that is copied to another name can't be decrypted. */

@@ -40,13 +40,13 @@ export const browserFileCache: FileCache = {
   },
 
   async write(key, text, lifetimeSeconds, requestedAt = Date.now()) {
-    if (wasRequestedBefore(deletedUntil, requestedAt)) return;
-    const writtenAt = Date.now();
     const path = await filePathFor(key);
     const files = await listFiles();
-    // The file is listed before it is written, so that `deleteWrittenBefore` also finds it in the meantime.
-    addAsMostRecentlyUsed(path, writtenAt, files);
     const cache = await caches.open(cacheName);
+    // This comes last, because the shopper may have signed out during the steps above.
+    if (wasRequestedBefore(deletedUntil, requestedAt)) return;
+    const writtenAt = Date.now();
+    addAsMostRecentlyUsed(path, writtenAt, files);
     const lifetime = Math.min(lifetimeSeconds, maxLifetimeSeconds);
     const headers = { [writtenHeader]: String(writtenAt), [lifetimeHeader]: String(lifetime) };
     await cache.put(path, new Response(text, { headers }));

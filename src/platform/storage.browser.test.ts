@@ -162,6 +162,13 @@ test('cached texts expire, and those that were not used for the longest time are
   expect([await cache.readUnlessExpired('new'), await cache.readUnlessExpired('late')]).toEqual([undefined, undefined]);
 });
 
+test('a text isn’t cached if all texts are deleted while it is being written', async () => {
+  const writing = cache.write('cart', 'Ana’s cart', 60, Date.now() - 1);
+  await cache.deleteAll();
+  await writing;
+  expect(await cache.readUnlessExpired('cart')).toBeUndefined();
+});
+
 test.each([
   ['on the disk', cache],
   ['in memory', memoryFileCache()],

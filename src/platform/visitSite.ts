@@ -26,10 +26,11 @@ export async function visitSiteAndWaitForReturn(url: string, currentUrl: string)
   // The shopper has gone back in the meantime.
   if (location.href !== currentUrl) return true;
   tabKeyValueStore().write(departureKey, JSON.stringify(departure));
-  const isBack = waitForReturn();
+  const returning = waitForReturn();
   location.assign(url);
+  const isBack = await returning;
   // If the site loads after the timeout, it must not replace the app.
-  if (!(await isBack)) await cancelNavigation();
+  if (!isBack) await cancelNavigation();
   return isBack;
 }
 
@@ -39,7 +40,10 @@ function waitForReturn(): Promise<boolean> {
   const { signal } = end;
   return new Promise<boolean>((resolve) => {
     // While the other site is open, this page stands still, and so does the timeout.
-    window.addEventListener('pageshow', ({ persisted }) => persisted && resolve(true), { signal });
+    const handlePageShow = ({ persisted }: PageTransitionEvent) => {
+      if (persisted) resolve(true);
+    };
+    window.addEventListener('pageshow', handlePageShow, { signal });
     // If the shopper goes back before the site has loaded, the browser cancels the navigation.
     addEventListener('popstate', () => resolve(true), { signal });
     setTimeout(resolve, timeoutMs, false);

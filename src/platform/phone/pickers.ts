@@ -31,6 +31,7 @@ async function compressPicture(file: File, maxWidth: number, maxHeight: number, 
   picture.close();
   // Transparent parts would become black in a JPEG.
   const type = file.type === 'image/png' && quality === undefined ? file.type : 'image/jpeg';
+  // Browsers use 92 per cent by default, too.
   const content = await canvas.convertToBlob({ type, quality: (quality ?? 92) / 100 });
   const name = type === file.type ? file.name : `${file.name.replace(/\.\w+$/, '')}.jpg`;
   return new File([content], name, { type });
