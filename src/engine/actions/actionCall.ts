@@ -94,7 +94,7 @@ export function createActionCall(
 ): ActionCall {
   const { url = '' } = action;
   const callParameters = CallParameters.read(ownParameters, () => {});
-  const values = collectValues(action, ownParameters, states, requestValues);
+  const values = addStateEntriesAndCollectValues(action, ownParameters, states, requestValues);
   const paginated = typeof ownParameters.index === 'string' && !isAppActionUrl(url);
   const pageLoadingInteraction =
     callParameters.pageLoadingInteraction || values.parameters.page_load_interaction === 'true';
@@ -160,35 +160,51 @@ function withCurrentValues(call: ActionCall, newCall: ActionCall): ActionCall {
 
 type SentValues = Pick<ActionCall, 'parameters' | 'filledIn' | 'secretKeys' | 'sentStates' | 'editsBefore'>;
 
-/** Collects the values to send from the action itself, the page's controls and the states that the action names. */
-function collectValues(
+/**
+ * Collects the values to send from the action itself, the page's controls and the states that the action names. Later
+ * requests of the page send the entries of these states, too.
+ */
+function addStateEntriesAndCollectValues(
   action: CallableAction,
   ownParameters: NullableTexts,
   states: ContextDataStore,
   requestValues: RequestValues,
 ): SentValues {
-  const { fromContext, sendContextData } = CallParameters.read(ownParameters, () => {});
-  const namedStates = fromContext.flatMap((id) => states.findStateCreatingMissing(id) ?? []);
-  const allStates = sendContextData ? states.listMountedAndGlobalStates() : [];
-  const entries: NullableTexts = Object.assign({}, ...namedStates.map(visibleEntriesOf));
-  const contextData: Readonly<Record<string, string>> = sendContextData
-    ? { contextData: JSON.stringify(allStates.map(serializeState)) }
-    : {};
+  const { entries, contextData, edits } = readStates(ownParameters, states);
   const isAppAction = isAppActionUrl(action.url ?? '');
-  // Later requests of the page send these entries, too.
   if (!isAppAction) requestValues.addFromAction(entries);
   const pageValues = requestValues.toRecord();
   const filledIn = isAppAction ? pageValues : {};
   const parameters = combineParameters(action, { ...ownParameters, ...entries }, isAppAction ? {} : pageValues);
   const secretKeys = requestValues.findSecretKeys({ ...filledIn, ...parameters });
-  const editsOfStates = [...namedStates, ...allStates].flatMap(({ edits }) => edits);
   return {
     parameters: { ...parameters, ...contextData },
     filledIn,
     // The states may contain the secrets of the page, too.
     secretKeys: secretKeys.length > 0 ? [...secretKeys, ...Object.keys(contextData)] : [],
     sentStates: { ...entries, ...contextData },
-    editsBefore: [...editsOfStates, ...requestValues.editsOfInputs],
+    editsBefore: [...edits, ...requestValues.editsOfInputs],
+  };
+}
+
+/** What a call sends of the page's states. */
+interface StateValues {
+  /** The entries of the states that the parameter `fromContext` names. */
+  readonly entries: Readonly<Record<string, string>>;
+  /** All states in one parameter. Empty unless `sendContextData` is set. */
+  readonly contextData: Readonly<Record<string, string>>;
+  /** The shopper's edits that have set these values. */
+  readonly edits: readonly Edit[];
+}
+
+function readStates(ownParameters: NullableTexts, states: ContextDataStore): StateValues {
+  const { fromContext, sendContextData } = CallParameters.read(ownParameters, () => {});
+  const namedStates = fromContext.flatMap((id) => states.findStateCreatingMissing(id) ?? []);
+  const allStates = sendContextData ? states.listMountedAndGlobalStates() : [];
+  return {
+    entries: Object.assign({}, ...namedStates.map(visibleEntriesOf)),
+    contextData: sendContextData ? { contextData: JSON.stringify(allStates.map(serializeState)) } : {},
+    edits: [...namedStates, ...allStates].flatMap(({ edits }) => edits),
   };
 }
 

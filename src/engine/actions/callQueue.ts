@@ -366,14 +366,7 @@ export class CallQueue {
   }
 
   private async sendBatch(batch: readonly QueueEntry[]): Promise<void> {
-    const requestId = Symbol();
-    for (const entry of batch) {
-      entry.state = 'sent';
-      entry.roundTrip.markSent(requestId);
-      entry.unansweredBefore = this.findChangesMissingInResponse(entry, batch);
-    }
-    const entriesMissingChanges = batch.filter(({ unansweredBefore }) => unansweredBefore.length > 0);
-    this.entriesMissingChanges = [...this.entriesMissingChanges, ...entriesMissingChanges];
+    this.markSent(batch);
     let results: readonly ActionResult[] = [];
     try {
       results = await this.execute(batch.map(({ call }) => call));
@@ -381,6 +374,17 @@ export class CallQueue {
       this.report(error);
     }
     this.handleAnswers(batch, results);
+  }
+
+  /** Also notes which changes may be missing from the responses, because the calls are sent before these are answered. */
+  private markSent(batch: readonly QueueEntry[]): void {
+    const requestId = Symbol();
+    for (const entry of batch) {
+      entry.state = 'sent';
+      entry.roundTrip.markSent(requestId);
+      entry.unansweredBefore = this.findChangesMissingInResponse(entry, batch);
+      if (entry.unansweredBefore.length > 0) this.entriesMissingChanges = [...this.entriesMissingChanges, entry];
+    }
   }
 
   /**

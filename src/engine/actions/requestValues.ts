@@ -65,6 +65,7 @@ export class RequestValues {
     for (const [name, value] of Object.entries(values)) {
       if (isParameterForSingleCall(name)) continue;
       const parameter = this.getOrCreate(name);
+      // If the edit is refused and there was no earlier value, the parameter isn't sent any more.
       const earlier = parameter.actionValue ?? { value: undefined };
       parameter.actionValue = withNewValue<string | null | undefined>(earlier, value, edit);
     }
@@ -78,12 +79,13 @@ export class RequestValues {
 
   /**
    * Lets requests send the value of this control, unless the shopper has set another control with the same name later.
+   * `mayReplace` can decide by another rule.
    */
   readFromIfNewer(
     input: PageInput,
-    isNewer = (other?: PageInput) => (other?.edit?.createdAt ?? 0) <= (input.edit?.createdAt ?? 0),
+    mayReplace = (other?: PageInput) => (other?.edit?.createdAt ?? 0) <= (input.edit?.createdAt ?? 0),
   ): void {
-    const names = findOwnParameterNames(input).filter((name) => isNewer(this.parameters.get(name)?.input));
+    const names = findOwnParameterNames(input).filter((name) => mayReplace(this.parameters.get(name)?.input));
     this.readFrom(input, names);
   }
 

@@ -420,6 +420,7 @@ export class Timeline {
    */
   mayDocumentOverwrite(document: object, currentSource: Source | undefined, isNewValue: boolean): boolean {
     const source = this.sourceOrDrawnSource(document);
+    // Some nodes come from an action instead of a response. An old value in them says nothing about the backend.
     if (!(source instanceof RoundTrip)) return isNewValue;
     if (!currentSource) return true;
     if (!source.reflects(currentSource)) return false;
