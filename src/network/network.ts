@@ -138,6 +138,10 @@ function markUnknownSuccess(result: ActionResult): ActionResult {
   return { ...result, outcome: isUnreached(result) ? 'lost' : 'garbled' };
 }
 
+/**
+ * Loads the response from the backend or the cache, and returns what the page does with it. A response from the backend
+ * can also change the app, for example its settings.
+ */
 async function request(
   given: BackendCall,
   dependencies: NetworkDependencies,
@@ -146,7 +150,8 @@ async function request(
   const cacheValidSince = methodHasBody(given.method) ? undefined : (given.cacheValidSince ?? Date.now());
   const call = { ...given, url: await resolveUrl(given, dependencies) };
   const cacheKey = createCacheKey(call, dependencies);
-  const preferFresh = call.preferFresh || freshCacheKeys?.has(cacheKey) === false;
+  const mayBeOutdated = freshCacheKeys?.has(cacheKey) === false;
+  const preferFresh = call.preferFresh || mayBeOutdated;
   const wasSignedIn = isSignedIn(dependencies);
   const { document, cacheState } = await loadDocument({ ...call, preferFresh }, cacheKey, dependencies);
   if (hasFailed(document)) return resultOfFailure(call, document, wasSignedIn, dependencies);
@@ -155,15 +160,14 @@ async function request(
   // If the shopper has signed out since the request was sent, nothing from the response may be stored or shown on the
   // next page.
   const hasSignedOut = wasSignedIn && !isSignedIn(dependencies);
-  if (!cacheState) {
-    if (!hasSignedOut)
-      await applyResponseToApp({ document, response, cacheKey, cacheValidSince, knownVersions }, dependencies);
-    freshCacheKeys?.add(cacheKey);
-  }
+  const isFromBackend = cacheState === undefined;
+  if (isFromBackend && !hasSignedOut)
+    await applyResponseToApp({ document, response, cacheKey, cacheValidSince, knownVersions }, dependencies);
+  if (isFromBackend) freshCacheKeys?.add(cacheKey);
   const result = { ...toActionResult(response), cacheKey };
   if (hasSignedOut) return resultAfterSignOut(result, call);
   // Reactions are changes to the state of a page. They run only once, so not again for a cached response.
-  return cacheState ? { ...result, outdated: cacheState === 'outdated', reactions: [] } : result;
+  return isFromBackend ? result : { ...result, outdated: cacheState === 'outdated', reactions: [] };
 }
 
 function createCacheKey({ url, parameters }: BackendCall, { device }: NetworkDependencies): string {
