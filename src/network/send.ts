@@ -61,24 +61,31 @@ async function sendUntilAborted(
       throw error;
     });
     if (!response) continue;
-    if (!canRetry) return response;
-
-    const wasRedirected = response.url.href !== request.url.href;
-    if (isInternal && wasRedirected && (await isOwnBackend(response.url, dependencies))) {
-      // The redirect was followed without the shopper's headers. Its target belongs to the shop, so the request is sent
-      // there again with these headers.
-      request = { ...request, url: response.url };
-      continue;
-    }
-    if (isInternal && response.status === 401) {
-      const canRenewSession = !wasSessionRenewed && (await isOwnBackend(response.url, dependencies));
-      if (!canRenewSession) return response;
+    const reason = canRetry ? await findReasonToRetry(response, request, isInternal, dependencies) : undefined;
+    if (!reason) return response;
+    // The redirect was followed without the shopper's headers. Its target belongs to the shop, so the request is sent
+    // there again with these headers.
+    if (reason === 'redirect') request = { ...request, url: response.url };
+    if (reason === 'session') {
+      if (wasSessionRenewed) return response;
       wasSessionRenewed = await dependencies.renewSession(headers.get('x-token') ?? '');
       if (!wasSessionRenewed) return { ...response, isSessionLost: true };
-      continue;
     }
-    if (request.method !== 'GET' || isFinal(response)) return response;
   }
+}
+
+/** Returns why a request should be sent again after this response. Undefined if the response is the final one. */
+async function findReasonToRetry(
+  response: ServerResponse,
+  request: OutgoingRequest,
+  isInternal: boolean,
+  dependencies: NetworkDependencies,
+): Promise<'redirect' | 'session' | 'failure' | undefined> {
+  const isFromOwnBackend = async () => isInternal && (await isOwnBackend(response.url, dependencies));
+  const wasRedirected = response.url.href !== request.url.href;
+  if (wasRedirected && (await isFromOwnBackend())) return 'redirect';
+  if (isInternal && response.status === 401) return (await isFromOwnBackend()) ? 'session' : undefined;
+  return request.method === 'GET' && !isFinal(response) ? 'failure' : undefined;
 }
 
 function isSafeToRetry({ method }: OutgoingRequest, error: unknown): boolean {
@@ -143,29 +150,30 @@ export async function download(
   dependencies: NetworkDependencies,
 ): Promise<Response> {
   const headers = await createRequestHeaders(request, dependencies);
-  const controller = new AbortController();
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const restartTimer = () => {
-    clearTimeout(timer);
-    const abort = () => controller.abort(new Error('The download has stalled.'));
-    timer = setTimeout(abort, dependencies.settings().timeoutMs);
-  };
-  restartTimer();
-  const response = await fetchWithRedirect(
-    { method: 'GET', ...request },
-    headers,
-    dependencies.fetch,
-    controller.signal,
-  );
+  const timeout = startTimeout(dependencies.settings().timeoutMs);
+  const response = await fetchWithRedirect({ method: 'GET', ...request }, headers, dependencies.fetch, timeout.signal);
   if (!response.ok || !response.body) throw new Error('Failed to download file');
   const watchProgress = new TransformStream<Uint8Array, Uint8Array>({
     transform(chunk, output) {
-      restartTimer();
+      timeout.restart();
       output.enqueue(chunk);
     },
-    flush: () => clearTimeout(timer),
+    flush: timeout.clear,
   });
   return new Response(response.body.pipeThrough(watchProgress), response);
+}
+
+/** Starts a timeout that can be restarted whenever data arrives. `signal` aborts the download when it is over. */
+function startTimeout(timeoutMs: number) {
+  const controller = new AbortController();
+  const abort = () => controller.abort(new Error('The download has stalled.'));
+  let timer = setTimeout(abort, timeoutMs);
+  const clear = () => clearTimeout(timer);
+  const restart = () => {
+    clear();
+    timer = setTimeout(abort, timeoutMs);
+  };
+  return { signal: controller.signal, restart, clear };
 }
 
 async function fetchWithRedirect(

@@ -95,28 +95,31 @@ export function record<F extends Fields>(name: string, fields: F, options: Optio
       return values;
     },
 
-    write(values) {
-      const document: Record<string, unknown> = {};
-      for (const [key, field] of plan().byKey) {
-        const value = values[key];
-        const hasValue = value !== undefined && value !== null;
-        const written = hasValue ? field.codec.write(value) : null;
-        const isEmptyList = Array.isArray(written) && written.length === 0;
-        const isOmitted = hasValue ? isEmptyList && options.dropEmptyLists : !options.writeNull;
-        if (!isOmitted) document[key] = written;
-      }
-      return document;
-    },
-
-    format(values) {
-      const parts = [...plan().byKey].map(([key, field]) => {
-        const value = values[key];
-        return `${key}: ${value === undefined || value === null ? 'null' : field.codec.format(value)}`;
-      });
-      return `${name}(${parts.join(', ')})`;
-    },
+    write: (values) => writeValues(values, plan(), options),
+    format: (values) => `${name}(${formatValues(values, plan())})`,
   };
   return type;
+}
+
+function writeValues(values: Draft, { byKey }: Plan, { writeNull, dropEmptyLists }: Options): JsonMap {
+  const document: Record<string, unknown> = {};
+  for (const [key, { codec }] of byKey) {
+    const value = values[key];
+    const hasValue = value !== undefined && value !== null;
+    const written = hasValue ? codec.write(value) : null;
+    const isEmptyList = Array.isArray(written) && written.length === 0;
+    const isOmitted = hasValue ? isEmptyList && dropEmptyLists : !writeNull;
+    if (!isOmitted) document[key] = written;
+  }
+  return document;
+}
+
+function formatValues(values: Draft, { byKey }: Plan): string {
+  const parts = [...byKey].map(([key, { codec }]) => {
+    const value = values[key];
+    return `${key}: ${value === undefined || value === null ? 'null' : codec.format(value)}`;
+  });
+  return parts.join(', ');
 }
 
 type Draft = Record<string | symbol, unknown>;

@@ -26,17 +26,15 @@ export function useRememberedValue<T>(
   { isTouched = (value) => value !== create(), givenBy }: Options<T> = {},
 ): RememberedValue<T> {
   const { memory } = useNodeScope();
-  // The values of unmounted components, by component name. Several components with the same name get their values back
-  // in the order in which the values were stored.
-  const valuesByName = memory.getOrCreate(kind, () => new Map<string, readonly T[]>());
-  const findValues = () => (valuesByName.size > 0 && valuesByName.get(findComponentName(self, givenBy))) || [];
-  const [valueAtFirstRender] = useState(() => findValues()[0]);
+  const unmountedValues: ValuesByName<T> = memory.getOrCreate(kind, () => new Map());
+  const findName = () => findComponentName(self, givenBy);
+  const [valueAtFirstRender] = useState(() => findValues(unmountedValues, findName)[0]);
   const [, drawAgain] = useState({});
   const [remembered] = useState(() => new RememberedValue(valueAtFirstRender ?? create(), () => drawAgain({})));
 
   const takeValue = useEffectEvent(() => {
-    const [found, ...others] = findValues();
-    if (found !== undefined) valuesByName.set(findComponentName(self, givenBy), others);
+    const [found, ...others] = findValues(unmountedValues, findName);
+    if (found !== undefined) unmountedValues.set(findName(), others);
     // If the component has moved within one render, its old instance stored the value only after the new one was
     // rendered, so the value is searched for again here. If another component with the same name has taken the value in
     // the meantime, this component gets a new one.
@@ -47,14 +45,15 @@ export function useRememberedValue<T>(
   const readNamedValue = useEffectEvent(() => {
     const { value } = remembered;
     // An untouched value gets an empty name, so that it isn't remembered.
-    const name = isTouched(value) ? findComponentName(self, givenBy) : '';
+    const name = isTouched(value) ? findName() : '';
     return { kind, name, value };
   });
   const leaveValue = useEffectEvent(() => {
     const { name, value } = readNamedValue();
-    if (name) valuesByName.set(name, [...(valuesByName.get(name) ?? []), value]);
+    if (name) unmountedValues.set(name, [...(unmountedValues.get(name) ?? []), value]);
   });
   useLayoutEffect(() => {
+    // While the component is mounted, it holds the value itself. In between, the value is in the memory.
     takeValue();
     const removeMounted = memory.addMounted(() => readNamedValue());
     return () => {
@@ -63,6 +62,17 @@ export function useRememberedValue<T>(
     };
   }, [memory]);
   return remembered;
+}
+
+/**
+ * The values of unmounted components, by component name. Several components with the same name get their values back in
+ * the order in which the values were stored.
+ */
+type ValuesByName<T> = Map<string, readonly T[]>;
+
+function findValues<T>(valuesByName: ValuesByName<T>, findName: () => string): readonly T[] {
+  // Mostly there are no values. Then the name isn't computed, because it may contain all properties of the component.
+  return valuesByName.size > 0 ? (valuesByName.get(findName()) ?? []) : [];
 }
 
 class RememberedValue<T> {

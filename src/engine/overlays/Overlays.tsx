@@ -16,14 +16,8 @@ interface Props {
  * during the transition, the transition runs back from the current position.
  */
 export function Overlays({ overlays, className, children }: Props): ReactNode {
-  const [previous, setPrevious] = useState(overlays);
-  const [closing, setClosing] = useState<readonly OpenOverlay[]>([]);
-  if (previous !== overlays) {
-    setPrevious(overlays);
-    setClosing([...closing, ...previous].filter(({ id }) => !overlays.some((overlay) => overlay.id === id)));
-  }
+  const { closing, removeClosed } = useClosingOverlays(overlays);
   const topModalIndex = overlays.findLastIndex(({ modal }) => modal);
-  const remove = (closed: OpenOverlay) => setClosing((all) => all.filter((overlay) => overlay !== closed));
   return (
     <>
       <div className={className} inert={topModalIndex >= 0}>
@@ -36,7 +30,7 @@ export function Overlays({ overlays, className, children }: Props): ReactNode {
             key={overlay.id}
             inert={index < topModalIndex || !isOpen}
             isClosing={!isOpen}
-            onClosed={() => remove(overlay)}
+            onClosed={() => removeClosed(overlay)}
           >
             {overlay.view}
           </OverlayContainer>
@@ -44,6 +38,19 @@ export function Overlays({ overlays, className, children }: Props): ReactNode {
       })}
     </>
   );
+}
+
+/** Returns the overlays that aren't open any more, until `removeClosed` is called at the end of their transition. */
+function useClosingOverlays(overlays: readonly OpenOverlay[]) {
+  const [previous, setPrevious] = useState(overlays);
+  const [closing, setClosing] = useState<readonly OpenOverlay[]>([]);
+  // React repeats this render at once, before it draws anything.
+  if (previous !== overlays) {
+    setPrevious(overlays);
+    setClosing([...closing, ...previous].filter(({ id }) => !overlays.some((overlay) => overlay.id === id)));
+  }
+  const removeClosed = (closed: OpenOverlay) => setClosing((all) => all.filter((overlay) => overlay !== closed));
+  return { closing, removeClosed };
 }
 
 interface OverlayContainerProps {
