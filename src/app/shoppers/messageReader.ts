@@ -43,7 +43,10 @@ export class MessageReader {
     const concernedOrders = [...this.shop.memory.orders.values()].filter(
       (order) => order.outcome !== undefined || this.ordersBeforeStart.includes(order),
     );
-    const cancelReading = runWhenVisible(() => this.finishReading(notice, concernedOrders), notice.readingTimeMs);
+    const cancelReading = runWhenVisible(
+      () => this.recordReadNoticeAndShowNext(notice, concernedOrders),
+      notice.readingTimeMs,
+    );
     const cancelHiding = runWhenVisible(() => this.messages.hide(notice), notice.lifetimeMs);
     return () => {
       cancelReading();
@@ -51,12 +54,12 @@ export class MessageReader {
     };
   }
 
-  private finishReading(notice: Notice, concernedOrders: readonly Order[]): void {
+  private recordReadNoticeAndShowNext(notice: Notice, concernedOrders: readonly Order[]): void {
     const { memory } = this.shop;
     if (!this.client.isAlive) return;
     this.log.add(`  reads "${notice.message}"`);
     memory.unreadRefusals.clear();
-    if (notice.message === appText('unsureMessage')) memory.recordUncertainty(concernedOrders);
+    if (notice.message === appText('unsureMessage')) memory.recordUncertainResults(concernedOrders);
     this.messages.markReadAndShowNext(notice);
   }
 }

@@ -7,25 +7,31 @@ import {
   searchControls,
   type Values,
 } from './shopDocuments';
+import type { ShopperKind } from './shopperKinds';
 import type { SimulatedScreen } from './simulatedScreen';
 import type { SimulatedShop } from './simulatedShop';
 
 /**
- * Returns the faults of a page that must show the shopper's latest choices, even while requests are pending or after the
- * page was opened again.
+ * Describes the controls that don't show what the shopper has chosen for them. A page must show the latest choices even
+ * while requests are pending, or after it was opened again.
  */
-export function findWrongChoices(screen: SimulatedScreen, shop: SimulatedShop): readonly string[] {
+export function describeWrongChoicesOnPage(screen: SimulatedScreen, shop: SimulatedShop): readonly string[] {
   // In a shop with three pages, one page can be open twice with different values, so the values aren't checked.
   if (shop.kind.pages === 'three') return [];
   return Object.entries(screen.unambiguousVisibleValues).flatMap(([name, shownValue]) => {
     const chosenFor = shop.memory.controlsByNumber.get(shownValue) ?? name;
     const faults = chosenFor === name ? [] : [`${name} shows what was chosen for ${chosenFor}`];
-    return [...faults, ...findMissingChoice(name, shownValue, screen.path, shop)];
+    return [...faults, ...describeReplacedChoice(name, shownValue, screen.path, shop)];
   });
 }
 
-/** Returns a fault if the shopper has chosen another value for a control on this page than the page shows. */
-function findMissingChoice(name: string, shownValue: string, path: string, shop: SimulatedShop): readonly string[] {
+/** Describes a control that shows another value than the shopper has chosen on this page. */
+function describeReplacedChoice(
+  name: string,
+  shownValue: string,
+  path: string,
+  shop: SimulatedShop,
+): readonly string[] {
   const { latestChoices, expectedChoices } = shop.memory;
   const { value, location } = latestChoices.get(name) ?? {};
   // A choice in the tray or on another page reaches this page later.
@@ -38,23 +44,31 @@ function findMissingChoice(name: string, shownValue: string, path: string, shop:
 }
 
 /**
- * Returns the differences between the top page and the shop: controls with other values, outdated search results, and
+ * Describes the differences between the top page and the shop: controls with other values, outdated search results, and
  * totals that were calculated from other values.
  */
-export function findDifferencesFromShop(screen: SimulatedScreen, shop: SimulatedShop): readonly string[] {
-  const { path, house, cartState } = screen;
+export function describeDifferencesFromShop(screen: SimulatedScreen, shop: SimulatedShop): readonly string[] {
+  const { path, house } = screen;
   const expectedValues = { ...shop.storedValues, ...findRestoredValues(screen, shop) };
   const controlFaults = (getControlNamesByPath(shop.kind)[path] ?? []).flatMap((name) =>
     searchControls.includes(name)
-      ? findOutdatedSearchResult(name, screen, shop)
-      : findWrongValue(name, expectedValues[prefixWithHouse(name, house)], screen, shop),
+      ? describeOutdatedSearchResult(name, screen, shop)
+      : describeWrongValue(name, expectedValues[prefixWithHouse(name, house)], screen, shop),
   );
-  // The page needn't know yet how much of the stock other customers have bought, so it calculates with its own number.
+  return [...controlFaults, ...describeWrongCartState(expectedValues, screen, shop.kind)];
+}
+
+/** Describes the entries of the page's state that don't follow from the values of the controls. */
+function describeWrongCartState(
+  controlValues: Values,
+  { path, house, cartState }: SimulatedScreen,
+  kind: ShopperKind,
+): readonly string[] {
+  // The page needn't know yet how much of the stock other customers have bought, so its own number is used here.
   const stockOnPage = Number(cartState?.get('stock'));
-  const stateFaults = Object.entries(calculateCartState(expectedValues, stockOnPage, shop.kind, house))
+  return Object.entries(calculateCartState(controlValues, stockOnPage, kind, house))
     .filter(([name, value]) => cartState?.get(name) !== value)
     .map(([name, value]) => `${path} calculates with ${name} ${cartState?.get(name)}, and not ${value}`);
-  return [...controlFaults, ...stateFaults];
 }
 
 /** Returns the values that were restored after a new sign-in. They stay on the page until the next order sends them. */
@@ -65,7 +79,7 @@ function findRestoredValues(screen: SimulatedScreen, shop: SimulatedShop): Value
   );
 }
 
-function findOutdatedSearchResult(
+function describeOutdatedSearchResult(
   controlName: string,
   screen: SimulatedScreen,
   shop: SimulatedShop,
@@ -81,8 +95,8 @@ function findOutdatedSearchResult(
   return faults;
 }
 
-/** Returns a fault if a control shows another value than the shop has stored. */
-function findWrongValue(
+/** Describes a control that shows another value than the shop has stored. */
+function describeWrongValue(
   controlName: string,
   expectedValue: string | undefined,
   screen: SimulatedScreen,
@@ -102,8 +116,8 @@ function findWrongValue(
   return [`${prefixOfOpenTray}${path} shows ${name} ${shownValue}, the shop has ${expectedValue}`];
 }
 
-/** Returns a fault for each choice that the shop should have stored. */
-export function findChoicesMissingInShop(screen: SimulatedScreen, shop: SimulatedShop): readonly string[] {
+/** Describes the choices that the shop should have stored, and hasn't. */
+export function describeChoicesMissingInShop(screen: SimulatedScreen, shop: SimulatedShop): readonly string[] {
   return [...shop.memory.expectedChoices]
     .filter(([name, value]) => shop.storedValues[name] !== value && !mayBeMissingInShop(name, value, screen, shop))
     .map(([name, value]) => `the shop has never heard of ${name} ${value}`);

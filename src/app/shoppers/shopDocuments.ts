@@ -363,11 +363,11 @@ export class ShopDocuments {
     { parameters, ...more }: { readonly parameters?: Values } & JsonMap = {},
   ): object {
     if (isSentOnlyWithOrder(controlName, this.house)) return { type: 'internal', ...more };
-    const queue = this.chooseQueue(controlName);
+    const queue = this.getQueueName(controlName);
     return { type: 'post', url: `/${controlName}`, parameters: this.addHouseIfAny(parameters), queue, ...more };
   }
 
-  private chooseQueue(controlName: string): string | undefined {
+  private getQueueName(controlName: string): string | undefined {
     const { queues } = this.kind;
     if (queues === 'one') return 'cart';
     if (queues === 'own') return controlName;

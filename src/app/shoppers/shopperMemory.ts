@@ -106,14 +106,14 @@ export class ShopperMemory {
   }
 
   /** Called when the shopper has read that these orders may or may not have reached the shop. */
-  recordUncertainty(orders: readonly Order[]): void {
+  recordUncertainResults(orders: readonly Order[]): void {
     for (const order of orders) order.isReportedAsUncertain = true;
     // The same message tells this about a press of the "wrap" button, which isn't sent again either.
     this.expectedChoices.delete('wrap');
   }
 
   /** Adapts what the shopper expects to a new sign-in, which restarts the app. */
-  adaptToNewSignIn(valuesAtSignOut: Values): void {
+  adjustExpectationsToSignIn(valuesAtSignOut: Values): void {
     // A press of the "wrap" button is not repeated after a new sign-in. It has reached the shop or was lost. Amounts
     // are sent again, and all other values wait in their inputs for the next order.
     this.expectedChoices.delete('wrap');
@@ -126,8 +126,8 @@ export class ShopperMemory {
     this.unreadRefusals.clear();
   }
 
-  /** Returns a fault for each refused change and each uncertain order about which the shopper has read nothing. */
-  findUnreportedFailures(): readonly string[] {
+  /** Describes the refused changes and uncertain orders about which the shopper has read nothing. */
+  describeUnreportedFailures(): readonly string[] {
     const refusals = [...this.unreadRefusals.keys()].map((name) => `nobody has said that ${name} was refused`);
     // If an order may have arrived and the shopper isn't told, they would order again.
     const uncertainOrders = [...this.orders].filter(

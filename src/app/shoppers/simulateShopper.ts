@@ -4,7 +4,7 @@ import { CauseChain } from '../../engine/state/causeChain';
 import { reactionTimeMs } from '../../platform/timeLimits';
 import { deepEqual } from '../../records/values';
 import { changeId } from './changes';
-import { findChoicesMissingInShop, findDifferencesFromShop, findWrongChoices } from './screenChecks';
+import { describeChoicesMissingInShop, describeDifferencesFromShop, describeWrongChoicesOnPage } from './screenChecks';
 import {
   getAllPageLocations,
   getControlNamesByPath,
@@ -35,7 +35,8 @@ export async function simulateShopper(seed: number, kind: ShopperKind): Promise<
     await shopper.checkNothingIsLeftToSend();
     await shopper.checkAppAgreesWithShop();
     shopper.forgetCheckedChanges();
-    await shopper.checkStockAfterReload();
+    // Only a single page calculates with the stock. After a reload, it must know how many products are left.
+    if (hasOnePage(kind) && log.faults.length === 0) await shopper.reloadPageAndCompareWithShop();
     if (kind.changesPrices) await shopper.placeOrderAndCheckShopAcceptedIt();
   }
   shopper.stopApp();
@@ -119,8 +120,8 @@ class SimulatedShopper {
     const { shop, log, app } = this;
     if (app.screen.prefixOfOpenTray === trayPrefix) await this.openOrCloseTray();
     await this.checkTopPageAndItsTray();
-    log.addFaults(findChoicesMissingInShop(app.screen, shop));
-    log.addFaults(shop.memory.findUnreportedFailures());
+    log.addFaults(describeChoicesMissingInShop(app.screen, shop));
+    log.addFaults(shop.memory.describeUnreportedFailures());
     while (app.navigation.pagesInStack.length > 1 && log.faults.length === 0) {
       log.add('all is well, goes back');
       app.closeTop();
@@ -137,10 +138,10 @@ class SimulatedShopper {
       screen.controller.reloadNowOrLater();
       await advanceTime(10_000);
     }
-    log.addFaults(findDifferencesFromShop(screen, shop));
+    log.addFaults(describeDifferencesFromShop(screen, shop));
     if (!screen.hasControl('tray')) return;
     await this.openOrCloseTray();
-    log.addFaults(findDifferencesFromShop(screen, shop));
+    log.addFaults(describeDifferencesFromShop(screen, shop));
     await this.openOrCloseTray();
   }
 
@@ -150,17 +151,12 @@ class SimulatedShopper {
     this.shop.memory.latestChoices.clear();
   }
 
-  /**
-   * Loads the page again and checks that it knows how many products are left. Only shops with a single page calculate
-   * with this number.
-   */
-  async checkStockAfterReload(): Promise<void> {
+  async reloadPageAndCompareWithShop(): Promise<void> {
     const { shop, log, kind } = this;
-    if (!hasOnePage(kind) || log.faults.length > 0) return;
     const { screen } = this.app;
     screen.controller.reloadNowOrLater('quietly');
     await advanceTime(10_000);
-    log.addFaults(findDifferencesFromShop(screen, shop));
+    log.addFaults(describeDifferencesFromShop(screen, shop));
     const stock = screen.cartState?.get('stock');
     if (kind.calculates && stock !== shop.stock)
       log.addFault(`${screen.path} calculates with stock ${stock}, and not ${shop.stock}`);
@@ -183,7 +179,7 @@ class SimulatedShopper {
     const { shop, log } = this;
     for (let remainingMs = durationMs; remainingMs >= 0; remainingMs -= 500) {
       await advanceTime(Math.min(remainingMs, 500));
-      if (!this.isAway) log.addFaults(findWrongChoices(this.app.screen, shop));
+      if (!this.isAway) log.addFaults(describeWrongChoicesOnPage(this.app.screen, shop));
     }
   }
 
@@ -243,14 +239,14 @@ class SimulatedShopper {
     if (names.length === 0) return;
     // If the page calculates totals, the amounts are set more often than the other controls.
     const name = random.of(kind.calculates ? [...names, ...productNames, ...productNames] : names);
-    const value = hasTwoValues(name) ? this.getOtherValue(name) : String(++this.lastNumber);
+    const value = hasTwoValues(name) ? this.getOppositeValue(name) : String(++this.lastNumber);
     log.add(`sets ${name} ${value} on ${screen.prefixOfOpenTray}${screen.path} ${screen.house ?? ''}`);
     this.shop.memory.recordChoice(name, value, screen);
     screen.setOrPressControl(name, value);
   };
 
   /** Returns the value to which the next press switches a control with two values. */
-  private getOtherValue(controlName: string): string {
+  private getOppositeValue(controlName: string): string {
     const [on, off] = controlName === 'wrap' ? ['yes', 'no'] : ['true', 'false'];
     return this.app.screen.readControl(controlName) === on ? off : on;
   }
@@ -327,15 +323,15 @@ class SimulatedShopper {
       isRetry: false,
     };
     const { mustBeSent } = order;
-    const isPageUnchanged = this.rememberPageAsRead();
+    const isPageUnchanged = this.createCheckForUnchangedPage();
     order.mustBeSent = () => mustBeSent() && isPageUnchanged();
     order.isRetry ||= memory.unreadRefusals.get('add') === 'received';
     memory.orders.set(id, order);
     screen.setOrPressControl('add', '');
   };
 
-  /** Returns a function that tells whether the page certainly still shows what the shopper has read on it until now. */
-  private rememberPageAsRead(): () => boolean {
+  /** Returns a function that tells whether the page certainly still shows what the shopper has read until now. */
+  private createCheckForUnchangedPage(): () => boolean {
     const { screen } = this.app;
     const readValues = screen.unambiguousVisibleValues;
     // A response may have changed the page a moment ago. The shopper then presses a button before they have read it.
@@ -448,7 +444,7 @@ class SimulatedShopper {
     app.stop();
     // Requests that were already sent can still reach the shop during this time.
     await advanceTime(10_000);
-    shop.memory.adaptToNewSignIn(valuesAtSignOut);
+    shop.memory.adjustExpectationsToSignIn(valuesAtSignOut);
     shop.isSignedIn = true;
     log.add('signs in again');
     this.app = startApp(this.device, shop, log, firstPage && [firstPage], app.getFormAtSignOut());

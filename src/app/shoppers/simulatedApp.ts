@@ -171,14 +171,14 @@ export class SimulatedApp {
 
   private readonly execute: Execute = (calls) => {
     const isSignOut = calls[0]?.url === 'action:logout';
-    return isSignOut ? this.leaveForSignIn() : this.dispatcher.dispatch(calls);
+    return isSignOut ? this.storeFormAndLeaveForSignIn() : this.dispatcher.dispatch(calls);
   };
 
   /**
    * Stores what the shopper has entered, so that the app can fill it in again after the sign-in. The sign-in page
    * replaces the app, so the action that opens it never gets a result.
    */
-  private leaveForSignIn(): Promise<never> {
+  private storeFormAndLeaveForSignIn(): Promise<never> {
     const { topPage } = this.pages;
     // The browser would store the form as JSON, so it is converted here, too.
     this.formAtSignOut ??= topPage && JSON.parse(JSON.stringify(captureRestorableUserInput(topPage.scope)));

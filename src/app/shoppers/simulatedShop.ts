@@ -327,14 +327,14 @@ export class SimulatedShop {
     // it. Such a note may differ from the visible one.
     const isRefused = (value: string) => this.refusedChanges.has(changeId(controlName, value));
     if (isNote && this.kind.hasTrays && (isRefused(wrongValue) || isRefused(shownValue))) return undefined;
-    return this.isLostButOnButton(order, controlName, wrongValue) ? undefined : wrongValue;
+    return this.isLostWrapValueOnOrderButton(order, controlName, wrongValue) ? undefined : wrongValue;
   }
 
   /**
    * Whether the response to a press of "wrap" was lost, and the text of the order button already had the new value. The
    * "wrap" button shows the old value until the page has reloaded.
    */
-  private isLostButOnButton({ buttonText }: Order, controlName: string, value: string): boolean {
+  private isLostWrapValueOnOrderButton({ buttonText }: Order, controlName: string, value: string): boolean {
     const isNamedByButton = removeHousePrefix(controlName) === 'wrap' && buttonText.split(' ').includes(value);
     return isNamedByButton && this.lostChanges.has(changeId(controlName, value));
   }
