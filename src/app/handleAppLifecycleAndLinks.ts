@@ -14,7 +14,7 @@ import { replaceFirstPageIfWrong } from '../services/start/startRoute';
 import { createReloadOrUpdateCheck } from './appUpdates';
 import type { OpenPages } from './openPages';
 import { storeScrollPositionOfLastPage } from './storedScrollPosition';
-import { storeUnconfirmedWhileAway } from './unconfirmedChanges';
+import { storeUnconfirmedChangesAndMessages } from './unconfirmedChanges';
 
 /**
  * Handles events outside the pages: the app goes to the background or comes back, the network returns, a link or a push
@@ -43,7 +43,7 @@ export function handleAppLifecycleAndLinks(app: AppServices, pages: OpenPages, q
     // From now on, changes don't wait for each other. So this comes after the typed texts were added to the queue, where
     // they replace older texts of the same fields. If both were sent at once, the older text could arrive last.
     queue.setAppInBackgroundAndSendReady(true);
-    deleteStoredChanges = storeUnconfirmedWhileAway(app, queue);
+    deleteStoredChanges = storeUnconfirmedChangesAndMessages(app, queue);
     sendAppLeftEventUnlessRecent(app);
     // Resets the source of the visit when the shopper leaves, not when they come back: a link that brings them back may
     // set a new source before the app is visible.

@@ -1,6 +1,6 @@
 import { hasStoredSpecialRoutes } from '../network/specialRoutes';
 import { journeyAnswerKey } from '../platform/settings';
-import { applyLocale } from '../platform/texts/appText';
+import { switchToStoredLanguage } from '../platform/texts/appText';
 import { ReadError } from '../records/errors';
 import { loadRoutesAndTexts } from '../services/actions/resources';
 import { returnPath } from '../services/session/dependencies';
@@ -42,7 +42,7 @@ async function start(): Promise<void> {
     (...event) => void creation.then(({ track }) => track(...event), report),
   );
   const parts = loadPartsAfter(baseServices.storedDataLoaded);
-  applyLocale(baseServices.device).catch(report);
+  switchToStoredLanguage(baseServices.device).catch(report);
   const resources = loadRoutesUnlessStoredOrSigningIn(baseServices);
   const creation = parts.createApp.then(({ createApp }) => createApp(baseServices));
   const [app, { finishSignInAndRestoreApp }] = await Promise.all([creation, parts.firstPage]);

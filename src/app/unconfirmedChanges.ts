@@ -41,7 +41,7 @@ interface UnconfirmedState {
  * Stores unconfirmed changes and unread messages, as long as the app is in the background. Call the returned function
  * when the shopper comes back: the app still has everything in memory then, so the stored copy is deleted.
  */
-export function storeUnconfirmedWhileAway({ device, messages }: AppServices, queue: CallQueue): () => void {
+export function storeUnconfirmedChangesAndMessages({ device, messages }: AppServices, queue: CallQueue): () => void {
   const { store, withLock } = device;
   const key = storageKeyPrefix + randomId();
   const storeState = () => {
@@ -95,7 +95,7 @@ function findMessagesForNextStart(messages: AppServices['messages'], queue: Call
 }
 
 /**
- * Restores what `storeUnconfirmedWhileAway` has stored before a restart: sends the changes again, and shows the
+ * Restores what `storeUnconfirmedChangesAndMessages` has stored before a restart: sends the changes again, and shows the
  * messages. Skips the data of tabs that are still open. `reloadPage` reloads the open page, which doesn't contain the
  * changes yet.
  */

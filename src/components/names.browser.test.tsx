@@ -1,13 +1,13 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { storeLocale } from '../platform/settings';
 import { testDevice } from '../platform/testing';
-import { applyLocale } from '../platform/texts/appText';
+import { switchToStoredLanguage } from '../platform/texts/appText';
 import { drawNodes } from './testing';
 
 const speak = (language: string) => {
   const device = testDevice();
   storeLocale(device.store, { language, country: undefined });
-  return applyLocale(device);
+  return switchToStoredLanguage(device);
 };
 beforeAll(() => speak('es-CO'));
 afterAll(() => speak('en-US'));

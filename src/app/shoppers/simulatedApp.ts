@@ -23,7 +23,7 @@ import { Navigation, type OpenPage } from '../../services/navigation/navigation'
 import { AppLifecycle } from '../../services/start/appLifecycle';
 import { testApp } from '../../services/testing';
 import { OpenPages } from '../openPages';
-import { resendStoredChangesAndShowStoredMessages, storeUnconfirmedWhileAway } from '../unconfirmedChanges';
+import { resendStoredChangesAndShowStoredMessages, storeUnconfirmedChangesAndMessages } from '../unconfirmedChanges';
 import { MessageReader } from './messageReader';
 import { simulatedComponents } from './simulatedComponents';
 import { SimulatedScreen } from './simulatedScreen';
@@ -133,7 +133,7 @@ export class SimulatedApp {
     this.pages.sendChangesAndRunLifecycleActions('onAppPaused');
     this.queue.setAppInBackgroundAndSendReady(true);
     setDocumentVisible(false);
-    this.removeStoredChanges = storeUnconfirmedWhileAway(this.services, this.queue);
+    this.removeStoredChanges = storeUnconfirmedChangesAndMessages(this.services, this.queue);
   }
 
   returnToForeground(): void {

@@ -6,7 +6,7 @@ import { readSpecialRoutes } from '../../network/specialRoutes';
 import type { Device } from '../../platform/device';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { parseJsonArrayOrEmpty, storedLocale, storeLocale } from '../../platform/settings';
-import { applyLocale } from '../../platform/texts/appText';
+import { switchToStoredLanguage } from '../../platform/texts/appText';
 import { delay } from '../../platform/timeLimits';
 import { type JsonMap, listOf } from '../../records/codecs';
 import type { AppServices } from '../appServices';
@@ -67,7 +67,7 @@ async function loadResources(app: Dependencies, cache: CacheOptions): Promise<Ac
   await storeOfflineRoute(device).catch(report);
   const result = await loadingRoutes;
   storeOnlySupportedLocale(device.store);
-  await applyLocale(device).catch(report);
+  await switchToStoredLanguage(device).catch(report);
   return result ?? failedResult;
 }
 

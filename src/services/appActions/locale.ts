@@ -1,6 +1,6 @@
 import { parameter } from '../../engine/actions/parameters';
 import { type StoredLocale, storedLocale, storeLocale } from '../../platform/settings';
-import { applyLocale } from '../../platform/texts/appText';
+import { switchToStoredLanguage } from '../../platform/texts/appText';
 import { withTimeout } from '../../platform/timeLimits';
 import { required } from '../../records/codecs';
 import { followingRequest, formReceivingAppAction } from '../actions/appAction';
@@ -69,5 +69,5 @@ async function storeAndApplyLocale(locale: StoredLocale, app: AppServices): Prom
   }
   storeLocale(device.store, locale);
   // If the app's own texts can't be loaded in the new language, the shop's texts are still shown.
-  await applyLocale(device).catch(report);
+  await switchToStoredLanguage(device).catch(report);
 }
