@@ -1,5 +1,5 @@
-import { groupBy } from '../engine/nodes/findPreviousIndexes';
 import { isMap, type JsonMap } from '../records/codecs';
+import { groupBy } from '../records/groupBy';
 
 /**
  * The keys of content that is not visible together with the nodes around it, such as a tray, a tab or the back of a

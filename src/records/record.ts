@@ -64,7 +64,7 @@ export function record<F extends Fields>(name: string, fields: F, options: Optio
    * Created when the record is first used, because the app defines hundreds of records that its first page doesn't
    * need.
    */
-  const plan = () => {
+  const getPlan = () => {
     createdPlan ??= createPlan(type, fields);
     return createdPlan;
   };
@@ -77,26 +77,26 @@ export function record<F extends Fields>(name: string, fields: F, options: Optio
     fields,
     options,
     get defaults() {
-      return plan().defaults as Values<F>;
+      return getPlan().defaults as Values<F>;
     },
     read(document, report) {
-      const { byKey, defaults } = plan();
+      const { byKey, defaults } = getPlan();
       const reportOrThrow = (key: string, error: unknown) => {
         if (!report || byKey.get(key)?.isEssential) throw error;
         report(error);
       };
       const values = { ...defaults };
-      setGivenValues(values, prepareDocument(document), plan(), reportOrThrow, report);
+      setGivenValues(values, prepareDocument(document), getPlan(), reportOrThrow, report);
       return freezeInDevelopment(values) as Values<F>;
     },
     readGiven(document, onInvalid = throwError, report) {
       const values = {};
-      setGivenValues(values, prepareDocument(document), plan(), onInvalid, report);
+      setGivenValues(values, prepareDocument(document), getPlan(), onInvalid, report);
       return values;
     },
 
-    write: (values) => writeValues(values, plan(), options),
-    format: (values) => `${name}(${formatValues(values, plan())})`,
+    write: (values) => writeValues(values, getPlan(), options),
+    format: (values) => `${name}(${formatValues(values, getPlan())})`,
   };
   return type;
 }

@@ -117,7 +117,7 @@ class LiveRecord implements PropertySource {
     private readonly node: NodeDefinition | undefined,
     private readonly control: Control,
   ) {
-    this.paths = [...collectStatePaths(record)];
+    this.paths = [...new Set(collectStatePaths(record))];
     this.state = record.context && scope.states.findStateCreatingMissing(record.context.id);
     this.cause = scope.timeline.drawnSource;
     // By these values, the queue of requests can tell whether the component has changed since an earlier tap.

@@ -1,3 +1,4 @@
+import { groupBy } from '../../records/groupBy';
 import type { InputPlace, UserInput } from './userInput';
 
 /**
@@ -43,14 +44,9 @@ export class ComponentMemory {
     create: (part: P) => T,
   ): Map<string, readonly T[]> {
     return this.getOrCreate(kind, () => {
-      const valuesByComponent = new Map<string, readonly T[]>();
-      for (const part of parts() ?? []) {
-        const { name, tray = '' } = part;
-        if (tray !== this.tray) continue;
-        const earlierValues = valuesByComponent.get(name) ?? [];
-        valuesByComponent.set(name, [...earlierValues, create(part)]);
-      }
-      return valuesByComponent;
+      const ownParts = (parts() ?? []).filter(({ tray = '' }) => tray === this.tray);
+      const partsByComponent = groupBy(ownParts, ({ name }) => name);
+      return new Map([...partsByComponent].map(([name, parts]) => [name, parts.map((part) => create(part))]));
     });
   }
 

@@ -1,4 +1,5 @@
 import { isMap, type JsonMap } from '../../records/codecs';
+import { groupBy } from '../../records/groupBy';
 import { keyText, memoizeByObject, type NodeDefinition } from './node';
 
 type Nodes = readonly NodeDefinition[];
@@ -184,15 +185,4 @@ function findIndexesOfUniqueIds(nodes: readonly UnmatchedNode[], name: string): 
     if (id && node && others.length === 0) indexById.set(id, node.index);
   }
   return indexById;
-}
-
-export function groupBy<T, K>(items: Iterable<T>, keyOf: (item: T) => K): ReadonlyMap<K, T[]> {
-  const groups = new Map<K, T[]>();
-  for (const item of items) {
-    const key = keyOf(item);
-    const group = groups.get(key);
-    if (group) group.push(item);
-    else groups.set(key, [item]);
-  }
-  return groups;
 }

@@ -3,5 +3,6 @@
  * component has no name.
  */
 export function partName(name: string | undefined, suffix: string): string | undefined {
-  return name === '' ? suffix : name && `${name}_${suffix}`;
+  if (name === undefined) return undefined;
+  return name === '' ? suffix : `${name}_${suffix}`;
 }

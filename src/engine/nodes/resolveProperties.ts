@@ -82,12 +82,12 @@ export function hasOwnBindingsOrActions(value: unknown): boolean {
 }
 
 /** Collects the names of the state entries to which a record is bound. */
-export function collectStatePaths(value: unknown, paths = new Set<string>()): Set<string> {
-  if (value instanceof ReactiveValue) paths.add(value.reactivePath);
-  else if (hasOwnBindingsOrActions(value) && recordTypeOf(value) !== asAnyRecordType(ActionDefinition)) {
-    for (const inner of Object.values(value as object)) collectStatePaths(inner, paths);
-  }
-  return paths;
+export function collectStatePaths(value: unknown): readonly string[] {
+  if (value instanceof ReactiveValue) return [value.reactivePath];
+  // Actions read the state only when they run.
+  const isAction = recordTypeOf(value) === asAnyRecordType(ActionDefinition);
+  if (isAction || !hasOwnBindingsOrActions(value)) return [];
+  return Object.values(value as object).flatMap((inner) => collectStatePaths(inner));
 }
 
 export function resolveBindingsAndActions<V>(value: V, source: PropertySource): Resolved<V> {

@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react';
-import { findPreviousIndexes, groupBy } from './findPreviousIndexes';
+import { groupBy } from '../../records/groupBy';
+import { findPreviousIndexes } from './findPreviousIndexes';
 import type { NodeDefinition } from './node';
 
 type Nodes = readonly NodeDefinition[];
