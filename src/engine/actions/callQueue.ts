@@ -235,10 +235,10 @@ export class CallQueue {
   /** Marks the responses to earlier searches as outdated if the new call is a search that replaces them. */
   private ignoreReplacedSearches(newer: QueueEntry): void {
     for (const earlier of this.entries.filter((other) => isSearchReplacedBy(other, newer))) {
-      if (earlier.call.control === newer.call.control) earlier.ignoreAnswer();
       // The search of another control may update another part of the page, so the nodes in the earlier response are
       // still used.
-      else earlier.hasNewerSearch = true;
+      if (earlier.call.control !== newer.call.control) earlier.hasNewerSearch = true;
+      else earlier.ignoreAnswer();
     }
   }
 
@@ -265,7 +265,7 @@ export class CallQueue {
    * one is still sent, because it belongs to the same tap.
    */
   private allowChangesOfSameTapInNewSession({ edit }: ActionCall): void {
-    if (!edit) return;
+    if (edit === undefined) return;
     for (const other of this.entries) if (other.call.edit === edit) other.isSameSession = () => true;
   }
 
@@ -376,7 +376,7 @@ export class CallQueue {
     this.handleAnswers(batch, results);
   }
 
-  /** Also notes which changes may be missing from the responses, because the calls are sent before these are answered. */
+  /** Marks calls as sent, and notes which earlier changes may be missing from their responses. */
   private markSent(batch: readonly QueueEntry[]): void {
     const requestId = Symbol();
     for (const entry of batch) {
@@ -493,7 +493,7 @@ export class CallQueue {
     for (const later of this.findUnsentCallsDependingOn(failed)) holdBackIfBlocked(later, failed);
   }
 
-  /** Also holds back orders that the shopper presses before noticing that the control has changed back. */
+  /** Holds back orders that the shopper presses before they notice that a control has changed back. */
   private holdBackOrdersUntilNoticed(failed: QueueEntry): void {
     this.unnoticedFailures = [...this.unnoticedFailures, failed];
     void delay(reactionTimeMs).then(() => {

@@ -82,7 +82,10 @@ export class PostponedActions {
   }
 }
 
-/** Returns a function that cancels the run. */
+/**
+ * Runs a function after a delay or, if the app is in the background by then, when the app is visible again. Returns a
+ * function that cancels the run.
+ */
 function runAfterDelayWhenVisible(run: () => void, delayMs: number): () => void {
   let cancel = () => clearTimeout(timer);
   const timer = setTimeout(() => {

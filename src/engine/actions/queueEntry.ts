@@ -157,8 +157,9 @@ export class QueueEntry {
   }
 
   /**
-   * Replaces `mustWaitFor` while the app is in the background. The phone may end the app at any time, so calls only wait
-   * until the other one is sent. An order still waits for the responses to amounts and choices.
+   * Whether this call has to wait for another one ahead of it while the app is in the background. The phone may end the
+   * app at any time, so calls only wait until the other one is sent. An order still waits for the responses to amounts
+   * and choices.
    */
   mustWaitInBackgroundFor(other: QueueEntry): boolean {
     if (other.isAnswered || !this.mustArriveAfter(other)) return false;
@@ -166,8 +167,9 @@ export class QueueEntry {
   }
 
   /** Whether the backend has to receive the other call first: a change by the shopper, or a call of the same queue. */
-  private mustArriveAfter({ call, isUserChange }: QueueEntry): boolean {
-    return areInSameQueue(this.call, call) || (isUserChange && !haveDifferentQueues(this.call, call));
+  private mustArriveAfter(other: QueueEntry): boolean {
+    if (areInSameQueue(this.call, other.call)) return true;
+    return other.isUserChange && !haveDifferentQueues(this.call, other.call);
   }
 
   /** Called when the response has arrived, when a newer call replaces this one, or when the page is closed. */

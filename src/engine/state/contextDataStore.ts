@@ -90,6 +90,7 @@ export class ContextDataStore {
   getOrCreate(context: NodeContext): ContextState {
     const usedState = this.findUsedStateOrThrow(context);
     if (usedState) {
+      // The node that has used the state so far may be unmounted before the new one is mounted.
       this.reservedStates.add(usedState);
       return usedState;
     }
@@ -199,10 +200,9 @@ export class ContextDataStore {
   }
 
   private keepEntriesSetByControls(entries: readonly EntrySetByUser[]): void {
-    for (const entry of entries) {
-      const { edit } = entry;
-      if (!edit.isInputValue) continue;
-      this.removedEntriesByEdit.set(edit, [...(this.removedEntriesByEdit.get(edit) ?? []), entry]);
+    for (const entry of entries.filter(({ edit }) => edit.isInputValue)) {
+      const earlierEntries = this.removedEntriesByEdit.get(entry.edit) ?? [];
+      this.removedEntriesByEdit.set(entry.edit, [...earlierEntries, entry]);
     }
   }
 

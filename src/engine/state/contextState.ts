@@ -310,6 +310,7 @@ export class ContextState implements ValueHolder {
     const listeners = this.listeners.get(path) ?? new Listeners();
     this.listeners.set(path, listeners);
     return this.addListener(listeners, listener, () => {
+      // A later subscription may have created new listeners for the entry.
       if (listeners.isEmpty && this.listeners.get(path) === listeners) this.listeners.delete(path);
     });
   }

@@ -113,6 +113,7 @@ function differsFrom(state: ContextState, previousValues: ReadonlyMap<string, un
   return [...previousValues].some(([path, value]) => !Object.is(state.get(path), value));
 }
 
+/** Of several changes to the same entry, the value from before the first one is kept. */
 function addChange(pending: PendingChanges, changed: ReadonlyMap<string, unknown>, cause: Source | undefined): void {
   for (const [path, value] of changed) if (!pending.previousValues.has(path)) pending.previousValues.set(path, value);
   if (cascadeDepthOf(cause) < cascadeDepthOf(pending.cause)) pending.cause = cause;
