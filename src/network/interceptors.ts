@@ -124,7 +124,7 @@ function hasRequiredRouteKeys(configuration: AppConfiguration, report: NetworkDe
   const missingKeys = requiredRouteKeys.filter((key) => configuration[key] === undefined);
   if (missingKeys.length > 0 && missingKeys.length < requiredRouteKeys.length) {
     const names = missingKeys.join(', ');
-    report(new Error(`The "routes" are ignored, because these properties next to them are missing: ${names}.`));
+    report(new Error(`The app ignores the "routes". The same object must also contain: ${names}.`));
   }
   return missingKeys.length === 0;
 }

@@ -604,7 +604,7 @@ test('ignores the routes, but shows the page, when a required special route is m
   expect(store.read('private_route')).toBeUndefined();
   expect(await documents.routes.getAll()).toEqual([]);
   expect(report.mock.calls).toEqual([
-    [new Error('The "routes" are ignored, because these properties next to them are missing: offlineData.')],
+    [new Error('The app ignores the "routes". The same object must also contain: offlineData.')],
   ]);
 });
 
