@@ -330,6 +330,7 @@ function hasFailed(document: JsonMap): boolean {
   return Object.hasOwn(document, 'exception');
 }
 
+/** Returns the document in a response, with the status as its `responseCode` if the document doesn't give one. */
 function parseDocument(
   { status, text }: ServerResponse,
   { method }: BackendCall,
@@ -342,7 +343,7 @@ function parseDocument(
   // document has one of the backend's own keys.
   const isFromBackend = backendKeys.some((key) => Object.hasOwn(document, key));
   const isGivenUp = methodHasBody(method) && status >= 500 && !isFromBackend;
-  return { ...document, responseCode, ...(isGivenUp && { exception: true }) };
+  return { ...document, responseCode, ...(isGivenUp && createFailedDocument(responseCode)) };
 }
 
 const backendKeys = ['responseCode', 'render', 'action'];
@@ -353,11 +354,14 @@ function isUnauthorized({ responseCode, render }: JsonMap): boolean {
   return responseCode === 401 && !(isMap(page) && Object.keys(page).length > 0);
 }
 
+/** Resolves a relative URL against the URL of the page that sends the request. */
 async function resolveUrl(
   { url, fromPath = '' }: Pick<BackendCall, 'url' | 'fromPath'>,
   dependencies: NetworkDependencies,
 ) {
-  if (/^([a-z][a-z\d+.-]*:|\{|$)/i.test(url)) return url;
+  // "https://…", or "{server}/home" with a placeholder for the whole beginning.
+  const isAbsolute = /^([a-z][a-z\d+.-]*:|\{)/i.test(url);
+  if (isAbsolute || url === '') return url;
   const route = await findRoute(dependencies.device.documents.routes, fromPath);
   const page = new URL(
     fillLocaleInUrl(route?.url ?? '', dependencies.device.store),
