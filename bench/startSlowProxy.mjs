@@ -4,7 +4,6 @@ import { setTimeout as wait } from 'node:timers/promises';
 /** The speed of a slow mobile connection, which all requests share: 1.6 Mbit/s, with a round trip of 150 ms. */
 const bytesPerMillisecond = 200;
 const oneWayMs = 75;
-/** Responses are split into packets of this size, so that parallel responses share the bandwidth. */
 const packetBytes = 4000;
 
 /**
@@ -25,8 +24,7 @@ export async function startSlowProxy(port) {
     browser.on('close', () => connection.destroy());
     try {
       for await (const response of connection) {
-        for (let start = 0; start < response.length; start += packetBytes) {
-          const packet = response.subarray(start, start + packetBytes);
+        for (const packet of splitIntoPackets(response)) {
           await waitForBandwidth(packet.length);
           sendToBrowser(() => browser.write(packet));
         }
@@ -41,6 +39,14 @@ export async function startSlowProxy(port) {
     address: `http://localhost:${server.address().port}`,
     close: () => server.close(),
   });
+}
+
+/** Splits a response into small packets, so that parallel responses share the bandwidth. */
+function splitIntoPackets(response) {
+  const packetCount = Math.ceil(response.length / packetBytes);
+  return Array.from({ length: packetCount }, (_, index) =>
+    response.subarray(index * packetBytes, (index + 1) * packetBytes),
+  );
 }
 
 /**

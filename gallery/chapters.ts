@@ -26,7 +26,7 @@ const tables: Readonly<Record<string, () => readonly Table[]>> = {
   payment: () => [],
   recipes: () => [],
   page: () => describeRecordTables(PageScaffold),
-  node: nodeTables,
+  node: describeNodeTables,
   action: () => [
     ...describeRecordTables(ActionDefinition),
     ...[CallParameters, CompanionParameters].flatMap((table) => describeRecordTables(table, undefined, 'parameters')),
@@ -82,7 +82,8 @@ function parsePieces(text: string): readonly Piece[] {
 }
 
 function parsePiece(token: Token): Piece {
-  if (isSectionHeading(token)) return { html: `<h2 id="${headingId(token)}">${marked.parseInline(token.text)}</h2>` };
+  if (isSectionHeading(token))
+    return { html: `<h2 id="${createHeadingId(token)}">${marked.parseInline(token.text)}</h2>` };
   return token.type === 'code' ? parseCodeBlock(token as Tokens.Code) : { html: marked.parser([token]) };
 }
 
@@ -107,7 +108,7 @@ function isSectionHeading(token: Token): token is Tokens.Heading {
 }
 
 /** Returns the ID of a heading in the format that code hosts use, such as "in-which-order" for "In which order?". */
-function headingId({ text }: Tokens.Heading): string {
+function createHeadingId({ text }: Tokens.Heading): string {
   return text
     .toLowerCase()
     .replace(/[^\w\s-]/g, '')
@@ -117,7 +118,7 @@ function headingId({ text }: Tokens.Heading): string {
 /** Returns the table of contents of a long chapter: a list of links to the headings. */
 function createTableOfContents(headings: readonly Tokens.Heading[]): string {
   const links = headings.map(
-    (heading) => `<li><a href="#${headingId(heading)}">${marked.parseInline(heading.text)}</a></li>`,
+    (heading) => `<li><a href="#${createHeadingId(heading)}">${marked.parseInline(heading.text)}</a></li>`,
   );
   return `<nav aria-label="On this page"><ul>${links.join('')}</ul></nav>`;
 }
@@ -126,7 +127,7 @@ function createTableOfContents(headings: readonly Tokens.Heading[]): string {
 const commonParameters = ['context', 'nodeId', 'stateObservers'];
 
 /** Returns the tables of a node. The properties that documents write inside `parameters` have a separate table. */
-function nodeTables(): readonly Table[] {
+function describeNodeTables(): readonly Table[] {
   const [node, ...nestedTables] = describeRecordTables(NodeDefinition);
   if (!node) return [];
   const isParameter = (path: string) => commonParameters.some((name) => path === name || path.startsWith(`${name}.`));

@@ -21,8 +21,8 @@ export function serviceWorkerFileHashesPlugin(): Plugin {
       if (code?.type !== 'chunk') return;
       if (code.imports.length > 0) throw new Error('The service worker must not load parts of the app.');
       const read = (file: string) => readFileSync(join(dir, file));
-      const kept = Object.keys(bundle).filter((file) => /^assets\/.*\.(js|css)$/.test(file));
-      const files = Object.fromEntries(kept.sort().map((file) => [`/${file}`, sha256Integrity(read(file))]));
+      const cachedFiles = Object.keys(bundle).filter((file) => /^assets\/.*\.(js|css)$/.test(file));
+      const files = Object.fromEntries(cachedFiles.sort().map((file) => [`/${file}`, sha256Integrity(read(file))]));
       writeFileSync(join(dir, list), JSON.stringify({ ...files, '/': sha256Integrity(read('index.html')) }));
       writeFileSync(join(dir, worker), `const build = "${sha256Integrity(read(list))}";\n${read(worker)}`);
     },

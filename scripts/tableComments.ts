@@ -56,6 +56,7 @@ function parseTable(
     groups.name ?? groups.quotedName,
     cleanComment(groups.about ?? ''),
   ]);
+  // Matches "...header" and "appAction(pictureFields", for example.
   const includedTables = [...text.matchAll(/(?:\.\.\.|ction\()(\w+)/g)].map(([, table = '']) => table);
   return [
     name ?? variable,

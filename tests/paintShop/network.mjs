@@ -44,18 +44,23 @@ export async function startBadNetwork(shopUrl, log) {
     return response;
   }
 
-  const server = http.createServer(async (request, response) => {
-    const connectionEnd = new Promise((resolve) => response.on('close', resolve));
+  /** Sends what `send` returns to the app, and nothing if the request or its response is lost. */
+  async function answerWith(send, request, response) {
     const body = await buffer(request);
-    const isFile = !request.url.startsWith('/api/');
-    if (!isFile) network.pendingRequests++;
-    const forwarding = isFile ? forward(request, body) : forwardOrLose(request, body);
     // When the test has ended, the shop is stopped and the request fails.
-    const answer = await forwarding.catch(() => undefined);
+    const answer = await send(request, body).catch(() => undefined);
     if (answer) response.writeHead(answer.status, answer.headers).end(answer.body);
+  }
+
+  const server = http.createServer(async (request, response) => {
+    // The files of the app are never lost. Only requests to the shop are.
+    const isFile = !request.url.startsWith('/api/');
+    if (isFile) return answerWith(forward, request, response);
+    const connectionEnd = new Promise((resolve) => response.on('close', resolve));
+    network.pendingRequests++;
+    await answerWith(forwardOrLose, request, response);
     // A lost request counts as pending until the app gives up and closes the connection.
     await connectionEnd;
-    if (isFile) return;
     network.pendingRequests--;
     network.lastResponseAt = Date.now();
   });

@@ -20,10 +20,10 @@ function reportMessages() {
 }
 
 /**
- * Runs in the page. Returns the middle of an element, or undefined if the element is covered or inert, so that a finger
- * can't tap it.
+ * Runs in the page. Returns the middle of an element, after scrolling it out from behind the bars of the page. Returns
+ * undefined if the element is covered or inert, so that a finger can't tap it.
  */
-function findTapPoint(element) {
+function scrollToTapPoint(element) {
   if (element.closest('[inert]')) return undefined;
   const { top, bottom } = element.getBoundingClientRect();
   const isBehindBars = top < 70 || bottom > innerHeight - 110;
@@ -58,7 +58,7 @@ export async function openSlowPage(context, cpuSlowdown = 4) {
       // The element may not exist yet, or the page may be loading.
       const point = await locator
         .last()
-        .evaluate(findTapPoint, undefined, { timeout: 1000 })
+        .evaluate(scrollToTapPoint, undefined, { timeout: 1000 })
         .catch(() => undefined);
       const hasStopped = point && previousPoint && Math.hypot(point.x - previousPoint.x, point.y - previousPoint.y) < 1;
       if (hasStopped) return point;

@@ -152,28 +152,31 @@ async function checkAll(shopper) {
  * problem.
  */
 function checkAddedPaints(shopper) {
+  const { addedPaints, readMessages, faults } = shopper;
   const { orders, lines } = shopper.customer();
-  const describe = ({ colour, finish, litres, withExtras }) => [colour, finish, `${litres} l`, ...withExtras].join(' ');
-  // A second press with the same paint may count as a repetition of the first, which the shop ignores.
-  const isRepetition = (paint) =>
-    shopper.addedPaints.some(
-      (other) => describe(other) === describe(paint) && other.at < paint.at && other.at > paint.at - 12_000,
-    );
-  const hasReadMessageSoonAfter = (paint) =>
-    shopper.readMessages.some(({ at }) => at > paint.at && at < paint.at + 30_000);
-
+  const isRepeated = (paint) => isRepeatedPress(paint, addedPaints);
   // The lines in the shop are matched with the first presses before the repetitions.
-  const missing = shopper.addedPaints.toSorted((one, other) => isRepetition(one) - isRepetition(other));
+  const missing = addedPaints.toSorted((one, other) => isRepeated(one) - isRepeated(other));
   for (const line of [...orders.flatMap((order) => order.lines), ...lines]) {
-    const index = missing.findIndex((paint) => describe(paint) === describe(line));
-    if (index < 0) shopper.faults.push(`${describe(line)} is in the cart, but nobody has added it`);
+    const index = missing.findIndex((paint) => describePaint(paint) === describePaint(line));
+    if (index < 0) faults.push(`${describePaint(line)} is in the cart, but nobody has added it`);
     else missing.splice(index, 1);
   }
+  const hasReadMessageSoonAfter = (paint) => readMessages.some(({ at }) => at > paint.at && at < paint.at + 30_000);
   for (const paint of missing) {
-    if (!isRepetition(paint) && !hasReadMessageSoonAfter(paint))
-      shopper.faults.push(`${describe(paint)} was added, and is not in the cart`);
+    if (!isRepeated(paint) && !hasReadMessageSoonAfter(paint))
+      faults.push(`${describePaint(paint)} was added, and is not in the cart`);
   }
 }
+
+const describePaint = ({ colour, finish, litres, withExtras }) =>
+  [colour, finish, `${litres} l`, ...withExtras].join(' ');
+
+/** Whether the same paint was added shortly before. The shop may take the second press for a repeated request. */
+const isRepeatedPress = (paint, addedPaints) =>
+  addedPaints.some(
+    (other) => describePaint(other) === describePaint(paint) && other.at < paint.at && other.at > paint.at - 12_000,
+  );
 
 /** Checks that each order contains what the screen showed when the shopper pressed the button. */
 function checkOrders(shopper) {
