@@ -75,14 +75,15 @@ export class ShopperMemory {
     const name = prefixWithHouse(controlName, house);
     this.latestChoices.set(name, { value, location: prefixOfOpenTray + path });
     if (!hasTwoValues(controlName)) this.controlsByNumber.set(value, name);
-    if (isSentOnlyWithOrder(controlName, house)) {
-      this.unsentChoices.set(name, value);
-      return;
-    }
+    if (isSentOnlyWithOrder(controlName, house)) this.unsentChoices.set(name, value);
+    else this.expectShopToStore(controlName, name, value);
+  }
+
+  private expectShopToStore(controlName: string, name: string, value: string): void {
     // This value is sent at once. It replaces an older one that was waiting for the next order.
     this.unsentChoices.delete(name);
-    const isStoredByShop = controlName in initialControlValues;
-    if (isStoredByShop) this.expectedChoices.set(name, value);
+    // The shop doesn't store searches.
+    if (controlName in initialControlValues) this.expectedChoices.set(name, value);
   }
 
   /** Called when the app has received the result of a call. */
@@ -92,8 +93,12 @@ export class ShopperMemory {
     const order = this.orders.get(id);
     if (order) this.recordResultOfOrder(id, order, outcome);
     else if (outcome !== 'done') this.log.add(`  hears of ${role} ${url}: ${outcome}`);
-    if (outcome === 'done') return;
-    if (outcome === 'refused' && this.unreadRefusals.has(name)) this.unreadRefusals.set(name, 'received');
+    if (outcome !== 'done') this.recordFailedChoice(name, result);
+  }
+
+  private recordFailedChoice(name: string, result: ActionResult): void {
+    const isRefusal = result.outcome === 'refused' && this.unreadRefusals.has(name);
+    if (isRefusal) this.unreadRefusals.set(name, 'received');
     // If the session has ended, the shopper finds their values again after the sign-in, so the values are still
     // expected.
     if (!endsSession(result)) this.expectedChoices.delete(name);
@@ -129,18 +134,19 @@ export class ShopperMemory {
   /** Describes the refused changes and uncertain orders about which the shopper has read nothing. */
   describeUnreportedFailures(): readonly string[] {
     const refusals = [...this.unreadRefusals.keys()].map((name) => `nobody has said that ${name} was refused`);
-    // If an order may have arrived and the shopper isn't told, they would order again.
-    const uncertainOrders = [...this.orders].filter(
-      ([, { outcome }]) => outcome === undefined || mayHaveSucceeded({ ...emptyResult, outcome }),
-    );
-    const unreportedOrders = uncertainOrders.filter(([, { isReportedAsUncertain }]) => !isReportedAsUncertain);
-    return [
-      ...refusals,
-      ...unreportedOrders.map(
-        ([id, { arrivalCount, outcome }]) => `nobody heard of ${id}, which arrived ${arrivalCount} times: ${outcome}`,
-      ),
-    ];
+    const orders = [...this.orders]
+      .filter(([, order]) => mayBePlacedAgain(order))
+      .map(([id, { arrivalCount, outcome }]) => {
+        return `nobody heard of ${id}, which arrived ${arrivalCount} times: ${outcome}`;
+      });
+    return [...refusals, ...orders];
   }
+}
+
+/** Whether an order may have arrived without a message to the shopper, who would then place it again. */
+function mayBePlacedAgain({ outcome, isReportedAsUncertain }: Order): boolean {
+  const mayHaveArrived = outcome === undefined || mayHaveSucceeded({ ...emptyResult, outcome });
+  return mayHaveArrived && !isReportedAsUncertain;
 }
 
 /** Whether a press switches the control between two values. */

@@ -70,6 +70,7 @@ class SimulatedShopper {
     if (kind.ordersBeforeReadingRefusals) shop.onRefusal = this.orderBeforeReadingRefusal;
   }
 
+  /** Uses the app for up to 15 steps. The shopper may also look away, or have to sign in again. */
   async actRandomlyOnBadNetwork(): Promise<void> {
     const { random, shop } = this;
     shop.isReliable = false;
@@ -118,7 +119,8 @@ class SimulatedShopper {
    */
   async checkAppAgreesWithShop(): Promise<void> {
     const { shop, log, app } = this;
-    if (app.screen.prefixOfOpenTray === trayPrefix) await this.openOrCloseTray();
+    // The tray covers the page, and its own values are checked together with those of the page.
+    if (app.screen.isTrayOpen) await this.openOrCloseTray();
     await this.checkTopPageAndItsTray();
     log.addFaults(describeChoicesMissingInShop(app.screen, shop));
     log.addFaults(shop.memory.describeUnreportedFailures());
@@ -175,6 +177,7 @@ class SimulatedShopper {
     this.app.stop();
   }
 
+  /** Waits, and checks twice a second that the page shows what the shopper has chosen. */
   private async waitAndCheckChoices(durationMs: number): Promise<void> {
     const { shop, log } = this;
     for (let remainingMs = durationMs; remainingMs >= 0; remainingMs -= 500) {
@@ -205,8 +208,7 @@ class SimulatedShopper {
       ...(kind.hasOtherPhone ? [this.changeOnOtherPhone] : []),
     ];
     // The open tray covers the other buttons of the page.
-    const isTrayOpen = screen.prefixOfOpenTray === trayPrefix;
-    if (isTrayOpen) return [...actionsOnControls, ...trayActions, ...otherActions];
+    if (screen.isTrayOpen) return [...actionsOnControls, ...trayActions, ...otherActions];
     const pageActions = [this.pressAdd, ...this.listNavigationAndNetworkActions()];
     // With these lists in another order, all known seeds would lead to other walks.
     return [...actionsOnControls, ...pageActions, ...otherActions, ...trayActions];
@@ -221,9 +223,9 @@ class SimulatedShopper {
 
   private readonly openOrCloseTray = (): Promise<unknown> => {
     const { log, app } = this;
-    const isOpen = app.screen.prefixOfOpenTray === trayPrefix;
-    log.add(isOpen ? 'closes the tray' : 'opens the tray');
-    if (isOpen) app.navigation.closeTop();
+    const { isTrayOpen } = app.screen;
+    log.add(isTrayOpen ? 'closes the tray' : 'opens the tray');
+    if (isTrayOpen) app.navigation.closeTop();
     else app.screen.setOrPressControl('tray', '');
     return advanceTime(0);
   };

@@ -105,11 +105,15 @@ export class SimulatedScreen {
     return this.controller.scope.states.findStateCreatingMissing('cart');
   }
 
+  get isTrayOpen(): boolean {
+    return this.nodes.has(`${trayPrefix}order`);
+  }
+
   /**
    * The prefix for the controls that the shopper can reach: those in the tray while it is open, as it covers the page.
    */
   get prefixOfOpenTray(): string {
-    return this.nodes.has(`${trayPrefix}order`) ? trayPrefix : '';
+    return this.isTrayOpen ? trayPrefix : '';
   }
 
   hasControl(controlName: string, namePrefix = this.prefixOfOpenTray): boolean {
