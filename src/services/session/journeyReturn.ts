@@ -35,15 +35,14 @@ export async function continueAfterJourney(
   const { goTo, ...others } = await result;
   if (others.outcome !== 'done') return { ...others, goTo };
   const { navigation, runOnPage } = app;
-  const resetCoveredPages = () => arePagesNew || navigation.resetCoveredPagesAndCloseOverlays();
-  resetCoveredPages();
+  if (!arePagesNew) navigation.resetCoveredPagesAndCloseOverlays();
   const { path = '', address, parameters } = navigation.current ?? {};
   // If the shopper has opened another page in the meantime, that page stays.
   const isStillOnPage = address === journey.address;
   if (goTo && goTo !== address && isStillOnPage) {
     await openPageOrSite({ url: goTo }, app);
     // The new page now covers the one that was on top, so that one is reset, too.
-    resetCoveredPages();
+    if (!arePagesNew) navigation.resetCoveredPagesAndCloseOverlays();
   } else if (!arePagesNew) {
     runOnPage({ action: 'action:load_page', type: 'get', parameters: { ...parameters, path, skeleton: 'spinner' } });
   }
