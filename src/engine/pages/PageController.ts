@@ -333,8 +333,7 @@ export class PageController implements Caller {
     if (!latestPage || isLoadingMore) return true;
     const action = { type: 'get', url: latestPage.updatePageUrl } as const;
     const call = createActionCall(action, { loadMore: 'true' }, this.scope.states, 'page');
-    const entry = this.enqueue({ ...call, retry });
-    this.options.queue.sendWhenReady(entry);
+    const entry = this.sendWhenReady({ ...call, retry });
     await entry.done;
     return hasEndedWithoutContent(entry);
   };
@@ -437,10 +436,7 @@ export class PageController implements Caller {
     const { nearestPageWithUrl } = this;
     // A page without a URL of its own can't be loaded alone.
     if (nearestPageWithUrl !== this && roles[call.role].loadsPage) return nearestPageWithUrl.sendCall(call);
-    if (call.url === '') return;
-    const entry = this.enqueue(call);
-    this.options.queue.sendWhenReady(entry);
-    await entry.done;
+    if (call.url !== '') await this.sendWhenReady(call).done;
   }
 
   private createNavigationCall(url: string, origin?: Origin): ActionCall {
@@ -448,10 +444,10 @@ export class PageController implements Caller {
   }
 
   /**
-   * Adds a request to the queue, at the end or directly before `next`. Notifies everything that follows the progress of
-   * requests: the page's freshness, the placeholder and the repeated searches.
+   * Adds a request to the queue, at the end or directly before `next`. It is sent when it no longer has to wait for
+   * others. Until the response is there, the page may show a placeholder, and orders may have to wait for a reload.
    */
-  private enqueue(requestedCall: ActionCall, next?: QueueEntry): QueueEntry {
+  private sendWhenReady(requestedCall: ActionCall, next?: QueueEntry): QueueEntry {
     const { id, path, queue } = this.options;
     const call = { ...requestedCall, page: id, from: path, roundTrip: this.startRoundTripAndMarkEdits(requestedCall) };
     const entry = next ? queue.insertBefore(next, call, this) : queue.addAndCancelReplaced(call, this);
@@ -460,6 +456,7 @@ export class PageController implements Caller {
       this.staleOrderGuards.set(entry, new StaleOrderGuard(this, call.control?.document, call.edit));
     this.startMeasurementAndPlaceholderTimer(entry);
     this.refetcher.trackSearchAndRepeatRefusedOnes(entry);
+    queue.sendWhenReady(entry);
     return entry;
   }
 
@@ -491,10 +488,8 @@ export class PageController implements Caller {
 
   /** Sends a lost change again, in the same place of the queue. The page stays visible meanwhile. */
   retry(lost: QueueEntry): void {
-    const { queue } = this.options;
-    const entry = this.enqueue({ ...lost.call.repeat(), skeleton: '' }, lost);
-    queue.removeLostEntryAfterRetry(lost, entry);
-    queue.sendWhenReady(entry);
+    const entry = this.sendWhenReady({ ...lost.call.repeat(), skeleton: '' }, lost);
+    this.options.queue.removeLostEntryAfterRetry(lost, entry);
   }
 
   /**
@@ -537,9 +532,7 @@ export class PageController implements Caller {
 
   /** Reloads the page ahead of an order that is waiting in the queue. */
   private reloadBefore(order: QueueEntry): QueueEntry {
-    const load = this.nearestPageWithUrl.enqueue(this.createNavigationCall('action:reload_page', 'page'), order);
-    this.options.queue.sendWhenReady(load);
-    return load;
+    return this.nearestPageWithUrl.sendWhenReady(this.createNavigationCall('action:reload_page', 'page'), order);
   }
 }
 
