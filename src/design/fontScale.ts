@@ -20,7 +20,7 @@ export function phoneFontScale(): number {
 }
 
 /** Returns the font size in a part of the page relative to the phone's font size. */
-export function fontScaleRelativeToPhone(element: Element): number {
+export function fontScaleRelativeToPhoneSetting(element: Element): number {
   return Number(getComputedStyle(element).getPropertyValue('--letters') || 1);
 }
 

@@ -23,7 +23,7 @@ export type ThemeMode = (typeof themeMode.names)[number];
 export type Palette = Readonly<Partial<Record<TokenOf<'color'>, string>>>;
 
 const palettes = mapOf(tokenMapCodec('color', argb));
-const modes = withFieldFactory<Readonly<Partial<Record<ThemeMode, Palette>>>>({
+const palettesByMode = withFieldFactory<Readonly<Partial<Record<ThemeMode, Palette>>>>({
   ...palettes,
   read(document, report) {
     const read = palettes.read(document, report);
@@ -51,7 +51,7 @@ export const PTokens = record('PTokens', {
     }),
   ),
   elevation: tokenMapCodec('elevation', nested(Shadow))({}),
-  modes: modes({ light: {} }),
+  modes: palettesByMode({ light: {} }),
 });
 export type PTokens = RecordOf<typeof PTokens>;
 

@@ -20,18 +20,18 @@ import { deepEqual, parseJsonOrThrow } from '../records/values';
 import { findActionMistakes } from './adviceOnActions';
 import { describeTextCountedAsFalse, type StateEntries } from './adviceOnBooleans';
 import {
+  describeDuplicateFormIds,
   describeNode,
   describeNodesWithSameValue,
   findNodesOnPage,
   groupNodesShownTogether,
-  warnAboutDuplicateFormIds,
 } from './adviceOnNames';
 import {
+  describeNonNumericOperand,
   findImpossibleAmounts,
   findNonNumericOperands,
   findTooFrequentPolling,
   isCalculation,
-  warnUnlessOperandIsNumber,
 } from './adviceOnNumbers';
 import { findOperationMistakes } from './adviceOnOperations';
 import { findThemeMistakes } from './adviceOnThemes';
@@ -103,7 +103,7 @@ export class ResponseChecker {
     const actionsForThisPage = {
       ...otherActions,
       reactions: this.omitChangesOfOtherPages(reactions, Boolean(render)),
-      partialUpdates: this.omitNodeUpdatesOfOtherPages(updates),
+      partialUpdates: this.pickUpdatesOfThisPageOrAll(updates),
     };
     const responseWithoutParts = { ...response, action: otherActions, render: null };
     const mistakes = [
@@ -163,7 +163,7 @@ export class ResponseChecker {
    * Leaves out updates that are meant for other pages. A response can contain updates for several pages: if some of the
    * nodes to replace are known, the unknown ones are on another page.
    */
-  private omitNodeUpdatesOfOtherPages(updates: readonly JsonMap[]): readonly JsonMap[] {
+  private pickUpdatesOfThisPageOrAll(updates: readonly JsonMap[]): readonly JsonMap[] {
     const hasNode = (update: JsonMap) => this.nodeIds.has(targetNodeIdOf(update));
     if (!updates.some(hasNode)) return updates;
     return updates.filter((update) => hasNode(update) || !targetNodeIdOf(update));
@@ -189,7 +189,7 @@ export class ResponseChecker {
       ...pages.flatMap(({ body }) =>
         body === null ? ['The "body" is null, so the page is empty. Send an array of nodes.'] : [],
       ),
-      ...pages.flatMap(groupNodesShownTogether).flatMap(warnAboutDuplicateFormIds),
+      ...pages.flatMap(groupNodesShownTogether).flatMap(describeDuplicateFormIds),
     ];
   }
 
@@ -290,7 +290,7 @@ export class ResponseChecker {
       // Some components also read properties that are outside the parameters.
       ...(component.readsWholeNode ? [] : findMisplacedProperties(node)),
       ...mistakesInParameters.map((mistake) => `${name}: ${mistake}`),
-      ...(await this.checkParametersOfChosenComponent(component, parameters, name)),
+      ...(await this.checkParametersOfDrawnComponent(component, parameters, name)),
       ...(type === 'openContainer' ? this.checkPageOfOpenContainer(parameters.openChild, `${name}, the page`) : []),
     ];
   }
@@ -299,7 +299,7 @@ export class ResponseChecker {
    * Checks the parameters of a component that may be drawn as another one. For example, an "inputText" with several
    * lines is drawn as an "inputTextArea", which has other properties.
    */
-  private async checkParametersOfChosenComponent(
+  private async checkParametersOfDrawnComponent(
     component: ComponentType,
     parameters: JsonMap,
     name: string,
@@ -440,7 +440,7 @@ export class ResponseChecker {
     if (!change) return isCalculation(reaction) ? findNonNumericOperands(reaction, entries) : [];
     const mistakes = findIneffectiveExpression(change, path, entries.get(path));
     const needsNumber = mistakes.length === 0 && this.calculatedEntries.has(nameOfEntry(reaction));
-    return needsNumber ? warnUnlessOperandIsNumber(`The entry "${path}"`, change.value) : mistakes;
+    return needsNumber ? describeNonNumericOperand(`The entry "${path}"`, change.value) : mistakes;
   }
 }
 

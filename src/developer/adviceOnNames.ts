@@ -39,7 +39,7 @@ function findObjectsShownTogether(value: unknown): readonly JsonMap[] {
 }
 
 /** Finds form fields with the same name, because only one of them is sent. */
-export function warnAboutDuplicateFormIds(nodes: readonly JsonMap[]): readonly string[] {
+export function describeDuplicateFormIds(nodes: readonly JsonMap[]): readonly string[] {
   return describeNodesWithSameValue(nodes.filter(isSentWithOthers), 'formId').map(
     ([name, nodes]) => `${nodes} have the same "formId" "${name}". Only one of them is sent.`,
   );

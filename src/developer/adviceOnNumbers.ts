@@ -45,8 +45,8 @@ export function findNonNumericOperands(
   return operands.flatMap((operand) => {
     const [, name] = /^\[path:(.*)\]$/.exec(String(operand)) ?? [];
     return name === undefined
-      ? warnUnlessOperandIsNumber('"value"', operand)
-      : warnUnlessOperandIsNumber(`The entry "${name}"`, entries.get(name));
+      ? describeNonNumericOperand('"value"', operand)
+      : describeNonNumericOperand(`The entry "${name}"`, entries.get(name));
   });
 }
 
@@ -54,7 +54,7 @@ export function findNonNumericOperands(
  * Warns about a value that is not a number, because the shopper would see a result of 0. An empty text is no mistake,
  * because an empty field is meant to count as 0.
  */
-export function warnUnlessOperandIsNumber(description: string, value: unknown): readonly string[] {
+export function describeNonNumericOperand(description: string, value: unknown): readonly string[] {
   const isKnownLater = /^\[(path|var):/.test(String(value));
   if (value === undefined || value === '' || isKnownLater || toNumber(value) !== undefined) return [];
   return [`${description} is ${quoteShortened(value)}, which is not a number. Calculations with it give 0.`];

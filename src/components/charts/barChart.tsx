@@ -17,7 +17,7 @@ import { HeightLimit } from '../text/heightLimit';
 import { Text } from '../text/Text';
 import { useReportFaultOfDocument } from '../useReportFaultOfDocument';
 import css from './barChart.module.css';
-import { getRepeatingColor, isMissingOrEmpty } from './chartParts';
+import { getRepeatingColor, isMissingOrEmptyList } from './chartParts';
 import { roundGridLinesAroundZeroAndValues } from './gridLines';
 import { Legend } from './Legend';
 import { useTapTooltip } from './useTapTooltip';
@@ -63,7 +63,7 @@ export const barChart = component(BarChartDefinition, (properties, self) => {
   const tooltip = useTapTooltip();
   useReportFaultOfDocument(
     self,
-    isMissingOrEmpty(self.document?.groups) ? 'The chart has no "groups", so it is empty.' : undefined,
+    isMissingOrEmptyList(self.document?.groups) ? 'The chart has no "groups", so it is empty.' : undefined,
   );
   const bars = groups.map(({ xAxisLabel, color, value, valueLabel = String(value), ...group }, index) => ({
     ...group,

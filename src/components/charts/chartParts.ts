@@ -28,6 +28,6 @@ export function fractionsOfTotal(
  * Whether the document has no entries at all for a chart. Pass the list as it is in the document, not the entries that
  * could be read: errors in the entries have already been reported.
  */
-export function isMissingOrEmpty(list: unknown): boolean {
+export function isMissingOrEmptyList(list: unknown): boolean {
   return [list ?? []].flat().length === 0;
 }

@@ -15,13 +15,7 @@ import { header } from '../../engine/nodes/node';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { required } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
-import {
-  fillsFreeSpace,
-  flexAlignments,
-  flexVariablesClass,
-  isOrWrapsFlexChild,
-  renderWithHeightLimitInside,
-} from './flex';
+import { fillsFreeSpace, flexAlignments, flexVariablesClass, isOrWrapsFlexChild, withHeightLimitContext } from './flex';
 import css from './layout.module.css';
 
 export const ColumnDefinition = record('ColumnDefinition', {
@@ -56,7 +50,7 @@ export function renderColumn(properties: ColumnProperties, self: Self): ReactNod
   const groupClass = canBeGrouped(properties) ? columnClass : undefined;
   return (
     <div {...self.root} className={`${columnClass} ${heightClass} ${flexVariablesClass(children)}`}>
-      {renderWithHeightLimitInside('column', <NodeList nodes={children} rowsClass={groupClass} />)}
+      {withHeightLimitContext('column', <NodeList nodes={children} rowsClass={groupClass} />)}
     </div>
   );
 }

@@ -9,7 +9,7 @@ import css from './layout.module.css';
  * Draws the content of a row, of a column, or of a child that shares the free space of one. Tells the components in it
  * whether their height is limited.
  */
-export function renderWithHeightLimitInside(parent: keyof typeof limitsInside, content: ReactNode): ReactNode {
+export function withHeightLimitContext(parent: keyof typeof limitsInside, content: ReactNode): ReactNode {
   return <HeightLimit value={limitsInside[parent][use(HeightLimit)]}>{content}</HeightLimit>;
 }
 

@@ -13,13 +13,7 @@ import { NodeList } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { type RecordOf, record } from '../../records/record';
-import {
-  fillsFreeSpace,
-  flexAlignments,
-  flexVariablesClass,
-  renderWithHeightLimitInside,
-  swapStartAndEnd,
-} from './flex';
+import { fillsFreeSpace, flexAlignments, flexVariablesClass, swapStartAndEnd, withHeightLimitContext } from './flex';
 import css from './layout.module.css';
 
 const RowDefinition = record('RowDefinition', {
@@ -51,7 +45,7 @@ export const row = component(RowDefinition, (properties, self) => {
   ];
   return (
     <div {...self.root} className={classes.join(' ')}>
-      {renderWithHeightLimitInside('row', <NodeList nodes={children} />)}
+      {withHeightLimitContext('row', <NodeList nodes={children} />)}
     </div>
   );
 });

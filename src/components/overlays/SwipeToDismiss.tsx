@@ -1,7 +1,7 @@
 import { type ReactNode, useRef } from 'react';
 import type { dismissDirection } from '../../design/enumerations';
 import { observeSize } from '../../platform/observeSize';
-import { distanceBetweenCenters } from '../scrolling/centerDistance';
+import { scrollOffsetBetweenCenters } from '../scrolling/centerDistance';
 import css from './SwipeToDismiss.module.css';
 
 interface Props {
@@ -64,5 +64,5 @@ function isCentered(container: HTMLElement): boolean {
 }
 
 function distanceFromCenter(container: HTMLElement) {
-  return distanceBetweenCenters(container.firstElementChild ?? container, container);
+  return scrollOffsetBetweenCenters(container.firstElementChild ?? container, container);
 }

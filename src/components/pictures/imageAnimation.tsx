@@ -5,11 +5,11 @@ import { Animation, ImageAnimationDefinition } from './Animation';
 export const imageAnimation = component(
   ImageAnimationDefinition,
   ({ onWarning, key, ...animation }, { root }) => (
-    <Animation {...animation} onWarning={createErrorHandlerForAction(onWarning)} testId={root['data-testid']} />
+    <Animation {...animation} onWarning={actionToErrorHandler(onWarning)} testId={root['data-testid']} />
   ),
   { padding: 'no' },
 );
 
-export function createErrorHandlerForAction(action: Trigger | undefined) {
+export function actionToErrorHandler(action: Trigger | undefined) {
   return (message: string) => action?.({ error: message }, message);
 }

@@ -17,7 +17,7 @@ import { observeSize } from '../../platform/observeSize';
 import { appText } from '../../platform/texts/appText';
 import type { RecordOf } from '../../records/record';
 import { toCssBoxShadow } from '../cards/boxShadow';
-import { distanceBetweenCenters } from '../scrolling/centerDistance';
+import { scrollOffsetBetweenCenters } from '../scrolling/centerDistance';
 import { Text } from '../text/Text';
 import { ScrollableQuantifierDefinition } from './definitions';
 import { NumberModel } from './numberModel';
@@ -169,7 +169,7 @@ function useScrollStrip(
     const strip = ref.current;
     const item = strip?.children[selectedIndex - firstDrawn];
     if (!strip || !item) return;
-    const { x, y } = distanceBetweenCenters(item, strip);
+    const { x, y } = scrollOffsetBetweenCenters(item, strip);
     if (isHorizontal) strip.scrollLeft += x;
     else strip.scrollTop += y;
   };
@@ -214,7 +214,7 @@ function useScrollStrip(
 function findIndexInMiddle(strip: Element, axis: 'x' | 'y'): number {
   const [first, second] = strip.children;
   if (!first || !second) return 0;
-  const firstDistance = distanceBetweenCenters(first, strip)[axis];
-  const itemSize = distanceBetweenCenters(second, strip)[axis] - firstDistance;
+  const firstDistance = scrollOffsetBetweenCenters(first, strip)[axis];
+  const itemSize = scrollOffsetBetweenCenters(second, strip)[axis] - firstDistance;
   return Math.round(-firstDistance / itemSize || 0);
 }

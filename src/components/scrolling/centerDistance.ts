@@ -5,7 +5,7 @@ interface Distance {
 
 /** Finds the page that is nearest to the middle of its scrolling container, and how far it is from there. */
 export function findCenteredPage(scroller: Element): Distance & { readonly page: number } {
-  const distances = [...scroller.children].map((page) => distanceBetweenCenters(page, scroller));
+  const distances = [...scroller.children].map((page) => scrollOffsetBetweenCenters(page, scroller));
   const lengths = distances.map(({ x, y }) => Math.abs(x) + Math.abs(y));
   const page = Math.max(0, lengths.indexOf(Math.min(...lengths)));
   return { x: 0, y: 0, ...distances[page], page };
@@ -15,7 +15,7 @@ export function findCenteredPage(scroller: Element): Distance & { readonly page:
  * Returns how far one element's centre is to the right of the other's and below it, in the pixels that `scrollLeft` and
  * `scrollTop` use.
  */
-export function distanceBetweenCenters(one: Element, other: Element): Distance {
+export function scrollOffsetBetweenCenters(one: Element, other: Element): Distance {
   const oneBox = one.getBoundingClientRect();
   const otherBox = other.getBoundingClientRect();
   // If a CSS transform scales both elements, their boxes are scaled, but scroll positions are not.

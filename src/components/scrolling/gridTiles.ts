@@ -30,7 +30,7 @@ export function packTilesByHeight(grid: HTMLElement | null): (() => void) | unde
  * have groups of whole rows, but a node that draws nothing or a template that draws several tiles changes the number of
  * tiles. The returned function ends the observation of the tiles.
  */
-export function joinGroupsWithIncompleteRows(grid: HTMLElement | null): (() => void) | undefined {
+export function joinGroupsWhileRowsIncomplete(grid: HTMLElement | null): (() => void) | undefined {
   if (!grid) return undefined;
   const joinOrSeparateGroups = () => {
     for (const container of findContainers(grid)) childrenObserver.observe(container, { childList: true });

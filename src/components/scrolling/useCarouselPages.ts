@@ -3,7 +3,7 @@ import { flushSync } from 'react-dom';
 import { isRightToLeft } from '../../platform/isRightToLeft';
 import { observeSize } from '../../platform/observeSize';
 import { useIntervalUnlessTouchedOrHidden } from '../useIntervalUnlessTouchedOrHidden';
-import { distanceBetweenCenters, findCenteredPage } from './centerDistance';
+import { findCenteredPage, scrollOffsetBetweenCenters } from './centerDistance';
 
 interface Options {
   readonly count: number;
@@ -162,7 +162,8 @@ function usePageTurns(
 function useKeepPageInView(scroller: RefObject<HTMLElement | null>, shown: number, isEmpty: boolean): void {
   const scrollToPage = useEffectEvent((strip: HTMLElement) => {
     const page = strip.children[shown];
-    if (page) strip.scrollTo({ left: strip.scrollLeft + distanceBetweenCenters(page, strip).x, behavior: 'instant' });
+    if (page)
+      strip.scrollTo({ left: strip.scrollLeft + scrollOffsetBetweenCenters(page, strip).x, behavior: 'instant' });
   });
   useLayoutEffect(() => {
     const strip = scroller.current;

@@ -1,4 +1,4 @@
-import { fontScaleRelativeToPhone, phoneFontScale, toTextScaledLength } from '../../design/fontScale';
+import { fontScaleRelativeToPhoneSetting, phoneFontScale, toTextScaledLength } from '../../design/fontScale';
 import { readCssTokenValue } from '../../design/ThemeScope';
 import type { FontSizeToken } from '../../design/tokens';
 import { subscribeToRenderingPausesOfRows } from '../../engine/nodes/RestingRows';
@@ -219,7 +219,7 @@ function markCutTexts(texts: readonly FittedText[]): void {
  * line is added, because lines break between words and are rarely full.
  */
 function allowedLines({ element, limits: { lines } }: FittedText): number {
-  const scale = phoneFontScale() * fontScaleRelativeToPhone(element);
+  const scale = phoneFontScale() * fontScaleRelativeToPhoneSetting(element);
   return scale > 1 ? Math.floor(lines * scale) + 1 : lines;
 }
 
@@ -329,7 +329,7 @@ class FontSizeSearch {
     const { element, limits } = text;
     const style = getComputedStyle(element);
     const fontSizeOnScreen = Number.parseFloat(style.fontSize);
-    const letterScale = fontScaleRelativeToPhone(element);
+    const letterScale = fontScaleRelativeToPhoneSetting(element);
     this.lineHeightRatio = Number.parseFloat(style.lineHeight) / fontSizeOnScreen;
     this.screenScale = phoneFontScale() * letterScale * limits.scale;
     this.minFontSize = readMinFontSize(text, letterScale);

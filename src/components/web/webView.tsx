@@ -17,7 +17,7 @@ import { BottomBar } from '../navigation/bottomBarFlex';
 import { Text } from '../text/Text';
 import { useReportFaultOfDocument } from '../useReportFaultOfDocument';
 import { WebViewDefinition } from './definitions';
-import { runScriptAndResultActions } from './runScriptAndResultActions';
+import { runScriptAndFollowUps } from './runScriptAndFollowUps';
 import { isAllowedOrigin, listHostsAllowedInWebView, parseWebUrl, startsWithDeepLink } from './urlRules';
 import css from './webView.module.css';
 
@@ -157,11 +157,7 @@ function usePageScript(page: RefObject<WebPage | undefined>, script: View['jsVan
     async runUnlessStarted() {
       if (!script || run.current) return;
       run.current = new AbortController();
-      await runScriptAndResultActions(
-        script,
-        (code) => page.current?.evaluateInSandboxedCopy(code),
-        run.current.signal,
-      );
+      await runScriptAndFollowUps(script, (code) => page.current?.evaluateInSandboxedCopy(code), run.current.signal);
     },
     reset() {
       run.current?.abort();

@@ -7,7 +7,7 @@ import type { Edit } from '../engine/state/timeline';
  * Lets a component run `run` after the shopper has stopped changing a value, or earlier if the shopper does something
  * else. This also works if the tray that contains the component has closed in the meantime.
  */
-export function useDebouncedRun(run: () => void) {
+export function useDebouncer(run: () => void) {
   const { outbox } = useNodeScope();
   const [change] = useState(() => new DebouncedChange(outbox));
   const latestRun = useRef(run);

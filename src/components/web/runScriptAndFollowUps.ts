@@ -9,7 +9,7 @@ import type { WebViewScript } from './definitions';
 type EvaluateScript = (script: string) => Promise<string> | undefined;
 
 /** Runs the script of a web view, and then the actions that the document defines for the script's result. */
-export async function runScriptAndResultActions(
+export async function runScriptAndFollowUps(
   script: Resolved<WebViewScript>,
   evaluate: EvaluateScript,
   signal: AbortSignal,
@@ -21,7 +21,7 @@ export async function runScriptAndResultActions(
     script.alwaysExecute?.();
     const resultAction = isFound ? script.whenFind : script.whenNotFind;
     if (script.toFind !== undefined) resultAction?.();
-    if (isFound && script.then) await runScriptAndResultActions(script.then, evaluate, signal);
+    if (isFound && script.then) await runScriptAndFollowUps(script.then, evaluate, signal);
   } catch {
     if (!signal.aborted) script.onError?.();
   }
