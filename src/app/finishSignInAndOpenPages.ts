@@ -3,8 +3,8 @@ import type { ActionItem } from '../engine/actions/response';
 import { timeLimits, withTimeout } from '../platform/timeLimits';
 import { applyResult } from '../services/actions/applyResult';
 import type { AppServices } from '../services/appServices';
-import { continueAfterJourney, finishReturnedJourney, type ReturnedJourney } from '../services/session/journeyReturn';
-import { stopWaitingForDeliveryAddress } from '../services/start/onboarding';
+import { continueAfterJourney, finishReturnedSignIn, type ReturnedJourney } from '../services/session/journeyReturn';
+import { assumeDeliveryAddressIsMissing } from '../services/start/onboarding';
 
 /**
  * Starts the app for a shopper who comes back from the sign-in server: requests the access tokens, opens the pages, and
@@ -13,13 +13,13 @@ import { stopWaitingForDeliveryAddress } from '../services/start/onboarding';
 export async function finishSignInAndOpenPages(app: AppServices, openPages: () => Promise<void>): Promise<void> {
   // The sign-in may want to run actions on the page, but no page is open yet.
   const postponedActions: ActionItem[] = [];
-  const signIn = finishReturnedJourney({ ...app, runOnPage: (action) => postponedActions.push(action) });
+  const signIn = finishReturnedSignIn({ ...app, runOnPage: (action) => postponedActions.push(action) });
   if (!signIn) return openPages();
   // The shopper has only left the app to sign in, so this start doesn't count as opening the app.
   app.lifecycle.hasJustOpened = false;
   // If the sign-in takes longer, the pages open before it is finished, and are loaded again after it.
   const isFinishedInTime = (await withTimeout(signIn.result, timeLimits.signIn)) !== undefined;
-  if (!isFinishedInTime) stopWaitingForDeliveryAddress(app);
+  if (!isFinishedInTime) assumeDeliveryAddressIsMissing(app);
   await openPages();
   const applySignIn = async () => {
     await applySignInToOpenPages(signIn, app, isFinishedInTime);

@@ -4,7 +4,7 @@ import { resolveOrPostponeLink } from '../services/links/links';
 import { type AppAddress, parseUntrustedLink } from '../services/navigation/appAddress';
 import type { OpenPage } from '../services/navigation/navigation';
 import { returnPath } from '../services/session/dependencies';
-import { loadRoutesAndFindFirstPath } from '../services/start/loadRoutesAndFindFirstPath';
+import { findFirstPathAndUpdateConfiguration } from '../services/start/findFirstPathAndUpdateConfiguration';
 import { readStoredFirstTheme } from '../services/start/storedFirstPage';
 import { BrowserHistory } from './browserHistory';
 import type { App } from './createApp';
@@ -29,7 +29,7 @@ export async function finishSignInAndRestoreApp(app: App, resources?: Promise<un
  * the browser's URL names.
  */
 async function restoreOrOpenPages(app: App, resources: Promise<unknown> | undefined): Promise<void> {
-  const firstPath = await loadRoutesAndFindFirstPath(app, resources);
+  const firstPath = await findFirstPathAndUpdateConfiguration(app, resources);
   resendStoredChangesAndShowStoredMessages(app, app.queues, () => app.pages.topPage?.reloadNowOrLater('quietly'));
   const history = new BrowserHistory(app.navigation, window);
   if (!history.restorePagesAfterReload()) await openFirstAndLinkedPage(firstPath, app);

@@ -2,14 +2,17 @@ import type { CallQueue } from '../engine/actions/callQueue';
 import { findPageScroller } from '../engine/pages/findPageScroller';
 import { onLinkWhileAppIsOpen } from '../platform/incomingLinks';
 import { retryUntilCodeLoaded } from '../platform/loadChunk';
-import { onPushMessage } from '../platform/pushMessages';
+import { onPushMessageFromServiceWorker } from '../platform/pushMessages';
 import { journeyAnswerKey } from '../platform/settings';
 import type { AppServices } from '../services/appServices';
 import { isConsentKey } from '../services/consent/permissions';
 import { sendUnsentContactChoicesIfAny } from '../services/consent/sendUnsentContactChoicesIfAny';
 import { openOrPostponeLink } from '../services/links/links';
 import { startOutsideServicesAndPush } from '../services/start/afterFirstPage';
-import { sendAppLeftEventUnlessRecent, sendAppOpenedEventUnlessRecent } from '../services/start/lifecycleEvents';
+import {
+  sendAppLeftEventUnlessRecent,
+  sendAppOpenedEventUnlessRecentOrInterrupted,
+} from '../services/start/lifecycleEvents';
 import { replaceFirstPageIfWrong } from '../services/start/startRoute';
 import { createReloadOrUpdateCheck } from './appUpdates';
 import type { OpenPages } from './openPages';
@@ -30,7 +33,7 @@ export function handleAppLifecycleAndLinks(app: AppServices, pages: OpenPages, q
     deleteStoredChanges();
     // Without a network, the check for a new version fails. It is repeated when the shopper comes back the next time.
     updateApp().catch(() => {});
-    sendAppOpenedEventUnlessRecent(app);
+    sendAppOpenedEventUnlessRecentOrInterrupted(app);
     sendUnsentContactChoicesIfAny(app).catch(report);
     if (!(await replaceFirstPageIfWrong(app))) pages.sendChangesAndRunLifecycleActions('onAppResumed');
   }
@@ -73,7 +76,7 @@ export function handleAppLifecycleAndLinks(app: AppServices, pages: OpenPages, q
     if (isConsentKey(key)) app.consentChanges.notify();
   });
   onLinkWhileAppIsOpen((link) => void openOrPostponeLink(link, app).catch(report));
-  onPushMessage((event) => {
+  onPushMessageFromServiceWorker((event) => {
     retryUntilCodeLoaded(() => import('../services/messages/pushMessages'))
       .then(({ handlePushMessage }) => handlePushMessage(event, app))
       .catch(report);

@@ -48,7 +48,7 @@ test.each([
   await expect.poll(message).toBeDefined();
   expect((message() as DOMRect).bottom <= (overlay() as DOMRect).top).toBe(place === 'above it');
   messages.hideAll();
-  navigation.closeTop();
+  navigation.closeTopLikeBackButton();
   await close();
 });
 

@@ -22,10 +22,10 @@ export function reloadWhenOtherTabChangesSessionOrLocale(app: AppServices, queue
  * messages appear on the next page.
  */
 async function endSessionAfterPendingCalls(app: AppServices, queue: CallQueue): Promise<void> {
-  const { followSignOutInOtherTabAndKeepPage } = await import('../services/session/endedSession');
+  const { followSignOutInOtherTab } = await import('../services/session/endedSession');
   await app.messages.postponeDuring(async () => {
     await withTimeout(Promise.all(queue.unconfirmedChanges.map(({ done }) => done)), timeLimits.request);
-    const { goTo } = await followSignOutInOtherTabAndKeepPage(app);
+    const { goTo } = await followSignOutInOtherTab(app);
     await openPageOrSite({ url: goTo }, app);
   });
 }

@@ -9,7 +9,7 @@ export function isNetworkError(error: unknown): boolean {
 }
 
 /** Reloads the app, to get the latest release. */
-export function reloadAppWhenOnline(): void {
+export function reloadAppWhenPossible(): void {
   // Without a network and without a service worker, a reload would show the browser's error page.
   if (navigator.onLine || navigator.serviceWorker?.controller) location.reload();
   else addEventListener('online', () => location.reload(), { once: true });

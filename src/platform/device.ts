@@ -1,7 +1,7 @@
 import { systemVersion } from './appInfo';
 import { closeWindowOrThrow, setDocumentLanguageAndDirection } from './browserWindow';
 import { isOnline } from './connectivity';
-import { type DocumentStores, openJsonDocumentStores } from './documentStores';
+import { type DocumentStores, openDocumentDatabase } from './documentStores';
 import { browserFileCache, type FileCache, memoryFileCache } from './fileCache';
 import { browserKeyValueStore, type KeyValueStore, tabKeyValueStore } from './keyValueStore';
 import { openAppStore, openExternally } from './openExternally';
@@ -51,7 +51,7 @@ export function createDeviceServices(): Device {
     store: browserKeyValueStore(),
     tabStore: tabKeyValueStore(),
     secrets: createEncryptedOrMemorySecretStore(),
-    documents: openJsonDocumentStores(),
+    documents: openDocumentDatabase(),
     // Browsers have no Cache API over plain http, as when a developer opens the app on a phone.
     fileCache: isSecureContext ? browserFileCache : memoryFileCache(),
     isOnline,

@@ -23,7 +23,7 @@ const storeNames = {
 };
 export type DocumentStores = Readonly<Record<keyof typeof storeNames, DocumentStore>>;
 
-export function openJsonDocumentStores(): DocumentStores {
+export function openDocumentDatabase(): DocumentStores {
   const { open, table } = createDatabaseWithMemoryFallback('orvanta.db', Object.values(storeNames));
   // Opens the database early, while the app requests its first documents.
   open().catch(() => {});

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { JsonMap } from '../records/codecs';
-import { openJsonDocumentStores } from './documentStores';
+import { openDocumentDatabase } from './documentStores';
 import { browserFileCache as cache, memoryFileCache } from './fileCache';
 import { browserKeyValueStore, tabKeyValueStore } from './keyValueStore';
 import { createEncryptedOrMemorySecretStore } from './secretStore';
@@ -44,8 +44,8 @@ test('when the storage is full, settings last until the tab is closed, separate 
 });
 
 test('documents are found by key, listed in order, and replaced all at once or not at all', async () => {
-  const { routes, themes } = openJsonDocumentStores();
-  const paths = async () => (await openJsonDocumentStores().routes.getAll()).map(({ path }) => path);
+  const { routes, themes } = openDocumentDatabase();
+  const paths = async () => (await openDocumentDatabase().routes.getAll()).map(({ path }) => path);
   const documents = (...keys: string[]) => new Map(keys.map((path) => [path, { path, isPrivate: true }]));
   await routes.replace(documents('/b', '/a'));
   await routes.put(documents('/c', '/a'));
@@ -73,7 +73,7 @@ test.each<[string, typeof indexedDB.open]>([
 ])('an app that %s has its documents in memory', async (_, open) => {
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   vi.spyOn(indexedDB, 'open').mockImplementation(open);
-  const { routes, themes } = openJsonDocumentStores();
+  const { routes, themes } = openDocumentDatabase();
   vi.runAllTimers();
   vi.useRealTimers();
   await routes.put(new Map([['/a', { path: '/a' }]]));
@@ -81,7 +81,7 @@ test.each<[string, typeof indexedDB.open]>([
 });
 
 test('when the storage is full, new documents stay in memory, together with the stored ones', async () => {
-  const { routes } = openJsonDocumentStores();
+  const { routes } = openDocumentDatabase();
   const paths = async () => (await routes.getAll()).map(({ path }) => path);
   const document = (path: string) => new Map([[path, { path }]]);
   await routes.replace(document('/b'));

@@ -52,20 +52,20 @@ export class WebPage {
   goBackWithinFrame(): void {
     if (this.sameOriginWindow?.navigation?.canGoBack || this.historySteps > 0) history.back();
     // Some browsers have no history entry for the page before the blocked one.
-    else if (isBlockedPage(this.sameOriginWindow)) this.loadFirstPage();
+    else if (isBlockedPage(this.sameOriginWindow)) this.loadInitialUrl();
   }
 
   /**
    * Reloads the page. If the page is from another origin, its current URL is unknown, so the first page is loaded
    * instead.
    */
-  reloadOrLoadFirstPage(): void {
+  reloadOrLoadInitialUrl(): void {
     this.isFirstLoadOrReload = true;
     if (this.sameOriginUrl) this.pageFrame.contentWindow?.location.reload();
-    else this.loadFirstPage();
+    else this.loadInitialUrl();
   }
 
-  loadFirstPage(): void {
+  loadInitialUrl(): void {
     this.pageFrame.contentWindow?.location.replace(this.options.url);
   }
 
@@ -96,7 +96,7 @@ export class WebPage {
       if (source === pageFrame.contentWindow) options.onMessage(data, origin);
     });
     // The browser reports here that the page has tried to open a host that isn't allowed.
-    outerDocument.addEventListener('securitypolicyviolation', () => this.replaceBlockedPage());
+    outerDocument.addEventListener('securitypolicyviolation', () => this.returnToLastSameOriginPage());
     outerDocument.body.append(pageFrame);
   }
 
@@ -104,7 +104,7 @@ export class WebPage {
    * Replaces the browser's error page by the last page of the app's own origin. If that page redirects to the blocked
    * host once more, an empty page replaces it.
    */
-  private replaceBlockedPage(): void {
+  private returnToLastSameOriginPage(): void {
     const isRepeated = isRecent(this.blockedAt, 3000);
     this.blockedAt = Date.now();
     const lastPage = isRepeated ? undefined : this.sameOriginUrl;
@@ -116,7 +116,7 @@ export class WebPage {
     return this.pageFrame.contentDocument && this.pageFrame.contentWindow;
   }
 
-  private readonly reloadWhenOnline = () => this.reloadOrLoadFirstPage();
+  private readonly reloadWhenOnline = () => this.reloadOrLoadInitialUrl();
 
   /** Called when the frame has loaded a page, or the browser's error page instead. */
   private showLoadedPageOrHandleFailure(): void {

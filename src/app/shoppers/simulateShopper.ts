@@ -225,7 +225,7 @@ class SimulatedShopper {
     const { log, app } = this;
     const { isTrayOpen } = app.screen;
     log.add(isTrayOpen ? 'closes the tray' : 'opens the tray');
-    if (isTrayOpen) app.navigation.closeTop();
+    if (isTrayOpen) app.navigation.closeTopLikeBackButton();
     else app.screen.setOrPressControl('tray', '');
     return advanceTime(0);
   };

@@ -125,7 +125,7 @@ export class SimulatedApp {
   }
 
   closeTop(): void {
-    this.navigation.closeTop();
+    this.navigation.closeTopLikeBackButton();
     this.endTransitionAndUnmountHiddenScreensLater();
   }
 

@@ -105,7 +105,7 @@ function useWebPage(frame: RefObject<HTMLIFrameElement | null>, { view, self, pa
     setState('shown');
     // Links are checked before they open, but redirects only after the new page has loaded.
     const isRedirected = loadedUrl !== undefined && loadedUrl !== pageUrl.href;
-    if (isRedirected && !mayOpen(loadedUrl)) return page.current?.loadFirstPage();
+    if (isRedirected && !mayOpen(loadedUrl)) return page.current?.loadInitialUrl();
     await script.runUnlessStarted();
     if (loadedUrl === undefined) return;
     if (loadedUrl === parseWebUrl(view.errorUrl)?.href) storeValuesAndRun({ success: 'false' }, view.errorAction);
@@ -144,7 +144,7 @@ function useWebPage(frame: RefObject<HTMLIFrameElement | null>, { view, self, pa
     },
     reload() {
       if (view.runOnReload) script.reset();
-      page.current?.reloadOrLoadFirstPage();
+      page.current?.reloadOrLoadInitialUrl();
     },
   };
 }

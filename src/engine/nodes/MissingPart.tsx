@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
-import { pretendNetworkIsBack, reloadAppWhenOnline } from '../../platform/connectivity';
+import { pretendNetworkIsBack, reloadAppWhenPossible } from '../../platform/connectivity';
 import type { ChunkLoadError } from '../../platform/loadChunk';
 import { appText } from '../../platform/texts/appText';
 import { containsInput } from '../pages/loadComponents';
@@ -31,7 +31,7 @@ export function MissingPart({ node, error, loaded, onLoaded }: MissingPartProps)
     loaded?.then(onLoaded, () => {});
   }, [loaded, onLoaded]);
   // An error without `retry` means that a new version of the app has replaced the file. Only a reload gets that version.
-  return <RetryButton node={node} onTap={error.retry ? pretendNetworkIsBack : reloadAppWhenOnline} />;
+  return <RetryButton node={node} onTap={error.retry ? pretendNetworkIsBack : reloadAppWhenPossible} />;
 }
 
 interface RetryButtonProps {

@@ -2,7 +2,7 @@ import { addToCalendar } from './calendar';
 import { copyText } from './clipboard';
 import { localFiles } from './localFiles';
 import { hasPermission, requestPermission } from './permissions';
-import { pickAndCompressPicture, pickVideoUnlessTooLong } from './pickers';
+import { pickAndCompressPicture, recordOrPickVideo } from './pickers';
 import { findPosition } from './position';
 import { push } from './push';
 import { shareTextOrThrow } from './share';
@@ -14,7 +14,7 @@ export const phone = {
   copyText,
   addToCalendar,
   pickAndCompressPicture,
-  pickVideoUnlessTooLong,
+  recordOrPickVideo,
   findPosition,
   isPermitted: hasPermission,
   askForPermission: requestPermission,

@@ -41,7 +41,7 @@ async function compressPicture(file: File, maxWidth: number, maxHeight: number, 
  * Lets the shopper record or choose a video. Returns undefined if they cancel, or if the chosen video is longer than
  * `maxSeconds`.
  */
-export async function pickVideoUnlessTooLong(fromCamera: boolean, maxSeconds = Infinity): Promise<File | undefined> {
+export async function recordOrPickVideo(fromCamera: boolean, maxSeconds = Infinity): Promise<File | undefined> {
   const file = await pickFile('video/*', fromCamera);
   if (!file || fromCamera || maxSeconds === Infinity) return file;
   return (await videoDuration(file)) <= maxSeconds ? file : undefined;

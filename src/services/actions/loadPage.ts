@@ -75,7 +75,7 @@ async function loadLicencesPage({ navigation }: AppServices): Promise<ActionResu
  * Reloads the page with this id, without using the cache. If the page has just been closed, the page that is now on top
  * is reloaded instead. If the phone has lost the shop's routes, the app starts again.
  */
-export async function reloadPageOrRestartIfRoutesLost(
+export async function reloadPageOrSignOutIfRoutesLost(
   pageId: string | undefined,
   app: AppServices,
 ): Promise<ActionResult> {
@@ -114,7 +114,7 @@ export function reloadCurrentPage({ runOnPage }: Pick<AppServices, 'runOnPage'>,
 export async function fetchUrlOrReloadPage(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const { parameters = {}, inList, page } = request;
   const { url, type, ...others } = parameters;
-  if (url === undefined) return reloadPageOrRestartIfRoutesLost(page, app);
+  if (url === undefined) return reloadPageOrSignOutIfRoutesLost(page, app);
   const sent = inList ? { agregated: JSON.stringify([others]) } : others;
   return callBackendAndSignOutIfAsked({ ...request, url, type, parameters: sent }, app);
 }

@@ -10,7 +10,7 @@ import { listOriginsInsideApp } from '../links/deepLinkSettings';
 import { hasOrigin, parseAppAddress, parseUntrustedLink } from '../navigation/appAddress';
 import type { PageRequest } from '../navigation/navigation';
 import type { ActionRequest } from './actionHandler';
-import { reloadCurrentPage, reloadPageOrRestartIfRoutesLost } from './loadPage';
+import { reloadCurrentPage, reloadPageOrSignOutIfRoutesLost } from './loadPage';
 
 /** Opens the page or the external URL that an action names. */
 export async function openPageOrSite(request: ActionRequest, app: AppServices): Promise<ActionResult> {
@@ -44,7 +44,7 @@ async function openPage(url: string, request: ActionRequest, app: AppServices): 
   // A link to the page that is already open changes its parameters, and opens no second page.
   if (isLink && current?.path === path) {
     navigation.updatePage(current.id, { address, parameters });
-    return reloadPageOrRestartIfRoutesLost(current.id, app);
+    return reloadPageOrSignOutIfRoutesLost(current.id, app);
   }
   if (current?.id === request.page && current?.address === address && isMainPage(path, app)) {
     // The shopper has tapped the tab on which they are. During a reload, the page stays visible.
@@ -75,7 +75,7 @@ function addToNavigation(
   } else if (clearStack || isMainPage(path, app)) {
     navigation.replaceAll({ ...page, introAnimation });
   } else if (replaceRoute && navigation.pagesInStack.some((open) => open.path === path)) {
-    navigation.replacePagesFrom(routeToReplace, page);
+    navigation.replacePagesFromButKeepFirst(routeToReplace, page);
   } else {
     navigation.openPageUnlessJustOpened(page);
   }

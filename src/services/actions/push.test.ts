@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { OutsideServices } from '../outside/outsideServices';
 import { testApp } from '../testing';
-import { askForPushUnlessRefusedOrOnFirstPage, renewOrPausePush } from './push';
+import { registerForPushUnlessRefusedOrOnFirstPage, renewOrPausePush } from './push';
 import { runTasksAfterPageLoad } from './tasksAfterPageLoad';
 
 /** Creates an app whose shopper has not been asked for push messages yet. */
@@ -59,10 +59,10 @@ test('asks for push messages on the page that the shop has chosen, but not on th
   runTasksAfterPageLoad('/product', app);
   runTasksAfterPageLoad('/offer', app);
   await expect.poll(() => app.device.store.read('persistent:push_messages')).toBe('refused');
-  await askForPushUnlessRefusedOrOnFirstPage(app);
+  await registerForPushUnlessRefusedOrOnFirstPage(app);
   expect(app.askForPermission).toHaveBeenCalledOnce();
   const justOpened = await appWithPush(['/offer']);
-  await askForPushUnlessRefusedOrOnFirstPage(justOpened);
+  await registerForPushUnlessRefusedOrOnFirstPage(justOpened);
   expect(justOpened.askForPermission).not.toHaveBeenCalled();
 });
 

@@ -19,7 +19,7 @@ export async function askPermissionAndRegisterForPush(app: AppServices): Promise
 }
 
 /** Asks for push messages, but not on the first page, and not again after the shopper has refused. */
-export async function askForPushUnlessRefusedOrOnFirstPage(app: AppServices): Promise<void> {
+export async function registerForPushUnlessRefusedOrOnFirstPage(app: AppServices): Promise<void> {
   const { navigation, device } = app;
   if (navigation.latestReferrerPath === undefined) return;
   const { isPermitted } = await device.loadPhone();

@@ -38,8 +38,8 @@ export const actions = {
       maxDuration: parameter.integer(),
     },
     async ({ source, maxDuration }, { device }) => {
-      const { pickVideoUnlessTooLong } = await device.loadPhone();
-      await pickVideoUnlessTooLong(source === 'camera', maxDuration);
+      const { recordOrPickVideo } = await device.loadPhone();
+      await recordOrPickVideo(source === 'camera', maxDuration);
     },
   ),
 

@@ -7,7 +7,7 @@ import {
   changeParametersAndReloadPage,
   fetchUrlOrReloadPage,
   loadPageOrErrorPage,
-  reloadPageOrRestartIfRoutesLost,
+  reloadPageOrSignOutIfRoutesLost,
 } from '../actions/loadPage';
 
 /**
@@ -27,7 +27,7 @@ export const actions = {
   ),
 
   /** Reloads the page from the backend, without using the cache. */
-  'action:reload_page': appAction({}, (_, app, { page }) => reloadPageOrRestartIfRoutesLost(page, app)),
+  'action:reload_page': appAction({}, (_, app, { page }) => reloadPageOrSignOutIfRoutesLost(page, app)),
 
   /** Sends a request to the backend. Without a `url`, it reloads the page. */
   'action:fetch_or_reload': formReceivingAppAction(followingRequest, (_, app, request) =>

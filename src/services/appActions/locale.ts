@@ -41,7 +41,7 @@ export const actions = {
     },
     async ({ language }, app, request) => {
       await storeAndApplyLocale({ ...storedLocale(app.device.store), language }, app);
-      app.outsideServices().then((services) => services?.engagement.changeLanguage(language), app.report);
+      app.outsideServices().then((services) => services?.engagement.sendLanguageIfAllowed(language), app.report);
       app.navigation.markPagesOutdated({ keepTop: false });
       await app.device.fileCache.deleteAll();
       await withTimeout(loadRoutesAndTexts(app), resourcesTimeoutMs);

@@ -4,7 +4,7 @@ import type { KeyValueStore } from '../../platform/keyValueStore';
 import { isSecretSetting, parseJsonArrayOrEmpty } from '../../platform/settings';
 import { required } from '../../records/codecs';
 import { appAction, followingRequest, formReceivingAppAction, otherParameters } from '../actions/appAction';
-import { fetchUrlOrReloadPage, reloadCurrentPage, reloadPageOrRestartIfRoutesLost } from '../actions/loadPage';
+import { fetchUrlOrReloadPage, reloadCurrentPage, reloadPageOrSignOutIfRoutesLost } from '../actions/loadPage';
 
 /** How long "action:save_user_preferences_map" waits before it reloads the page. */
 const reloadDelayMs = 500;
@@ -26,7 +26,7 @@ export const actions = {
     },
     async ({ key, value, shouldUpdate }, app, { page, isFollowed }) => {
       if (!isSecretSetting(key)) app.device.store.write(key, value);
-      return shouldUpdate && !isFollowed ? reloadPageOrRestartIfRoutesLost(page, app) : undefined;
+      return shouldUpdate && !isFollowed ? reloadPageOrSignOutIfRoutesLost(page, app) : undefined;
     },
   ),
 
@@ -76,7 +76,7 @@ export const actions = {
     async ({ pocId }, app, request) => {
       app.device.store.write('poc_id', pocId);
       app.navigation.markPagesOutdated({ keepTop: false });
-      app.outsideServices().then((services) => services?.identifyOrForgetUser(), app.report);
+      app.outsideServices().then((services) => services?.identifyUserOrForgetInMonitoring(), app.report);
       return fetchUrlOrReloadPage(request, app);
     },
   ),

@@ -1,7 +1,7 @@
 import { parameter } from '../../engine/actions/parameters';
 import { appAction, formReceivingAppAction, otherParameters } from '../actions/appAction';
 import { endSessionKeepingPageAndForm } from '../session/endedSession';
-import { continueReturnedOrStartSignInJourney } from '../session/journey';
+import { finishReturnedOrOpenRequestedJourney } from '../session/journey';
 import { signOutAndRestart } from '../session/signOut';
 import { renewSessionIfDue } from '../session/startSession';
 
@@ -46,7 +46,7 @@ export const actions = {
       /** Parameters that begin with "additional-" are sent to the authorization server: "additional-hint" as "hint". */
       '*': otherParameters(),
     },
-    (_, app, request) => continueReturnedOrStartSignInJourney(request, app),
+    (_, app, request) => finishReturnedOrOpenRequestedJourney(request, app),
   ),
 
   /** Renews the access token of the shopper. */

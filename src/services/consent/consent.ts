@@ -20,12 +20,12 @@ import {
   readConsentAnswersByCategory,
   storeConsentAnswersByCategory,
 } from './permissions';
-import { createPurposesWithChoices, listAllContactOptions, readPreferenceTexts } from './purposes';
+import { createPurposesWithChoices, listAllContactOptions, readContactDialogTexts } from './purposes';
 import {
   expandUnsentChoicesForAllPurposes,
   queueContactChoiceForAllPurposes,
   queueContactChoices,
-  readAndMergeContactChoices,
+  readKnownContactChoices,
   sendUnsentReceipts,
   syncChoicesWithService,
 } from './sendReceipts';
@@ -152,7 +152,7 @@ export async function showContactPreferences(
 async function createPreferencesView(app: AppServices, identifier: string) {
   if (!(await isConsentRequiredInCountry(app))) return undefined;
   const textsAndPurposes = await loadTextsAndPurposes(app);
-  const texts = readPreferenceTexts(textsAndPurposes);
+  const texts = readContactDialogTexts(textsAndPurposes);
   const choices = await syncOrReadContactChoices(identifier, listAllContactOptions(textsAndPurposes), app);
   const purposes = createPurposesWithChoices(textsAndPurposes, choices);
   if (texts.title === '' || purposes.length === 0) return undefined;
@@ -203,7 +203,7 @@ async function syncOrReadContactChoices(
     return await syncChoicesWithService(device, identifier, allOptions, config);
   } catch (error) {
     report(error);
-    const { choices } = await readAndMergeContactChoices(device.secrets, identifier, allOptions);
+    const { choices } = await readKnownContactChoices(device.secrets, identifier, allOptions);
     return choices;
   }
 }

@@ -75,7 +75,7 @@ function channelsOf({ id, customPreferences }: PurposeText, choices: readonly Co
 }
 
 /** Returns the title and the text above the purposes, and the label of the button below them. */
-export function readPreferenceTexts(textsAndPurposes: JsonMap) {
+export function readContactDialogTexts(textsAndPurposes: JsonMap) {
   const textAt = (...path: readonly string[]) => {
     const value = valueAt(textsAndPurposes, ...path, 'text');
     return typeof value === 'string' ? value : '';

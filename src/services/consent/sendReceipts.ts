@@ -142,7 +142,7 @@ export async function syncChoicesWithService(
 ): Promise<readonly ContactChoice[]> {
   const { secrets } = device;
   // This is read before the request, because the response won't contain choices that are sent in the meantime.
-  const onPhone = await readAndMergeContactChoices(secrets, identifier, allChoices);
+  const onPhone = await readKnownContactChoices(secrets, identifier, allChoices);
   // The service needs some time until its responses contain what was sent.
   if (Date.now() - onPhone.at < receiptIntervalMs) return onPhone.choices;
 
@@ -166,7 +166,7 @@ function findUndecided(
 }
 
 /** Returns the choices that the phone knows, without asking the consent service. */
-export async function readAndMergeContactChoices(
+export async function readKnownContactChoices(
   secrets: SecretStore,
   identifier: string,
   allChoices: readonly ContactChoice[],

@@ -6,17 +6,17 @@ afterEach(() => void vi.useRealTimers());
 
 test('the only page can’t be closed', () => {
   const { navigation, paths } = opened('/home');
-  navigation.closeTop();
+  navigation.closeTopLikeBackButton();
   navigation.closePageOrOverlay(navigation.current?.id ?? '');
   expect(paths()).toEqual(['/home']);
 });
 
 test.each<[name: string, change: (navigation: Navigation) => void, left: readonly string[]]>([
-  ['replaces a page below', (navigation) => navigation.replacePagesFrom('/b', page('/e')), ['/a', '/e']],
-  ['keeps the first page', (navigation) => navigation.replacePagesFrom('/a', page('/e')), ['/a', '/e']],
+  ['replaces a page below', (navigation) => navigation.replacePagesFromButKeepFirst('/b', page('/e')), ['/a', '/e']],
+  ['keeps the first page', (navigation) => navigation.replacePagesFromButKeepFirst('/a', page('/e')), ['/a', '/e']],
   [
     'adds the page if the path to replace isn’t open',
-    (navigation) => navigation.replacePagesFrom('/x', page('/e')),
+    (navigation) => navigation.replacePagesFromButKeepFirst('/x', page('/e')),
     ['/a', '/b', '/c', '/d', '/e'],
   ],
   ['replaces all pages', (navigation) => navigation.replaceAll(page('/e')), ['/e']],
@@ -47,7 +47,7 @@ test('closes a dialog together with its page', () => {
   const onClose = vi.fn();
   const { close } = navigation.openOverlay({ view: () => null, onClose });
   expect(navigation.current?.path).toBe('/cart');
-  navigation.closeTop();
+  navigation.closeTopLikeBackButton();
   close();
   expect([paths(), onClose.mock.calls.length]).toEqual([['/home', '/cart'], 1]);
 
@@ -82,7 +82,7 @@ test('a tray stays open below the next page, but a menu closes', () => {
   navigation.openOverlay({ id: 'tray', view: () => null });
   navigation.openOverlay({ id: 'menu', view: () => null, closesOnNavigation: true });
   navigation.openPageUnlessJustOpened(page('/cart'));
-  navigation.closeTop();
+  navigation.closeTopLikeBackButton();
   expect(navigation.stack.map(({ id }) => id).slice(1)).toEqual(['tray']);
 });
 

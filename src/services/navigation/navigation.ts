@@ -156,7 +156,7 @@ export class Navigation {
     const { openTabs } = this;
     const page = openTabs.find(({ address }) => address === request.address);
     this.tabsInBackground = openTabs.filter(({ path }) => path !== request.path);
-    if (page) this.showPageAbove([], { ...page, ...request });
+    if (page) this.showPageAndCloseMenus([], { ...page, ...request });
     // The tab wasn't open, or with another query and therefore with other content.
     else this.openNewPageAbove([], request);
   }
@@ -180,13 +180,13 @@ export class Navigation {
     const [first] = this.pagesInStack;
     // The first page may be another tab. It then stays in memory.
     if (first && first.path !== page.path && paths.includes(first.path)) this.tabsInBackground = [first];
-    this.replaceStackAndCloseRemoved(this.stack.slice(pageIndex));
+    this.replaceStackAndNotifyClosedOverlays(this.stack.slice(pageIndex));
   }
 
   /**
    * Opens a page in place of the latest page with this path and of everything above it. The first page always stays.
    */
-  replacePagesFrom(path: string, request: PageRequest): void {
+  replacePagesFromButKeepFirst(path: string, request: PageRequest): void {
     const index = this.stack.findLastIndex((entry) => isPage(entry) && entry.path === path);
     this.openNewPageAbove(index < 0 ? this.stack : this.stack.slice(0, Math.max(index, 1)), request);
   }
@@ -207,7 +207,7 @@ export class Navigation {
     };
     const layer = { ...controls, close };
     const opened = { ...options, id, view: view(layer), chain };
-    this.replaceStackAndCloseRemoved(this.stack.toSpliced(this.indexAfterOverlays(pageIndex), 0, opened));
+    this.replaceStackAndNotifyClosedOverlays(this.stack.toSpliced(this.indexAfterOverlays(pageIndex), 0, opened));
     return layer;
   }
 
@@ -226,14 +226,14 @@ export class Navigation {
   }
 
   /** Closes the dialog, tray or page on top. */
-  closeTop(): void {
+  closeTopLikeBackButton(): void {
     const top = this.stack.findLast(isClosedByBackButton);
     if (top) this.closePageOrOverlay(top.id);
   }
 
   /** Goes back from a page. If other pages have covered it in the meantime, only the covered page is closed. */
   goBackOrCloseCoveredPage(page = this.current?.id): void {
-    if (page === this.current?.id) this.closeTop();
+    if (page === this.current?.id) this.closeTopLikeBackButton();
     else if (page) this.closePageOrOverlay(page);
   }
 
@@ -249,7 +249,7 @@ export class Navigation {
     const entry = this.stack[index];
     if (!entry || (isPage(entry) && this.pagesInStack.length === 1)) return;
     const count = isPage(entry) ? this.indexAfterOverlays(index) - index : 1;
-    this.replaceStackAndCloseRemoved(this.stack.toSpliced(index, count));
+    this.replaceStackAndNotifyClosedOverlays(this.stack.toSpliced(index, count));
   }
 
   /** Whether the shopper has opened a dialog or tray over the page on top after the action or response in `cause`. */
@@ -265,13 +265,13 @@ export class Navigation {
   closeOverlays(cause = new CauseChain()): void {
     const top = this.stack.findLastIndex(isPage);
     const isNewer = (entry: PageOrOverlay) => !isPage(entry) && entry.chain.hasUserActedSince(cause);
-    this.replaceStackAndCloseRemoved(this.stack.filter((entry, index) => index <= top || isNewer(entry)));
+    this.replaceStackAndNotifyClosedOverlays(this.stack.filter((entry, index) => index <= top || isNewer(entry)));
   }
 
   /** Closes all pages between the first page and the page on top. */
   closePagesBetweenFirstAndTop(): void {
     const top = this.stack.findLastIndex(isPage);
-    if (top > 0) this.replaceStackAndCloseRemoved([...this.stack.slice(0, 1), ...this.stack.slice(top)]);
+    if (top > 0) this.replaceStackAndNotifyClosedOverlays([...this.stack.slice(0, 1), ...this.stack.slice(top)]);
   }
 
   /**
@@ -281,7 +281,7 @@ export class Navigation {
   markPagesOutdated({ keepTop }: { readonly keepTop: boolean }): void {
     const top = this.current;
     this.tabsInBackground = this.tabsInBackground.map((page) => ({ ...page, valid: false }));
-    this.replaceStackAndCloseRemoved(
+    this.replaceStackAndNotifyClosedOverlays(
       this.stack.map((entry) => (isPage(entry) && !(keepTop && entry === top) ? { ...entry, valid: false } : entry)),
     );
   }
@@ -290,17 +290,17 @@ export class Navigation {
    * Resets all pages except for the one on top, because another shopper has signed in. They are loaded again when they
    * are next shown.
    */
-  resetCoveredPagesAndCloseOverlays(): void {
+  resetAllButTopPage(): void {
     const top = this.current;
     this.tabsInBackground = [];
-    this.replaceStackAndCloseRemoved(
+    this.replaceStackAndNotifyClosedOverlays(
       this.pagesInStack.map((page) => (page === top ? page : { ...page, id: randomId(), valid: true })),
     );
   }
 
   updatePage(id: string, changes: Partial<Pick<OpenPage, 'address' | 'parameters' | 'theme' | 'valid'>>): void {
     this.tabsInBackground = this.tabsInBackground.map((page) => (page.id === id ? { ...page, ...changes } : page));
-    this.replaceStackAndCloseRemoved(
+    this.replaceStackAndNotifyClosedOverlays(
       this.stack.map((entry) => (entry.id === id && isPage(entry) ? { ...entry, ...changes } : entry)),
     );
   }
@@ -312,7 +312,7 @@ export class Navigation {
     if (closing.reverse().every((entry) => this.mayLeave(entry))) {
       // The page of a background tab may be among the entries. It is then no longer in the background.
       this.tabsInBackground = this.tabsInBackground.filter((page) => !entries.some(({ id }) => id === page.id));
-      this.replaceStackAndCloseRemoved(entries);
+      this.replaceStackAndNotifyClosedOverlays(entries);
     } else {
       // The browser has already changed its history. This notification makes the history match the open pages again.
       this.listeners.notify();
@@ -334,19 +334,19 @@ export class Navigation {
     // Until the response names a theme, the new page has the theme of the previous one.
     const opened = { ...request, id: randomId(), valid: true, theme: this.current?.theme };
     this.lastOpening = { page: opened, time: Date.now() };
-    this.showPageAbove(below, opened);
+    this.showPageAndCloseMenus(below, opened);
   }
 
   /** Shows a page above these entries, and closes all others. Tooltips and menus close, too. */
-  private showPageAbove(below: readonly PageOrOverlay[], page: OpenPage): void {
+  private showPageAndCloseMenus(below: readonly PageOrOverlay[], page: OpenPage): void {
     this.referrerPath = this.current?.path ?? this.referrerPath;
     const closesNow = (entry: PageOrOverlay) =>
       !isPage(entry) && (entry.isIgnoredByBackButton || entry.closesOnNavigation === true);
-    this.replaceStackAndCloseRemoved([...below.filter((entry) => !closesNow(entry)), page]);
+    this.replaceStackAndNotifyClosedOverlays([...below.filter((entry) => !closesNow(entry)), page]);
   }
 
   /** Replaces the open pages and overlays, and tells the removed overlays that they are closed. */
-  private replaceStackAndCloseRemoved(entries: readonly PageOrOverlay[]): void {
+  private replaceStackAndNotifyClosedOverlays(entries: readonly PageOrOverlay[]): void {
     const removed = this.stack.filter((entry) => !entries.some(({ id }) => id === entry.id));
     const previousPage = this.current;
     this.currentStack = entries;

@@ -7,7 +7,7 @@ import type { OutsideDependencies } from './dependencies';
 import { attributesEvent } from './engagement';
 import { eventRules, isEventAllowedByRulesOrConsent, isTargetingAllowed } from './eventRules';
 import { OutsideService } from './outsideService';
-import { copyPropertiesToNewNames, RemappingRule } from './remapping';
+import { applyRemappingRule, RemappingRule } from './remapping';
 import { maskPersonalTraits, type UserTraits } from './traits';
 
 const MarketingSettings = record('MarketingSettings', {
@@ -46,7 +46,7 @@ export class Attribution extends OutsideService {
   }
 
   /** Reports an event. The shop's settings can rename its properties for this service. */
-  async trackRemappedIfAllowed(eventName: string, properties: JsonMap): Promise<void> {
+  async trackIfAllowed(eventName: string, properties: JsonMap): Promise<void> {
     const maySend = async () => isEventAllowedByRulesOrConsent(eventName, await this.readSettings(), this.dependencies);
     // Without permission, there is nothing to prepare. It is checked again when the event is sent.
     if (!(await maySend())) return;
@@ -74,7 +74,7 @@ export class Attribution extends OutsideService {
       country: storedLocale(this.dependencies.device.store).country,
       ...structuredClone(properties),
     };
-    for (const rule of rules) copyPropertiesToNewNames(values, rule);
+    for (const rule of rules) applyRemappingRule(values, rule);
     // The service only accepts text in these properties.
     for (const { rootLevelAttribute = '' } of rules) {
       const value = values[rootLevelAttribute];

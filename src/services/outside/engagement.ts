@@ -82,7 +82,7 @@ export class Engagement extends OutsideService {
     void this.flush();
   }
 
-  async changeLanguage(language: string): Promise<void> {
+  async sendLanguageIfAllowed(language: string): Promise<void> {
     if (language === '') return;
     await this.queueIfMayIdentify('setLanguage', { language });
     await this.flush();

@@ -43,7 +43,7 @@ export class OutsideServices {
       this.monitoring.startOrStopByConsent(),
       this.attribution.startIfAllowedAndOpenCampaignPage(),
     ]);
-    await this.identifyOrForgetUser();
+    await this.identifyUserOrForgetInMonitoring();
   }
 
   /**
@@ -54,14 +54,14 @@ export class OutsideServices {
     const delivery = this.waitAndReportErrors([
       this.analytics.track(event, properties, ignoresAnalyticsTrackSetting),
       this.engagement.trackIfAllowed(event, properties),
-      this.attribution.trackRemappedIfAllowed(event, properties),
+      this.attribution.trackIfAllowed(event, properties),
     ]);
     this.eventsDelivered = this.eventsDelivered.then(() => delivery);
     return delivery;
   }
 
   /** Tells the services who is signed in, as far as each may know it. */
-  async identifyOrForgetUser(): Promise<void> {
+  async identifyUserOrForgetInMonitoring(): Promise<void> {
     const tokens = await this.dependencies.session.readStoredTokens();
     if (!tokens) return this.monitoring.forgetUser();
     const traits = await readTraits(tokens.token, this.dependencies);

@@ -30,7 +30,7 @@ export type RemappingRule = RecordOf<typeof RemappingRule>;
 type Properties = Record<string, unknown>;
 
 /** Applies a rule to the properties of an event, and adds the copies to them. */
-export function copyPropertiesToNewNames(event: Properties, rule: RemappingRule): void {
+export function applyRemappingRule(event: Properties, rule: RemappingRule): void {
   followPath(event, rule.propertyName.split('/'));
 
   function followPath(node: unknown, [key = '', ...rest]: readonly string[]): void {

@@ -28,7 +28,7 @@ const lastPageKey = 'last_place';
  * after the session has ended. The journeys in the settings are skipped, because they aren't for signing in, but for
  * example for signing up.
  */
-export async function rememberParametersForNextSignIn(parameters: Texts, app: AppServices): Promise<void> {
+export async function rememberSignInParametersIfSignedOut(parameters: Texts, app: AppServices): Promise<void> {
   const { journey = '' } = parameters;
   const { journeys } = await readSignInSettings(app);
   if (Object.values(journeys).includes(journey) || (await app.session.isSignedIn())) return;
@@ -67,7 +67,7 @@ async function storeEndedSession({ session, device, report }: AppServices): Prom
 }
 
 /** Signs out in this tab, because the session has ended in another one. */
-export function followSignOutInOtherTabAndKeepPage(app: AppServices): Promise<ActionResult> {
+export function followSignOutInOtherTab(app: AppServices): Promise<ActionResult> {
   const endedSession = parseTexts(app.device.store.read(endedSessionKey));
   const follow = () => clearTabAndRestartAfterSignOut(app);
   // Without this entry, the shopper has signed out themselves in the other tab, so nothing is kept.

@@ -3,8 +3,8 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { failedResult } from '../../engine/actions/response';
 import { delay } from '../../platform/timeLimits';
 import { testApp } from '../testing';
-import { continueReturnedOrStartSignInJourney } from './journey';
-import { finishReturnedJourney } from './journeyReturn';
+import { finishReturnedOrOpenRequestedJourney } from './journey';
+import { finishReturnedSignIn } from './journeyReturn';
 import { storeJourneyResponse } from './storedJourney';
 
 type Parameters = Readonly<Record<string, string>>;
@@ -25,7 +25,7 @@ async function createShopper(parameters: Parameters, country = 'US') {
   vi.stubGlobal('fetch', server);
   app.navigation.openPageUnlessJustOpened({ path: '/cart', address: '/cart', parameters: {} });
   const startJourney = () =>
-    continueReturnedOrStartSignInJourney({ parameters: { journey: 'sign_in_', ...parameters } }, app);
+    finishReturnedOrOpenRequestedJourney({ parameters: { journey: 'sign_in_', ...parameters } }, app);
   /** The browser doesn't keep the page in memory, so the app starts again after the journey. */
   const startJourneyWithReload = async () => {
     app.device.visitSiteAndWaitForReturn.mockReturnValueOnce(new Promise(() => {}));
@@ -45,7 +45,7 @@ async function createShopper(parameters: Parameters, country = 'US') {
     async returnWith(response: string) {
       const state = journeyUrl.searchParams.get('state');
       await storeJourneyResponse(new URL(`https://shop.example/oauth/redirect?${response}&state=${state}`), app);
-      const returned = finishReturnedJourney(app);
+      const returned = finishReturnedSignIn(app);
       return returned && { journey: returned.journey, result: await returned.result };
     },
   };

@@ -4,10 +4,10 @@ import { storedLocale } from '../../platform/settings';
 import type { ActionRequest } from '../actions/actionHandler';
 import { fetchUrlOrReloadPage, reloadCurrentPage } from '../actions/loadPage';
 import type { AppServices } from '../appServices';
-import { rememberParametersForNextSignIn } from './endedSession';
+import { rememberSignInParametersIfSignedOut } from './endedSession';
 import { endJourney } from './journeyEnd';
-import { createJourneyUrl, randomState } from './journeyRequest';
-import { continueAfterJourney, finishReturnedJourney } from './journeyReturn';
+import { createSignInUrl, randomState } from './journeyRequest';
+import { continueAfterJourney, finishReturnedSignIn } from './journeyReturn';
 import { Journey, storeJourney } from './storedJourney';
 
 /**
@@ -15,12 +15,12 @@ import { Journey, storeJourney } from './storedJourney';
  * end of the journey, the shopper returns to the current page. If the browser has kept the app in memory, this function
  * then handles the response. If the app has to start again, `finishSignInAndOpenPages` does so.
  */
-export async function continueReturnedOrStartSignInJourney(
+export async function finishReturnedOrOpenRequestedJourney(
   request: ActionRequest,
   app: AppServices,
 ): Promise<ActionResult> {
   // If the shopper left the sign-in pages, but then returned to them and signed in, the sign-in continues here.
-  const returnedJourney = finishReturnedJourney(app);
+  const returnedJourney = finishReturnedSignIn(app);
   return returnedJourney ? continueAfterJourney(returnedJourney, app) : openJourneyOrUrl(request, app);
 }
 
@@ -70,9 +70,9 @@ async function visitJourney(
 ): Promise<ActionResult> {
   const { device, navigation, lifecycle } = app;
   const journey = createJourney(name, parameters, app);
-  const url = await createJourneyUrl(journey, app).catch(app.report);
+  const url = await createSignInUrl(journey, app).catch(app.report);
   if (!url) return unansweredResult;
-  await rememberParametersForNextSignIn(parameters, app);
+  await rememberSignInParametersIfSignedOut(parameters, app);
   // The dialog that has opened the journey may have just closed, and must be removed from the browser's history first.
   await navigation.historyUpdate;
   // The shopper has gone back in the meantime, and no longer wants to sign in.
@@ -83,7 +83,7 @@ async function visitJourney(
   // This is reset first, because the end of this journey can open another one. While `isSigningIn` is true, that would
   // be ignored.
   lifecycle.isSigningIn = false;
-  const returnedJourney = finishReturnedJourney(app);
+  const returnedJourney = finishReturnedSignIn(app);
   return returnedJourney ? continueAfterJourney(returnedJourney, app) : endWithoutResponse(journey, hasLoaded, app);
 }
 

@@ -10,7 +10,7 @@ import { returnPath } from './dependencies';
 import type { Journey } from './storedJourney';
 
 /** Returns the URL of the authorization server's page for a journey. */
-export async function createJourneyUrl(journey: Journey, app: AppServices): Promise<string> {
+export async function createSignInUrl(journey: Journey, app: AppServices): Promise<string> {
   const { server, client } = await app.session.loadAuthorizationServerForJourney(journey.name);
   const protocolParameters = {
     response_type: 'code',

@@ -5,7 +5,7 @@ import type { AppServices } from '../appServices';
 import { requestTokens } from './authorizationServer';
 import { endJourney, type JourneyOutcome } from './journeyEnd';
 import { createAdditionalParameters, createReturnUrl } from './journeyRequest';
-import { type Journey, missingParameter, takeStoredJourneyAndStoredResponse } from './storedJourney';
+import { type Journey, missingParameter, takeJourneyWithMatchingResponse } from './storedJourney';
 
 export interface ReturnedJourney {
   readonly journey: Journey;
@@ -15,8 +15,8 @@ export interface ReturnedJourney {
 /**
  * Ends the journey of this tab if the authorization server has responded. Returns undefined if no response is stored.
  */
-export function finishReturnedJourney(app: AppServices): ReturnedJourney | undefined {
-  const answered = takeStoredJourneyAndStoredResponse(app.device);
+export function finishReturnedSignIn(app: AppServices): ReturnedJourney | undefined {
+  const answered = takeJourneyWithMatchingResponse(app.device);
   if (!answered) return undefined;
   const { journey, response } = answered;
   return { journey, result: exchangeAndEndJourney(journey, response, app) };
@@ -35,14 +35,14 @@ export async function continueAfterJourney(
   const { goTo, ...others } = await result;
   if (others.outcome !== 'done') return { ...others, goTo };
   const { navigation, runOnPage } = app;
-  if (!arePagesNew) navigation.resetCoveredPagesAndCloseOverlays();
+  if (!arePagesNew) navigation.resetAllButTopPage();
   const { path = '', address, parameters } = navigation.current ?? {};
   // If the shopper has opened another page in the meantime, that page stays.
   const isStillOnPage = address === journey.address;
   if (goTo && goTo !== address && isStillOnPage) {
     await openPageOrSite({ url: goTo }, app);
     // The new page now covers the one that was on top, so that one is reset, too.
-    if (!arePagesNew) navigation.resetCoveredPagesAndCloseOverlays();
+    if (!arePagesNew) navigation.resetAllButTopPage();
   } else if (!arePagesNew) {
     runOnPage({ action: 'action:load_page', type: 'get', parameters: { ...parameters, path, skeleton: 'spinner' } });
   }

@@ -5,8 +5,8 @@ import { clearPictureCaches } from '../../platform/pictureCache';
 import { timeLimits, withTimeout } from '../../platform/timeLimits';
 import type { AppServices } from '../appServices';
 import { markFirstPageShownAndStartServices } from '../start/afterFirstPage';
+import { findFirstPathAndUpdateConfiguration } from '../start/findFirstPathAndUpdateConfiguration';
 import { flushOutsideServices } from '../start/lifecycleEvents';
-import { loadRoutesAndFindFirstPath } from '../start/loadRoutesAndFindFirstPath';
 
 /** Deletes everything that belongs to the shopper, and returns to the first page. */
 export async function signOutAndRestart(app: AppServices): Promise<ActionResult> {
@@ -34,7 +34,7 @@ function closePages({ navigation }: AppServices): void {
 }
 
 async function restart(app: AppServices): Promise<ActionResult> {
-  const goTo = await loadRoutesAndFindFirstPath(app);
+  const goTo = await findFirstPathAndUpdateConfiguration(app);
   markFirstPageShownAndStartServices(app);
   return { ...emptyResult, goTo };
 }

@@ -2,7 +2,7 @@ import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import { readSpecialRoutes } from '../../network/specialRoutes';
 import { isTrue, sessionKey } from '../../platform/settings';
 import type { AppServices } from '../appServices';
-import { fetchAndStoreDeliveryAddress, hasAddress, hasAddressOrMaySkipIt } from '../start/onboarding';
+import { fetchDeliveryAddressOrOpenPage, hasAddress, hasAddressOrMaySkipIt } from '../start/onboarding';
 import { readClaims } from './claims';
 import { clearAllButPersistentSettings } from './signOut';
 import { saveTokens, type TokenRecord } from './tokens';
@@ -18,7 +18,7 @@ export async function startSessionAndReturnNextPage(
   if (!tokens) return { ...emptyResult, reload: true };
   await replaceSession(tokens, app);
   // The backend may also open another page, such as the one that asks for the address. That page then stays.
-  const isOnboarded = hasAddress(app) || ((await fetchAndStoreDeliveryAddress(app)) && hasAddress(app));
+  const isOnboarded = hasAddress(app) || ((await fetchDeliveryAddressOrOpenPage(app)) && hasAddress(app));
   if (redirectPath !== undefined) return { ...emptyResult, goTo: redirectPath };
   if (isOnboarded && wasOnboarded) return { ...emptyResult, reload: true };
   // The first page after the onboarding defines the tabs of the app anew.

@@ -41,7 +41,7 @@ async function trackInstallationOrUpdate(app: AppServices): Promise<void> {
 }
 
 /** Reports that the shopper has returned to the app. Without a network, the return is never reported. */
-export function sendAppOpenedEventUnlessRecent(app: AppServices): void {
+export function sendAppOpenedEventUnlessRecentOrInterrupted(app: AppServices): void {
   const { lifecycle, device } = app;
   if (!device.isOnline() || lifecycle.isSigningIn || lifecycle.isAskingPermission) return;
   if (lifecycle.claimLifecycleEventUnlessRecent()) trackLifecycleEvent('App Opened', app);

@@ -9,7 +9,7 @@ import type { AppServices } from '../appServices';
 export async function hasAddressOrMaySkipIt(app: AppServices): Promise<boolean> {
   const { store } = app.device;
   const needsCheck = !isTrue(store.read('addressSynced')) && (await app.session.isSignedIn());
-  if (needsCheck) await (latestChecks.get(app.device) ?? fetchAndStoreDeliveryAddress(app));
+  if (needsCheck) await (latestChecks.get(app.device) ?? fetchDeliveryAddressOrOpenPage(app));
   return hasAddress(app) || isTrue(store.read('bypass_onboarding'));
 }
 
@@ -29,7 +29,7 @@ export function hasAddress({ device: { store } }: AppServices): boolean {
  * Asks the backend for the shopper's address, which the response stores as a setting. Resolves to false if the request
  * fails, or if the response opens a page instead.
  */
-export function fetchAndStoreDeliveryAddress(app: AppServices): Promise<boolean> {
+export function fetchDeliveryAddressOrOpenPage(app: AppServices): Promise<boolean> {
   return shareCheck(fetchAddressOrOpenPage(app), app);
 }
 
@@ -37,7 +37,7 @@ export function fetchAndStoreDeliveryAddress(app: AppServices): Promise<boolean>
  * Stops waiting for the address, so that all callers can continue, because the sign-in has already taken too long. If
  * the address arrives later, it is still stored.
  */
-export function stopWaitingForDeliveryAddress(app: AppServices): void {
+export function assumeDeliveryAddressIsMissing(app: AppServices): void {
   void shareCheck(Promise.resolve(false), app);
 }
 

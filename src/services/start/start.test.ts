@@ -4,13 +4,13 @@ import type { BackendCall } from '../../network/network';
 import { clearAllButPersistentSettings } from '../session/signOut';
 import { testApp } from '../testing';
 import { AppLifecycle } from './appLifecycle';
+import { findFirstPathAndUpdateConfiguration } from './findFirstPathAndUpdateConfiguration';
 import {
   sendAppLeftEventUnlessRecent,
-  sendAppOpenedEventUnlessRecent,
+  sendAppOpenedEventUnlessRecentOrInterrupted,
   trackInstallationUpdateAndStart,
 } from './lifecycleEvents';
-import { loadRoutesAndFindFirstPath } from './loadRoutesAndFindFirstPath';
-import { fetchAndStoreDeliveryAddress, stopWaitingForDeliveryAddress } from './onboarding';
+import { assumeDeliveryAddressIsMissing, fetchDeliveryAddressOrOpenPage } from './onboarding';
 import { findStartRoute, replaceFirstPageIfWrong } from './startRoute';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] }));
@@ -54,7 +54,7 @@ test('loads the configuration first if the path of the home page is missing', as
     app.device.store.write('private_route', '/home');
     return emptyResult;
   });
-  expect(await loadRoutesAndFindFirstPath(app)).toBe('/home');
+  expect(await findFirstPathAndUpdateConfiguration(app)).toBe('/home');
 });
 
 test('waits five seconds for the shopper’s address, and only once', async () => {
@@ -69,8 +69,8 @@ test('waits five seconds for the shopper’s address, and only once', async () =
   expect(app.backendRequests()).toHaveLength(1);
 
   // After a slow sign-in, the shopper doesn't wait for the address, too.
-  void fetchAndStoreDeliveryAddress(app);
-  stopWaitingForDeliveryAddress(app);
+  void fetchDeliveryAddressOrOpenPage(app);
+  assumeDeliveryAddressIsMissing(app);
   expect(await findStartRoute(app)).toBe('/address');
   expect(app.backendRequests()).toHaveLength(2);
 });
@@ -116,9 +116,9 @@ test('reports each lifecycle event once, and none for a permission dialog', asyn
   sendAppLeftEventUnlessRecent(app);
   await later();
   await lifecycle.whileAskingPermission(() => Promise.reject(new Error('No'))).catch(() => {});
-  sendAppOpenedEventUnlessRecent(app);
+  sendAppOpenedEventUnlessRecentOrInterrupted(app);
   await later();
-  sendAppOpenedEventUnlessRecent(app);
+  sendAppOpenedEventUnlessRecentOrInterrupted(app);
   await later();
   device.isOnline.mockReturnValue(false);
   sendAppLeftEventUnlessRecent(app);

@@ -8,7 +8,10 @@ import { findStartRoute, replaceFirstPageIfWrong } from './startRoute';
  * after the first page. This runs at the start and after each sign-out. `resources` are the routes and texts, if they
  * are already being loaded.
  */
-export async function loadRoutesAndFindFirstPath(app: AppServices, resources?: Promise<unknown>): Promise<string> {
+export async function findFirstPathAndUpdateConfiguration(
+  app: AppServices,
+  resources?: Promise<unknown>,
+): Promise<string> {
   const { lifecycle, device, sections, report } = app;
   const hasRoutes = hasStoredSpecialRoutes(device.store);
   const routes = resources ?? (hasRoutes ? refreshRoutesAfterFirstPage(app) : loadRoutesAndTexts(app));
