@@ -2,9 +2,9 @@ import * as tokens from '../src/design/tokens';
 import { parameter } from '../src/engine/actions/parameters';
 import { ActionDefinition } from '../src/engine/actions/records';
 import {
+  convertToTextOrThrow,
   parseMapOrThrow,
-  toBooleanOrThrow,
-  toTextOrThrow,
+  readBooleanOrTrueText,
   truncateToIntegerOrThrow,
   truncateToMillisecondsOrThrow,
 } from '../src/engine/nodes/convert';
@@ -127,7 +127,7 @@ const recordPages = new Map([
 
 /** The names of simple types, by the function that reads their values. */
 const typeNames = new Map<unknown, string>([
-  [toTextOrThrow, 'string'],
+  [convertToTextOrThrow, 'string'],
   [text.read, 'string'],
   [real.read, 'number'],
   [truncateToIntegerOrThrow, 'integer'],
@@ -136,7 +136,7 @@ const typeNames = new Map<unknown, string>([
   [milliseconds.read, 'milliseconds'],
   [seconds.read, 'seconds'],
   [boolean.read, 'boolean'],
-  [toBooleanOrThrow, 'boolean'],
+  [readBooleanOrTrueText, 'boolean'],
   [parameter.boolean.read, 'boolean'],
   [parseMapOrThrow, 'object'],
   [map.read, 'object'],

@@ -1,4 +1,4 @@
-import { hasStoredSpecialRoutes } from '../network/specialRoutes';
+import { hasStoredAllStartRoutes } from '../network/specialRoutes';
 import { journeyAnswerKey } from '../platform/settings';
 import { switchToStoredLanguage } from '../platform/texts/appText';
 import { ReadError } from '../records/errors';
@@ -74,7 +74,7 @@ function loadPartsAfter(storedDataLoaded: Promise<unknown>) {
 function loadRoutesUnlessStoredOrSigningIn(baseServices: BaseServices): Promise<unknown> | undefined {
   const { store } = baseServices.device;
   const isBackFromSignIn = location.pathname === returnPath || store.read(journeyAnswerKey) !== undefined;
-  return isBackFromSignIn || hasStoredSpecialRoutes(store) ? undefined : loadRoutesAndTexts(baseServices);
+  return isBackFromSignIn || hasStoredAllStartRoutes(store) ? undefined : loadRoutesAndTexts(baseServices);
 }
 
 /**

@@ -47,7 +47,7 @@ export async function storeSpecialRoutes(
 }
 
 /** Whether the phone has a complete configuration. A part of it may be missing if the phone's storage was full. */
-export function hasStoredSpecialRoutes(store: KeyValueStore): boolean {
+export function hasStoredAllStartRoutes(store: KeyValueStore): boolean {
   const { home, entrance, config, onboarding } = specialRouteKeys;
   return [home, entrance, config, onboarding].every(([setting]) => store.read(setting) !== undefined);
 }

@@ -1,7 +1,7 @@
 import { dropdownSize, iconFontFamily, textOverflow } from '../../design/enumerations';
 import { color, fontWeight } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
-import { bound, enumerationIgnoringUnknownNames } from '../../engine/nodes/fields';
+import { bound, memberOrMissing } from '../../engine/nodes/fields';
 import { header, nodes } from '../../engine/nodes/node';
 import { boolean, isMap, listWithGapsOf, real, required, text } from '../../records/codecs';
 import { nested, prepared, record } from '../../records/record';
@@ -18,7 +18,7 @@ const DropdownOptionProperties = record('DropdownOption', {
   /** The text for screen readers. Default: the label. */
   semanticLabel: text(),
   /** What happens to a label that is too long. */
-  textOverflow: enumerationIgnoringUnknownNames(textOverflow)(),
+  textOverflow: memberOrMissing(textOverflow)(),
 });
 
 /** An option of a dropdown. Its properties can be in the `parameters` of the node, or directly in the node. */

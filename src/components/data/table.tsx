@@ -9,7 +9,7 @@ import type { NodeScope } from '../../engine/nodes/nodeScope';
 import { useStableNodeKeys } from '../../engine/nodes/stableNodeKeys';
 import { getTemplateCopies } from '../../engine/nodes/templates';
 import { useCreateStatesOfUndrawnNodesOnDemand } from '../../engine/nodes/useCreateStatesOfUndrawnNodesOnDemand';
-import { nodesPerScreen, ScreensAhead } from '../../engine/nodes/useIncrementalList';
+import { nodesPerScreen, ScreensAhead } from '../../engine/nodes/useDrawnCount';
 import { listOf, mapOf, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';

@@ -6,7 +6,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { type ColorToken, color } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { component, useNodeScope } from '../../engine/nodes/component';
-import { bound, enumerationIgnoringUnknownNames } from '../../engine/nodes/fields';
+import { bound, memberOrMissing } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, type NodeDefinition } from '../../engine/nodes/node';
 import { appText } from '../../platform/texts/appText';
@@ -51,14 +51,14 @@ const SideNavDefinition = record('SideNavDefinition', {
 
 const SideNavItemStyleOverrides = record('SideNavItemStyleOverrides', {
   /** Has no effect. */
-  iconColor: enumerationIgnoringUnknownNames(color)(),
+  iconColor: memberOrMissing(color)(),
   fontSize: real(),
   fontFamily: text(),
-  fontColor: enumerationIgnoringUnknownNames(color)(),
-  itemColorSelected: enumerationIgnoringUnknownNames(color)(),
-  itemColorNotSelected: enumerationIgnoringUnknownNames(color)(),
-  iconColorSelected: enumerationIgnoringUnknownNames(color)(),
-  iconColorNotSelected: enumerationIgnoringUnknownNames(color)(),
+  fontColor: memberOrMissing(color)(),
+  itemColorSelected: memberOrMissing(color)(),
+  itemColorNotSelected: memberOrMissing(color)(),
+  iconColorSelected: memberOrMissing(color)(),
+  iconColorNotSelected: memberOrMissing(color)(),
 });
 
 const SideNavItemDefinition = record('SideNavItemDefinition', {

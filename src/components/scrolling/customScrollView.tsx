@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useRef } from 'react';
 import { scrollPhysics } from '../../design/enumerations';
 import { component } from '../../engine/nodes/component';
-import { bound, enumerationIgnoringUnknownNames } from '../../engine/nodes/fields';
+import { bound, memberOrMissing } from '../../engine/nodes/fields';
 import { NodeList, NodeView } from '../../engine/nodes/NodeView';
 import { header, nodes } from '../../engine/nodes/node';
 import { PullToRefresh } from '../../engine/pages/PullToRefresh';
@@ -25,7 +25,7 @@ const CustomScrollViewDefinition = record('CustomScrollViewDefinition', {
    * shoppers can pull the content of the view down. If the page has an action for pulling down, this setting is
    * ignored, and pulling down the view runs that action.
    */
-  physics: enumerationIgnoringUnknownNames(scrollPhysics)(),
+  physics: memberOrMissing(scrollPhysics)(),
 });
 
 const CustomScrollViewLegacyProperties = record('CustomScrollViewLegacyProperties', {

@@ -1,6 +1,6 @@
 import { useLayoutEffect } from 'react';
 import { component, useNodeScope } from '../../engine/nodes/component';
-import { ScreensAhead } from '../../engine/nodes/useIncrementalList';
+import { ScreensAhead } from '../../engine/nodes/useDrawnCount';
 import { isMap } from '../../records/codecs';
 import { prepared } from '../../records/record';
 import { FormContext } from '../fields/useFormField';

@@ -1,5 +1,10 @@
 import { real, text, withFieldFactory } from '../../records/codecs';
-import { createConvertingCodec, parseMapOrThrow, toBooleanOrThrow, truncateToIntegerOrThrow } from '../nodes/convert';
+import {
+  createConvertingCodec,
+  parseMapOrThrow,
+  readBooleanOrTrueText,
+  truncateToIntegerOrThrow,
+} from '../nodes/convert';
 
 /** Codecs for the parameters of actions. Documents write all parameters as texts. */
 export const parameter = {
@@ -9,10 +14,10 @@ export const parameter = {
   /** An object, written as JSON. */
   map: withFieldFactory(createConvertingCodec(parseMapOrThrow)),
   /** True for "true" in any letter case. */
-  boolean: withFieldFactory(createConvertingCodec((value) => toBooleanOrThrow(text.read(value).toLowerCase()))),
+  boolean: withFieldFactory(createConvertingCodec((value) => readBooleanOrTrueText(text.read(value).toLowerCase()))),
   /** True for exactly "true". */
   exactBoolean: withFieldFactory<boolean>({
-    ...createConvertingCodec(toBooleanOrThrow),
+    ...createConvertingCodec(readBooleanOrTrueText),
     structure: ['one of', ['true', 'false']],
   }),
   /** Several texts, separated by commas. */

@@ -9,13 +9,13 @@ import { LoadingPart, MissingPart } from './MissingPart';
 import { getRecordedReadErrors, isInvalidNodePlaceholder, type NodeDefinition, nodes } from './node';
 import { type NodeScope, NodeScopeContext, reportFaultOnce } from './nodeScope';
 import { RestingRows } from './RestingRows';
-import { hasOwnBindingsOrActions } from './resolveProperties';
+import { hasBindingsOrActionsOutsideNodes } from './resolveProperties';
 import { type RowGroup, RowGroups } from './rowGroups';
 import { Stateful } from './Stateful';
 import { useStableNodeKeys } from './stableNodeKeys';
 import { getTemplateCopies, MissingTemplateError, onTemplateStored } from './templates';
 import { useCreateStatesOfUndrawnNodesOnDemand } from './useCreateStatesOfUndrawnNodesOnDemand';
-import { nodesPerScreen, useIncrementalList } from './useIncrementalList';
+import { nodesPerScreen, useDrawnCount } from './useDrawnCount';
 
 interface ListProps extends Pick<Props, 'as' | 'rowsClass' | 'columns'> {
   readonly nodes: readonly NodeDefinition[];
@@ -58,7 +58,7 @@ interface LongListProps extends Pick<Props, 'rowsClass'> {
 
 /** Draws the first nodes of a long list, and more whenever the shopper scrolls near the last one. */
 function LongList({ nodes, views, rowsClass, columns }: LongListProps): ReactNode {
-  const { count, end } = useIncrementalList(views);
+  const { count, end } = useDrawnCount(views);
   const drawnViews = useMemo(() => views.slice(0, count), [views, count]);
   const undrawnNodes = useMemo(() => nodes.slice(count), [nodes, count]);
   useCreateStatesOfUndrawnNodesOnDemand(undrawnNodes);
@@ -274,7 +274,7 @@ export function Wrapper({ type, parameters, report, children }: WrapperProps): R
 }
 
 function createView(component: DrawnComponent, properties: ViewProps): ReactNode {
-  const View = hasOwnBindingsOrActions(properties.record) ? component.LiveView : component.StillView;
+  const View = hasBindingsOrActionsOutsideNodes(properties.record) ? component.LiveView : component.StillView;
   return <View {...properties} />;
 }
 

@@ -14,7 +14,7 @@ import { type NodeScope, NodeScopeContext, reportFaultOnce } from './nodeScope';
 import { partName } from './partName';
 import { ReactiveValue } from './reactiveValue';
 import {
-  collectStatePaths,
+  collectBoundStatePaths,
   type PropertySource,
   type Resolved,
   resolveBindingsAndActions,
@@ -117,7 +117,7 @@ class LiveRecord implements PropertySource {
     private readonly node: NodeDefinition | undefined,
     private readonly control: Control,
   ) {
-    this.paths = [...new Set(collectStatePaths(record))];
+    this.paths = [...new Set(collectBoundStatePaths(record))];
     this.state = record.context && scope.states.findStateCreatingMissing(record.context.id);
     this.cause = scope.timeline.drawnSource;
     // By these values, the queue of requests can tell whether the component has changed since an earlier tap.

@@ -12,7 +12,7 @@ export function createConvertingCodec<T>(read: (value: unknown) => T): Codec<T> 
   return { read, write: (value) => value, format: formatAnyValue };
 }
 
-export function toTextOrThrow(value: unknown): string {
+export function convertToTextOrThrow(value: unknown): string {
   if (typeof value === 'string') return value;
   if (typeof value === 'number' || typeof value === 'boolean') return String(value);
   if (Array.isArray(value)) return formatAnyValue(value);
@@ -26,7 +26,7 @@ export function toTextOrThrow(value: unknown): string {
  */
 export function toReadableTextOrEmpty(value: unknown): string {
   const isSource = typeof value === 'object' && value !== null;
-  return isSource || (typeof value === 'number' && !Number.isFinite(value)) ? '' : toTextOrThrow(value);
+  return isSource || (typeof value === 'number' && !Number.isFinite(value)) ? '' : convertToTextOrThrow(value);
 }
 
 /** Cuts off the decimals of a number. A string must contain a whole number. */
@@ -40,7 +40,7 @@ export function truncateToMillisecondsOrThrow(value: unknown): number {
 }
 
 /** Reads "true" as true and every other string as false. */
-export function toBooleanOrThrow(value: unknown): boolean {
+export function readBooleanOrTrueText(value: unknown): boolean {
   return typeof value === 'string' ? value === 'true' : boolean.read(value);
 }
 

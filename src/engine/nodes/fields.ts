@@ -15,10 +15,10 @@ import {
 import { type Fields, type RecordOf, type RecordType, record } from '../../records/record';
 import { parseNumber } from '../../records/values';
 import {
+  convertToTextOrThrow,
   createConvertingCodec,
   parseMapOrThrow,
-  toBooleanOrThrow,
-  toTextOrThrow,
+  readBooleanOrTrueText,
   truncateToIntegerOrThrow,
   truncateToMillisecondsOrThrow,
 } from './convert';
@@ -36,11 +36,11 @@ export const bound = {
   /** For URLs, dates and all texts that shoppers read. */
   text: bindable(text),
   /** For values that are sent to the backend or compared. An object is converted to its JSON string. */
-  name: bindable(createConvertingCodec(toTextOrThrow)),
+  name: bindable(createConvertingCodec(convertToTextOrThrow)),
   real: bindable(real),
   integer: bindable(createConvertingCodec(truncateToIntegerOrThrow)),
   milliseconds: bindable(createConvertingCodec(truncateToMillisecondsOrThrow)),
-  boolean: bindable(createConvertingCodec(toBooleanOrThrow)),
+  boolean: bindable(createConvertingCodec(readBooleanOrTrueText)),
   map: bindable(createConvertingCodec(parseMapOrThrow)),
   any: bindable(anyValue),
   node: bindable(node),
@@ -49,7 +49,7 @@ export const bound = {
   maps: bindableList(createConvertingCodec(parseMapOrThrow)),
   nodes: bindable(nodes, 'values'),
   textMap: bindable(
-    mapOf(withFieldFactory(createConvertingCodec((value) => (value === null ? null : toTextOrThrow(value))))),
+    mapOf(withFieldFactory(createConvertingCodec((value) => (value === null ? null : convertToTextOrThrow(value))))),
   ),
   offset: bindable<Offset>(Offset),
   /** A colour, by the name of its design token or by a name from older documents. */
@@ -94,7 +94,7 @@ export function parametersOfChildNode<F extends Fields>(type: RecordType<F>): Fi
 }
 
 /** A member of an enumeration that can't be bound to the state. An unknown name counts as missing. */
-export function enumerationIgnoringUnknownNames<N extends string>(enumeration: Enumeration<N>): FieldCodec<N> {
+export function memberOrMissing<N extends string>(enumeration: Enumeration<N>): FieldCodec<N> {
   return withFieldFactory(createLenientCodec(enumeration));
 }
 

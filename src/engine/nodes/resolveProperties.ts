@@ -68,26 +68,26 @@ export interface PropertySource {
  * Whether a value contains bindings or actions that must be resolved before drawing. Most records contain none and are
  * drawn as they are.
  */
-export function hasOwnBindingsOrActions(value: unknown): boolean {
+export function hasBindingsOrActionsOutsideNodes(value: unknown): boolean {
   if (typeof value !== 'object' || value === null) return false;
   if (value instanceof ReactiveValue) return true;
-  if (Array.isArray(value)) return value.some(hasOwnBindingsOrActions);
+  if (Array.isArray(value)) return value.some(hasBindingsOrActionsOutsideNodes);
   const type = recordTypeOf(value);
   if (!type || type === asAnyRecordType(NodeDefinition)) return false;
   if (type === asAnyRecordType(ActionDefinition)) return true;
   // A `for…in` loop, because this function runs for every field of every node, and `Object.values` would create an
   // array each time.
-  for (const key in value) if (hasOwnBindingsOrActions(value[key as keyof typeof value])) return true;
+  for (const key in value) if (hasBindingsOrActionsOutsideNodes(value[key as keyof typeof value])) return true;
   return false;
 }
 
 /** Collects the names of the state entries to which a record is bound. */
-export function collectStatePaths(value: unknown): readonly string[] {
+export function collectBoundStatePaths(value: unknown): readonly string[] {
   if (value instanceof ReactiveValue) return [value.reactivePath];
   // Actions read the state only when they run.
   const isAction = recordTypeOf(value) === asAnyRecordType(ActionDefinition);
-  if (isAction || !hasOwnBindingsOrActions(value)) return [];
-  return Object.values(value as object).flatMap((inner) => collectStatePaths(inner));
+  if (isAction || !hasBindingsOrActionsOutsideNodes(value)) return [];
+  return Object.values(value as object).flatMap((inner) => collectBoundStatePaths(inner));
 }
 
 export function resolveBindingsAndActions<V>(value: V, source: PropertySource): Resolved<V> {
@@ -95,7 +95,7 @@ export function resolveBindingsAndActions<V>(value: V, source: PropertySource): 
 }
 
 function resolveValue(value: unknown, source: PropertySource, field?: Field<unknown>, path = ''): unknown {
-  if (!hasOwnBindingsOrActions(value)) return value;
+  if (!hasBindingsOrActionsOutsideNodes(value)) return value;
   if (value instanceof ReactiveValue) return resolveBinding(value, source, field, path);
   if (Array.isArray(value)) return resolveItems(value, source, field, path);
   const type = recordTypeOf(value);

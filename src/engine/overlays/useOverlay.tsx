@@ -5,7 +5,7 @@ import { randomId } from '../../platform/randomId';
 import { useNodeScope } from '../nodes/component';
 import type { ComponentMemory } from '../nodes/componentMemory';
 import { createScopeForLayer, NodeScopeContext } from '../nodes/nodeScope';
-import { ScreensAhead } from '../nodes/useIncrementalList';
+import { ScreensAhead } from '../nodes/useDrawnCount';
 import { findComponentName, type IdentifiableComponent, useRememberedValue } from '../nodes/useRememberedValue';
 import { runWhenComponentsLoaded } from '../pages/loadComponents';
 import { type Listener, Listeners } from '../state/listeners';

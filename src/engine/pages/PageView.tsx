@@ -4,7 +4,7 @@ import { blurFocusedFieldUnless } from '../../platform/browserWindow';
 import { useNodeScope } from '../nodes/component';
 import { NodeList, NodeView, Wrapper } from '../nodes/NodeView';
 import type { ShownPage } from '../nodes/nodeScope';
-import { ScreensAhead } from '../nodes/useIncrementalList';
+import { ScreensAhead } from '../nodes/useDrawnCount';
 import { EndOfPage } from './EndOfPage';
 import { PageFrame } from './PageFrame';
 import { PageTheme } from './PageTheme';

@@ -1,4 +1,4 @@
-import { hasStoredSpecialRoutes } from '../../network/specialRoutes';
+import { hasStoredAllStartRoutes } from '../../network/specialRoutes';
 import { loadRoutesAndTexts, loadRoutesUnlessNewerThan, loadTemplates } from '../actions/resources';
 import type { AppServices } from '../appServices';
 import { findStartRoute, replaceFirstPageIfWrong } from './startRoute';
@@ -13,7 +13,7 @@ export async function findFirstPathAndUpdateConfiguration(
   resources?: Promise<unknown>,
 ): Promise<string> {
   const { lifecycle, device, sections, report } = app;
-  const hasRoutes = hasStoredSpecialRoutes(device.store);
+  const hasRoutes = hasStoredAllStartRoutes(device.store);
   const routes = resources ?? (hasRoutes ? refreshRoutesAfterFirstPage(app) : loadRoutesAndTexts(app));
   const settings = sections.loadSectionsWithinTimeLimit();
   loadTemplates(app).catch(report);

@@ -1,4 +1,4 @@
-import { hasStoredSpecialRoutes, readSpecialRoutes } from '../../network/specialRoutes';
+import { hasStoredAllStartRoutes, readSpecialRoutes } from '../../network/specialRoutes';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { isTrue, parseJsonArrayOrEmpty, storedLocale } from '../../platform/settings';
 import type { AppServices } from '../appServices';
@@ -32,7 +32,7 @@ export async function replaceFirstPageIfWrong(app: AppServices, startPath?: stri
   const { navigation, device, runOnPage } = app;
   const [page, ...pagesAbove] = navigation.pagesInStack;
   // After a sign-out, the phone has no routes until the configuration is loaded again.
-  if (!page || pagesAbove.length > 0 || !hasStoredSpecialRoutes(device.store)) return false;
+  if (!page || pagesAbove.length > 0 || !hasStoredAllStartRoutes(device.store)) return false;
   const paths = readSpecialRoutes(device.store);
   const rightPath = await findStartRoute(app);
   const hasOpenedOtherPage = navigation.current !== page;

@@ -16,7 +16,7 @@ export const ScreensAhead = createContext<number | undefined>(undefined);
  * last one. Nodes that were drawn stay drawn, so that their inputs keep their text, even if nodes are added or removed
  * above them. `end` is a ref for an element behind the last node.
  */
-export function useIncrementalList(views: readonly ReactElement[]) {
+export function useDrawnCount(views: readonly ReactElement[]) {
   const ahead = use(ScreensAhead) ?? 5;
   const [latest, setLatest] = useState<DrawnPart>({ views, count: nodesPerScreen });
   const count = countDrawnNodes(latest, views, ahead);
