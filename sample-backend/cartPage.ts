@@ -50,7 +50,7 @@ import {
   linkRow,
   listCard,
   productList,
-  reactionsThatUpdateSharedState,
+  reactionsThatUpdateCartAddressAndHours,
   streetOrHint,
   topBar,
   topBarButton,
@@ -131,7 +131,7 @@ function showCurrentCart(request: ShopRequest): ShopResponse {
   return {
     action: {
       partialUpdates: updatedCartNodes(request),
-      reactions: reactionsThatUpdateSharedState(request),
+      reactions: reactionsThatUpdateCartAddressAndHours(request),
       pollings: updateWhenShopOpensOrCloses(request),
     },
   };
@@ -197,7 +197,7 @@ function refuseOrder(error: string, request: ShopRequest): ShopResponse {
  * old cart.
  */
 function sharedCartUpdates(request: ShopRequest, reactions: readonly object[] = []) {
-  return { cleanAllCache: true, reactions: [...reactionsThatUpdateSharedState(request), ...reactions] };
+  return { cleanAllCache: true, reactions: [...reactionsThatUpdateCartAddressAndHours(request), ...reactions] };
 }
 
 /** All nodes that depend on the cart, with their new content: product buttons, the cart page and the delivery times. */

@@ -4,7 +4,7 @@ import { text } from 'node:stream/consumers';
 import { database } from './database';
 import { translate } from './languages/translate';
 import { sendJson } from './sendJson';
-import { loadConsentSigningKey } from './settingsByFlag';
+import { loadOrCreateConsentSigningKey } from './settingsByFlag';
 
 /**
  * Simulates the endpoints of a consent service, which stores what each shopper allows. The app calls the service
@@ -41,7 +41,7 @@ function storeReceiptIfSigned({ headers }: IncomingMessage, body: string): objec
   const hasValidSignature = verify(
     'sha256',
     Buffer.from(`${header}.${claims}`),
-    createPublicKey(loadConsentSigningKey()),
+    createPublicKey(loadOrCreateConsentSigningKey()),
     Buffer.from(signature, 'base64url'),
   );
   const receipt = JSON.parse(body);

@@ -50,7 +50,7 @@ export function deliveryMap(order: Order): PageNode {
 export function minutesUntilArrival(order: Order): number {
   return Math.max(
     0,
-    Math.ceil((Date.parse(arrivalPeriod(order).start) - currentTimeWithTestOffset().getTime()) / 60_000),
+    Math.ceil((Date.parse(arrivalStartAndEnd(order).start) - currentTimeWithTestOffset().getTime()) / 60_000),
   );
 }
 
@@ -61,7 +61,7 @@ export function reloadEveryMinuteUntilArrival(order: Order | undefined) {
 }
 
 /** Start and end of the time in which the courier arrives, for a calendar event. */
-export function arrivalPeriod(order: Order) {
+export function arrivalStartAndEnd(order: Order) {
   const { date, time, placed = 0 } = order;
   const [from, to] = time.match(/\d\d:\d\d/g) ?? [];
   if (date && from) return { start: `${date}T${from}`, end: `${date}T${to}` };

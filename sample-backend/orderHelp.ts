@@ -1,4 +1,4 @@
-import { arrivalPeriod, minutesUntilArrival } from './delivery';
+import { arrivalStartAndEnd, minutesUntilArrival } from './delivery';
 import { node, open, type PageNode, postAction, replaceSameNode, set, text, verticalSpace } from './nodes';
 import { findOrder, type Order, storeComplaint } from './orders';
 import { bottomBar, endLoading, linkRow, listCard, loadingButtonProperties, topBar } from './parts';
@@ -9,7 +9,7 @@ export function orderServices({ origin }: ShopRequest, order: Order): PageNode {
   const { number, street } = order;
   const calendar = {
     title: `Delivery of order ${number}`,
-    ...arrivalPeriod(order),
+    ...arrivalStartAndEnd(order),
     location: street,
     successMessage: 'It is in your downloads. Open it to put it into your calendar.',
     failMessage: 'Your calendar could not be reached.',

@@ -72,7 +72,7 @@ export function cartButton(request: ShopRequest): PageNode {
 }
 
 /** Updates the state that all pages share: the cart's price, the street and the opening hours. */
-export function reactionsThatUpdateSharedState(request: ShopRequest) {
+export function reactionsThatUpdateCartAddressAndHours(request: ShopRequest) {
   const { label, spoken } = cartTexts(request);
   return [
     set('cart', 'label', label),
@@ -223,7 +223,7 @@ export function streetTextProperties(request: ShopRequest) {
 }
 
 /** The properties of a text node that shows how long the delivery takes, or when the shop opens. */
-export function deliveryOrOpeningTimeProperties() {
+export function deliveryTimeTextProperties() {
   return textFromSharedState('hours', deliveryOrOpeningTime());
 }
 

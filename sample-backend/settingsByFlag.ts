@@ -52,7 +52,7 @@ export function createSettingsByFlag(host: string): Readonly<Record<string, obje
       preference_center_id: 'shop',
       client_id: 'sample-consent',
       encrypted_client_secret: encryptForApp('sample-consent-secret'),
-      encrypted_private_key: encryptForApp(loadConsentSigningKey()),
+      encrypted_private_key: encryptForApp(loadOrCreateConsentSigningKey()),
     },
     security: {
       enable: true,
@@ -70,7 +70,7 @@ function serviceEndpoint(service: keyof typeof outsideServiceKeys): { readonly e
 }
 
 /** The private key with which the app signs its requests to the consent service. */
-export function loadConsentSigningKey(): string {
+export function loadOrCreateConsentSigningKey(): string {
   return loadOrCreatePrivateKey('consent key');
 }
 

@@ -29,12 +29,12 @@ import {
   addButtonOrAmountPicker,
   bottomBar,
   cartButton,
-  deliveryOrOpeningTimeProperties,
+  deliveryTimeTextProperties,
   picture,
   price,
   productGrid,
   productList,
-  reactionsThatUpdateSharedState,
+  reactionsThatUpdateCartAddressAndHours,
   section,
   streetTextProperties,
   topBar,
@@ -101,7 +101,7 @@ export function answerPageRequest(request: ShopRequest): ShopResponse | undefine
     lifeTime: uncachedPages.has(request.name) ? 0 : 600,
     action: {
       // Updates the shared state with each page, because the response to an earlier change may have been lost.
-      reactions: reactionsThatUpdateSharedState(request),
+      reactions: reactionsThatUpdateCartAddressAndHours(request),
       // The cart may have been changed in another tab or on another phone.
       onAppResumed: showCart,
       // When the shopper goes back to a page, the app reloads it only if a page opened after it has changed something.
@@ -142,7 +142,7 @@ function homePage(request: ShopRequest) {
 function deliverySummary(request: ShopRequest): PageNode {
   const summary = column([
     note('', {
-      ...deliveryOrOpeningTimeProperties(),
+      ...deliveryTimeTextProperties(),
       fontSize: 'qx-font-size-1',
       lineHeight: 'qx-font-line-height-3',
       maxLines: 1,

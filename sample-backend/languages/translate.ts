@@ -18,7 +18,7 @@ export function translateHtml(html: string, language: string): string {
 }
 
 function translateValue(value: unknown, translator: Translator): unknown {
-  if (typeof value === 'string') return translator.translateText(value);
+  if (typeof value === 'string') return translator.translateOrFormatText(value);
   if (Array.isArray(value)) return value.map((item) => translateValue(item, translator));
   if (typeof value !== 'object' || value === null) return value;
   const object = value as DocumentObject;
@@ -82,7 +82,7 @@ class Translator {
     });
   }
 
-  translateText(english: string): string {
+  translateOrFormatText(english: string): string {
     if (english === 'chevron_right' && this.isRightToLeft) return 'chevron_left';
     return this.dictionary.get(english) ?? this.translateTemplate(english) ?? this.formatIfDollarAmount(english);
   }
@@ -93,7 +93,7 @@ class Translator {
       const values = pattern.exec(english)?.slice(1);
       if (values)
         return translation.replace(/\{\}/g, () =>
-          this.isolateIfContainsLatin(this.translateText(values.shift() ?? '')),
+          this.isolateLatinInArabic(this.translateOrFormatText(values.shift() ?? '')),
         );
     }
     return undefined;
@@ -111,7 +111,7 @@ class Translator {
    * Isolates a text in Latin letters, such as "7 Mill Lane", within an Arabic sentence. Without the isolation, the
    * browser would move the house number to the other end.
    */
-  private isolateIfContainsLatin(part: string): string {
+  private isolateLatinInArabic(part: string): string {
     return this.isRightToLeft && /\p{Script=Latin}/u.test(part) ? `\u2068${part}\u2069` : part;
   }
 }

@@ -8,7 +8,7 @@ const updateIntervalMs = 60 * 60 * 1000;
  * reloads the app if a new version is installed and `mayReload` allows it. If no new version is installed yet, it looks
  * for one.
  */
-export function createReloadOrUpdateCheck(mayReload: () => boolean): () => Promise<void> {
+export function createNewVersionCheck(mayReload: () => boolean): () => Promise<void> {
   const { serviceWorker } = navigator;
   let checkedAt = Date.now();
   let hasNewVersion = false;

@@ -31,9 +31,9 @@ import { AppLifecycle } from '../services/start/appLifecycle';
 import { readStoredFirstPage } from '../services/start/storedFirstPage';
 import type { BaseServices } from './baseServices';
 import { explainMissingCodeOrOffline } from './errorPage';
+import { followSessionAndLocaleOfOtherTabs } from './followSessionAndLocaleOfOtherTabs';
 import { handleAppLifecycleAndLinks } from './handleAppLifecycleAndLinks';
 import { OpenPages } from './openPages';
-import { reloadWhenOtherTabChangesSessionOrLocale } from './reloadWhenOtherTabChangesSessionOrLocale';
 import { readScrollPositionOfLastPage } from './storedScrollPosition';
 
 export interface App extends AppServices {
@@ -100,7 +100,7 @@ export function createApp(baseServices: BaseServices): App {
     }),
   );
   const retryTimer = new RetryTimer(() => pages.resendChangesAndReloadOutdatedPages());
-  reloadWhenOtherTabChangesSessionOrLocale(app, queue);
+  followSessionAndLocaleOfOtherTabs(app, queue);
   listenToInputAndErrors(baseServices);
   handleAppLifecycleAndLinks(app, pages, queue);
   if (import.meta.env.VITE_DEVELOPER_TOOLS === 'true' && tools) {

@@ -11,7 +11,7 @@ import type { App } from './createApp';
 import { resendStoredChangesAndShowStoredMessages } from './unconfirmedChanges';
 
 /** Opens the app's pages. If the shopper comes back from the sign-in server, finishes the sign-in, too. */
-export async function finishSignInAndRestoreApp(app: App, resources?: Promise<unknown>): Promise<void> {
+export async function finishAnySignInAndOpenPages(app: App, resources?: Promise<unknown>): Promise<void> {
   const { store } = app.device;
   // Signing out sets this to "true", so that the consent banner doesn't appear right after it. From now on, the banner
   // may appear again.
@@ -20,8 +20,8 @@ export async function finishSignInAndRestoreApp(app: App, resources?: Promise<un
   const openPages = () => restoreOrOpenPages(app, resources);
   const isBackFromSignIn = store.read(journeyAnswerKey) !== undefined;
   if (!isBackFromSignIn) return openPages();
-  const { finishSignInAndOpenPages } = await import('./finishSignInAndOpenPages');
-  await finishSignInAndOpenPages(app, openPages);
+  const { openPagesAfterSignInOrTimeout } = await import('./openPagesAfterSignInOrTimeout');
+  await openPagesAfterSignInOrTimeout(app, openPages);
 }
 
 /**

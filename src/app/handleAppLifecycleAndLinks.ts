@@ -14,7 +14,7 @@ import {
   sendAppOpenedEventUnlessRecentOrInterrupted,
 } from '../services/start/lifecycleEvents';
 import { replaceFirstPageIfWrong } from '../services/start/startRoute';
-import { createReloadOrUpdateCheck } from './appUpdates';
+import { createNewVersionCheck } from './appUpdates';
 import type { OpenPages } from './openPages';
 import { storeScrollPositionOfLastPage } from './storedScrollPosition';
 import { storeUnconfirmedChangesAndMessages } from './unconfirmedChanges';
@@ -25,7 +25,7 @@ import { storeUnconfirmedChangesAndMessages } from './unconfirmedChanges';
  */
 export function handleAppLifecycleAndLinks(app: AppServices, pages: OpenPages, queue: CallQueue): void {
   const { navigation, device, lifecycle, messages, runOnPage, report } = app;
-  const updateApp = createReloadOrUpdateCheck(() => pages.canReloadWithoutLoss);
+  const updateApp = createNewVersionCheck(() => pages.canReloadWithoutLoss);
   let deleteStoredChanges = () => {};
 
   async function handleReturn(): Promise<void> {

@@ -6,7 +6,7 @@ import { loadRoutesAndTexts } from '../services/actions/resources';
 import { returnPath } from '../services/session/dependencies';
 import { type BaseServices, createBaseServices } from './baseServices';
 import { createErrorPageWithRetryButton } from './errorPage';
-import { setUpServiceWorker } from './setUpServiceWorker';
+import { registerServiceWorker } from './registerServiceWorker';
 
 /**
  * How long to wait after the first page before registering the service worker, which then downloads the whole app. Any
@@ -27,7 +27,7 @@ function omitNeedlessStack(error: unknown): unknown {
 }
 const report = (error: unknown) => console.error(omitNeedlessStack(error));
 
-// `setUpServiceWorker.ts` also runs this file in a worker, so that the browser compiles and caches its code. A
+// `registerServiceWorker.ts` also runs this file in a worker, so that the browser compiles and caches its code. A
 // worker has no document.
 if ('document' in self) start().catch(showFailure);
 
@@ -45,11 +45,11 @@ async function start(): Promise<void> {
   switchToStoredLanguage(baseServices.device).catch(report);
   const resources = loadRoutesUnlessStoredOrSigningIn(baseServices);
   const creation = parts.createApp.then(({ createApp }) => createApp(baseServices));
-  const [app, { finishSignInAndRestoreApp }] = await Promise.all([creation, parts.firstPage]);
-  const [{ renderAppWhenReady }] = await Promise.all([parts.screen, finishSignInAndRestoreApp(app, resources)]);
+  const [app, { finishAnySignInAndOpenPages }] = await Promise.all([creation, parts.firstPage]);
+  const [{ renderAppWhenReady }] = await Promise.all([parts.screen, finishAnySignInAndOpenPages(app, resources)]);
   await renderAppWhenReady(app, showFailure);
   removeSplash();
-  if ('serviceWorker' in navigator) setTimeout(() => setUpServiceWorker().catch(report), serviceWorkerDelayMs);
+  if ('serviceWorker' in navigator) setTimeout(() => registerServiceWorker().catch(report), serviceWorkerDelayMs);
   const { markFirstPageShownAndStartServices } = await import('../services/start/afterFirstPage');
   markFirstPageShownAndStartServices(app);
 }

@@ -66,7 +66,7 @@ export class OpenPages {
    */
   resendChangesAndReloadOutdatedPages(): void {
     this.topPage?.scope.outbox.sendLostAndPostponedChanges();
-    for (const { id } of this.openPages) {
+    for (const { id } of this.openPagesOfAllTabs) {
       const controller = this.controllers.get(id);
       if (!controller) continue;
       controller.refetcher.repeatFailedSearchesAndParts();
@@ -86,17 +86,17 @@ export class OpenPages {
   };
 
   /** All open pages, including those that are covered by other pages or tabs. */
-  private get openPages(): readonly OpenPage[] {
+  private get openPagesOfAllTabs(): readonly OpenPage[] {
     return [...this.pagesOfOtherTabs, ...this.pages];
   }
 
   /** Loads, draws and closes pages after a change of the navigation. */
   private updatePagesAfterNavigation(): void {
-    const { openPages: previouslyOpenPages, pages: previousPages, pagesOfOtherTabs: previousTabs } = this;
+    const { openPagesOfAllTabs: previouslyOpenPages, pages: previousPages, pagesOfOtherTabs: previousTabs } = this;
     this.pages = this.navigation.pagesInStack;
     this.pagesOfOtherTabs = this.navigation.backgroundTabs;
-    for (const { id, valid } of this.openPages) if (!valid) this.controllers.get(id)?.markOutdated('visibly');
-    const closedPages = previouslyOpenPages.filter((page) => !includesPage(this.openPages, page));
+    for (const { id, valid } of this.openPagesOfAllTabs) if (!valid) this.controllers.get(id)?.markOutdated('visibly');
+    const closedPages = previouslyOpenPages.filter((page) => !includesPage(this.openPagesOfAllTabs, page));
     const [from, to] = [previousPages.at(-1), this.pages.at(-1)];
     const isGoingBack = to !== undefined && includesPage(previousPages, to);
 
@@ -105,14 +105,14 @@ export class OpenPages {
     if (from && to && from.id !== to.id) this.pausePageAndStartTransition({ from, to, isGoingBack });
     if (to && from?.id !== to.id) this.resumeOrStartPage(to, includesPage(previousTabs, to));
     this.updateDrawnPages();
-    this.closeControllers(closedPages, isGoingBack ? from : undefined);
+    this.sendChangesAndCloseControllers(closedPages, isGoingBack ? from : undefined);
   }
 
   /** Starts the animation to another page. If the previous page stays open below or in another tab, pauses it. */
   private pausePageAndStartTransition(transition: PageTransition): void {
     this.transition = transition;
     const { from } = transition;
-    if (includesPage(this.openPages, from)) this.controllers.get(from.id)?.pauseAndSendChanges();
+    if (includesPage(this.openPagesOfAllTabs, from)) this.controllers.get(from.id)?.pauseAndSendChanges();
   }
 
   private resumeOrStartPage(page: OpenPage, mustReload: boolean): void {
@@ -125,7 +125,7 @@ export class OpenPages {
   }
 
   /** Ends the controllers of closed pages. `poppedPage` is the one from which the shopper has gone back. */
-  private closeControllers(closedPages: readonly OpenPage[], poppedPage: OpenPage | undefined): void {
+  private sendChangesAndCloseControllers(closedPages: readonly OpenPage[], poppedPage: OpenPage | undefined): void {
     for (const page of closedPages) {
       const controller = this.controllers.get(page.id);
       if (page === poppedPage) controller?.runActionsFor('onPagePopped');

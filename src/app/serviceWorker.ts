@@ -1,7 +1,7 @@
 /// <reference lib="webworker" />
 import { renewalUrlSuffix } from '../services/session/dependencies';
 import { hasFileExtension, isGalleryOrSignIn } from './serviceWorkerPages';
-import { getCachedOrFetchPicture } from './serviceWorkerPictures';
+import { getRecentlyCachedOrFetchPicture } from './serviceWorkerPictures';
 import { openAppFromNotification, showPushInAppOrAsNotification } from './serviceWorkerPush';
 import { renewTokensAndKeepResponse } from './serviceWorkerRenewals';
 
@@ -64,7 +64,7 @@ self.addEventListener('install', (event: InstallEvent) => {
     { condition: { requestDestination: '' }, source: 'network' },
   ]);
   event.waitUntil(cacheWholeBuild().then(() => self.skipWaiting()));
-  event.waitUntil(getCachedOrFetchPicture(new Request(offlinePicture), event));
+  event.waitUntil(getRecentlyCachedOrFetchPicture(new Request(offlinePicture), event));
 });
 
 self.addEventListener('activate', (event) => {
@@ -80,7 +80,8 @@ self.addEventListener('fetch', (event) => {
   // The browser itself loads other files that the shopper opens, such as "/terms.pdf".
   if (isPage && hasFileExtension(request.url)) return;
   if (isPage) event.respondWith(cachedAppPageOrFetch(request));
-  else if (/^(image|font)$/.test(request.destination)) event.respondWith(getCachedOrFetchPicture(request, event));
+  else if (/^(image|font)$/.test(request.destination))
+    event.respondWith(getRecentlyCachedOrFetchPicture(request, event));
   else if (request.url.startsWith(`${self.location.origin}/assets/`)) event.respondWith(cachedCodeOrFetch(request));
 });
 
@@ -88,7 +89,7 @@ self.addEventListener('message', (event) => {
   // Pages send empty messages to keep the service worker running.
   if (!event.data) return;
   const { script, seen }: StartMessage = event.data;
-  const pictures = seen.map((url) => getCachedOrFetchPicture(new Request(url, { mode: 'no-cors' }), event));
+  const pictures = seen.map((url) => getRecentlyCachedOrFetchPicture(new Request(url, { mode: 'no-cors' }), event));
   event.waitUntil(Promise.allSettled([markStartedBuild(script), ...pictures]));
 });
 

@@ -93,8 +93,8 @@ function runWithoutReact(): readonly string[] {
     log.change();
     render(input);
   }
-  outer.unmount();
-  inner.unmount();
+  outer.cleanUpAllEffects();
+  inner.cleanUpAllEffects();
   return log.lines;
 }
 

@@ -49,7 +49,7 @@ export class RenderedComponent<Props = never> {
     effect.dependencies = dependencies;
   }
 
-  cleanUpEffectsToRunAgain(): void {
+  cleanUpEffectsAboutToRun(): void {
     for (const { pendingCallback, cleanUp } of this.effects) if (pendingCallback) cleanUp?.();
   }
 
@@ -61,7 +61,7 @@ export class RenderedComponent<Props = never> {
     }
   }
 
-  unmount(): void {
+  cleanUpAllEffects(): void {
     for (const { cleanUp } of this.effects) cleanUp?.();
   }
 }
@@ -71,7 +71,7 @@ export class RenderedComponent<Props = never> {
  * cleanups run before any new effect.
  */
 export function cleanUpAndRunPendingEffects(components: readonly RenderedComponent[]): void {
-  for (const component of components) component.cleanUpEffectsToRunAgain();
+  for (const component of components) component.cleanUpEffectsAboutToRun();
   for (const component of components) component.runPendingEffects();
 }
 

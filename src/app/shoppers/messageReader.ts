@@ -24,7 +24,7 @@ export class MessageReader {
     this.ordersBeforeStart = [...shop.memory.orders.values()];
   }
 
-  start(): void {
+  startReadingShownNotices(): void {
     this.messages.subscribe(this.readNoticeIfNew);
   }
 
@@ -33,11 +33,11 @@ export class MessageReader {
     if (notice === this.shownNotice) return;
     this.shownNotice = notice;
     this.stopReading();
-    if (notice) this.stopReading = this.startReading(notice);
+    if (notice) this.stopReading = this.scheduleReadingAndHiding(notice);
   };
 
   /** Starts to read a notice, which disappears after its lifetime. Returns a function that cancels both. */
-  private startReading(notice: Notice): () => void {
+  private scheduleReadingAndHiding(notice: Notice): () => void {
     // The orders are collected now, because another order may fail with the same message before the shopper has read
     // this one.
     const concernedOrders = [...this.shop.memory.orders.values()].filter(
@@ -59,7 +59,7 @@ export class MessageReader {
     if (!this.client.isAlive) return;
     this.log.add(`  reads "${notice.message}"`);
     memory.unreadRefusals.clear();
-    if (notice.message === appText('unsureMessage')) memory.recordUncertainResults(concernedOrders);
+    if (notice.message === appText('unsureMessage')) memory.recordMessageAboutUncertainOrders(concernedOrders);
     this.messages.markReadAndShowNext(notice);
   }
 }

@@ -172,8 +172,8 @@ export class ShopDocuments {
     const body = [
       this.buildCartStateNode(),
       ...controlNames.map((name) => this.buildControl(name, values)),
-      ...(this.kind.hasTrays ? [this.buildTrayWithOrderButton(controlNames)] : []),
-      this.buildOrderButton(controlNames),
+      ...(this.kind.hasTrays ? [this.buildTrayWithControlsAndOrderButton(controlNames)] : []),
+      this.buildOrderButtonShowing(controlNames),
       this.buildAddButton(pressNumber),
       ...searchNames.map((name) => this.buildSearchResultNode(name, values)),
     ];
@@ -231,11 +231,11 @@ export class ShopDocuments {
   }
 
   /** Builds a tray with copies of those page controls that can be in a tray, and an order button. */
-  private buildTrayWithOrderButton(pageControlNames: readonly string[]): WrittenNode {
+  private buildTrayWithControlsAndOrderButton(pageControlNames: readonly string[]): WrittenNode {
     const controls = pageControlNames
       .filter((name) => this.isAlsoInTray(name))
       .map((name) => this.buildControl(name, this.shop.storedValues, trayPrefix + name));
-    const orderButton = this.buildOrderButton(pageControlNames, `${trayPrefix}order`);
+    const orderButton = this.buildOrderButtonShowing(pageControlNames, `${trayPrefix}order`);
     return this.buildNode('tray', 'tray', { content: [...controls, orderButton] });
   }
 
@@ -270,7 +270,7 @@ export class ShopDocuments {
       case 'size':
         return this.buildChoice(controlName, value);
       case 'wrap':
-        return this.buildWrapButton();
+        return this.buildWrapToggle();
       case 'note':
         return this.buildNode('field', 'note', { formId: 'note', value, onChanged: this.buildActionOnChange('note') });
       default:
@@ -328,7 +328,7 @@ export class ShopDocuments {
   }
 
   /** Builds a button that sets "wrap" to "yes" and, with the next press, to "no" again. */
-  private buildWrapButton(): WrittenNode {
+  private buildWrapToggle(): WrittenNode {
     const setWrap = (wrap: string) =>
       this.buildActionOnChange('wrap', { parameters: { wrap }, reactions: [createSetReaction('wrap', wrap)] });
     const isWrapped = { targetId: 'cart', path: 'wrap', operation: 'eq', value: 'yes' };
@@ -347,9 +347,9 @@ export class ShopDocuments {
   }
 
   /** Builds an order button. Its text contains the values on the page, so that it changes with them. */
-  private buildOrderButton(pageControlNames: readonly string[], nodeId = 'order'): WrittenNode {
+  private buildOrderButtonShowing(controlNames: readonly string[], nodeId = 'order'): WrittenNode {
     const { storedValues } = this.shop;
-    const orderedNames = [...pageControlNames.map((name) => prefixWithHouse(name, this.house)), 'price'];
+    const orderedNames = [...controlNames.map((name) => prefixWithHouse(name, this.house)), 'price'];
     const value = `Order ${orderedNames.map((name) => storedValues[name] ?? '').join(' ')}`;
     const sendContextData = String(this.kind.calculates !== undefined);
     const parameters = storedValues.price ? { price: storedValues.price, sendContextData } : this.addHouseIfAny();

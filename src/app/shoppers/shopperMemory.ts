@@ -74,7 +74,7 @@ export class ShopperMemory {
   recordChoice(controlName: string, value: string, { house, path, prefixOfOpenTray }: SimulatedScreen): void {
     const name = prefixWithHouse(controlName, house);
     this.latestChoices.set(name, { value, location: prefixOfOpenTray + path });
-    if (!hasTwoValues(controlName)) this.controlsByNumber.set(value, name);
+    if (!isOnOffControl(controlName)) this.controlsByNumber.set(value, name);
     if (isSentOnlyWithOrder(controlName, house)) this.unsentChoices.set(name, value);
     else this.expectShopToStore(controlName, name, value);
   }
@@ -111,7 +111,7 @@ export class ShopperMemory {
   }
 
   /** Called when the shopper has read that these orders may or may not have reached the shop. */
-  recordUncertainResults(orders: readonly Order[]): void {
+  recordMessageAboutUncertainOrders(orders: readonly Order[]): void {
     for (const order of orders) order.isReportedAsUncertain = true;
     // The same message tells this about a press of the "wrap" button, which isn't sent again either.
     this.expectedChoices.delete('wrap');
@@ -150,6 +150,6 @@ function mayBePlacedAgain({ outcome, isReportedAsUncertain }: Order): boolean {
 }
 
 /** Whether a press switches the control between two values. */
-export function hasTwoValues(controlName: string): boolean {
+export function isOnOffControl(controlName: string): boolean {
   return controlName === 'wrap' || chipNames.includes(controlName);
 }

@@ -4,7 +4,11 @@ import { CauseChain } from '../../engine/state/causeChain';
 import { reactionTimeMs } from '../../platform/timeLimits';
 import { deepEqual } from '../../records/values';
 import { changeId } from './changes';
-import { describeChoicesMissingInShop, describeDifferencesFromShop, describeWrongChoicesOnPage } from './screenChecks';
+import {
+  describeChoicesLostByShop,
+  describeDifferencesFromShop,
+  describeValuesShopperDidNotChoose,
+} from './screenChecks';
 import {
   getAllPageLocations,
   getControlNamesByPath,
@@ -15,7 +19,7 @@ import {
   type Values,
 } from './shopDocuments';
 import type { ShopperKind } from './shopperKinds';
-import { hasTwoValues, type Order } from './shopperMemory';
+import { isOnOffControl, type Order } from './shopperMemory';
 import { createSimulatedDevice, type SimulatedApp, type SimulatedDevice, startApp } from './simulatedApp';
 import { SimulatedShop } from './simulatedShop';
 import { SimulationLog } from './simulationLog';
@@ -31,9 +35,9 @@ export async function simulateShopper(seed: number, kind: ShopperKind): Promise<
   await advanceTime(10_000);
   for (let round = 0; round < 3 && log.faults.length === 0; round++) {
     await shopper.actRandomlyOnBadNetwork();
-    await shopper.restoreNetworkAndWaitForRetries();
+    await shopper.restoreNetworkAndSessionAndRetry();
     await shopper.checkNothingIsLeftToSend();
-    await shopper.checkAppAgreesWithShop();
+    await shopper.closeAndCheckAllPages();
     shopper.forgetCheckedChanges();
     // Only a single page calculates with the stock. After a reload, it must know how many products are left.
     if (hasOnePage(kind) && log.faults.length === 0) await shopper.reloadPageAndCompareWithShop();
@@ -78,12 +82,12 @@ class SimulatedShopper {
       if (this.app.getFormAtSignOut()) await this.signInAndRestartApp();
       else if (!this.isAway) this.doRandomActionUnlessJustStarted();
       else if (random.chance(0.7)) await this.returnToAppOrRestartIt();
-      await this.waitAndCheckChoices(random.of([0, 0, 50, 400, 1500, 6000]));
+      await this.checkChoicesWhileWaiting(random.of([0, 0, 50, 400, 1500, 6000]));
     }
     if (this.isAway) await this.returnToAppOrRestartIt();
   }
 
-  async restoreNetworkAndWaitForRetries(): Promise<void> {
+  async restoreNetworkAndSessionAndRetry(): Promise<void> {
     const { shop, log } = this;
     // All requests that were sent on the bad network have ended by now.
     await advanceTime(30_000);
@@ -117,12 +121,12 @@ class SimulatedShopper {
    * Checks that the app shows what the shop has stored, and that the shopper knows about each change and order that
    * failed.
    */
-  async checkAppAgreesWithShop(): Promise<void> {
+  async closeAndCheckAllPages(): Promise<void> {
     const { shop, log, app } = this;
     // The tray covers the page, and its own values are checked together with those of the page.
     if (app.screen.isTrayOpen) await this.openOrCloseTray();
     await this.checkTopPageAndItsTray();
-    log.addFaults(describeChoicesMissingInShop(app.screen, shop));
+    log.addFaults(describeChoicesLostByShop(app.screen, shop));
     log.addFaults(shop.memory.describeUnreportedFailures());
     while (app.navigation.pagesInStack.length > 1 && log.faults.length === 0) {
       log.add('all is well, goes back');
@@ -178,11 +182,11 @@ class SimulatedShopper {
   }
 
   /** Waits, and checks twice a second that the page shows what the shopper has chosen. */
-  private async waitAndCheckChoices(durationMs: number): Promise<void> {
+  private async checkChoicesWhileWaiting(durationMs: number): Promise<void> {
     const { shop, log } = this;
     for (let remainingMs = durationMs; remainingMs >= 0; remainingMs -= 500) {
       await advanceTime(Math.min(remainingMs, 500));
-      if (!this.isAway) log.addFaults(describeWrongChoicesOnPage(this.app.screen, shop));
+      if (!this.isAway) log.addFaults(describeValuesShopperDidNotChoose(this.app.screen, shop));
     }
   }
 
@@ -241,7 +245,7 @@ class SimulatedShopper {
     if (names.length === 0) return;
     // If the page calculates totals, the amounts are set more often than the other controls.
     const name = random.of(kind.calculates ? [...names, ...productNames, ...productNames] : names);
-    const value = hasTwoValues(name) ? this.getOppositeValue(name) : String(++this.lastNumber);
+    const value = isOnOffControl(name) ? this.getOppositeValue(name) : String(++this.lastNumber);
     log.add(`sets ${name} ${value} on ${screen.prefixOfOpenTray}${screen.path} ${screen.house ?? ''}`);
     this.shop.memory.recordChoice(name, value, screen);
     screen.setOrPressControl(name, value);
@@ -253,12 +257,12 @@ class SimulatedShopper {
     return this.app.screen.readControl(controlName) === on ? off : on;
   }
 
-  private readonly pressOrder = (): void => this.pressOrderAfterReading(this.readValuesOnPageAndInTray());
+  private readonly pressOrder = (): void => this.pressOrderAfterReading(this.readVisibleValuesOrTrayChoices());
 
   /** Presses "Order" shortly after a refusal. The shopper has only read the values that were visible before it. */
   private readonly orderBeforeReadingRefusal = (): void => {
     const { screen } = this.app;
-    const shownValues = this.readValuesOnPageAndInTray();
+    const shownValues = this.readVisibleValuesOrTrayChoices();
     this.runLaterUnlessActive([0, 50, 250, 400], () => {
       if (screen === this.app.screen) this.pressOrderAfterReading(shownValues);
     });
@@ -273,7 +277,7 @@ class SimulatedShopper {
     setTimeout(actUnlessActive, this.random.of(possibleDelaysMs));
   }
 
-  private readValuesOnPageAndInTray(): Values {
+  private readVisibleValuesOrTrayChoices(): Values {
     const { latestChoices, expectedChoices } = this.shop.memory;
     const values: Record<string, string> = {};
     for (const [name, visibleValue] of Object.entries(this.app.screen.unambiguousVisibleValues)) {
@@ -325,7 +329,7 @@ class SimulatedShopper {
       isRetry: false,
     };
     const { mustBeSent } = order;
-    const isPageUnchanged = this.createCheckForUnchangedPage();
+    const isPageUnchanged = this.createCheckForReadAndUnchangedPage();
     order.mustBeSent = () => mustBeSent() && isPageUnchanged();
     order.isRetry ||= memory.unreadRefusals.get('add') === 'received';
     memory.orders.set(id, order);
@@ -333,7 +337,7 @@ class SimulatedShopper {
   };
 
   /** Returns a function that tells whether the page certainly still shows what the shopper has read until now. */
-  private createCheckForUnchangedPage(): () => boolean {
+  private createCheckForReadAndUnchangedPage(): () => boolean {
     const { screen } = this.app;
     const readValues = screen.unambiguousVisibleValues;
     // A response may have changed the page a moment ago. The shopper then presses a button before they have read it.

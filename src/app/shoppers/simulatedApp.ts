@@ -97,7 +97,7 @@ export class SimulatedApp {
     this.dispatcher = new ActionDispatcher(this.services);
     this.queue = new CallQueue(this.execute, this.report, undefined, this.logObstacle);
     this.pages = new OpenPages(this.navigation, (page) => this.createPage(page));
-    new MessageReader(this.services.messages, shop, this.client, log).start();
+    new MessageReader(this.services.messages, shop, this.client, log).startReadingShownNotices();
   }
 
   get screen(): SimulatedScreen {
@@ -121,12 +121,12 @@ export class SimulatedApp {
 
   openPage(path: string, house?: string): void {
     this.navigation.openPageUnlessJustOpened({ path, address: path, parameters: house ? { house } : {} });
-    this.endTransitionAndUnmountHiddenScreensLater();
+    this.finishTransitionAfterAnimation();
   }
 
   closeTop(): void {
     this.navigation.closeTopLikeBackButton();
-    this.endTransitionAndUnmountHiddenScreensLater();
+    this.finishTransitionAfterAnimation();
   }
 
   moveToBackground(): void {
@@ -223,7 +223,7 @@ export class SimulatedApp {
   }
 
   /** Ends the transition between two pages when its animation would be over. */
-  private endTransitionAndUnmountHiddenScreensLater(): void {
+  private finishTransitionAfterAnimation(): void {
     setTimeout(() => {
       this.pages.endTransition();
       this.unmountHiddenScreens();

@@ -54,8 +54,8 @@ class RenderedNode {
 
   /** React unmounts parents before their children. */
   unmount(): void {
-    this.stateWrapper.unmount();
-    this.component.unmount();
+    this.stateWrapper.cleanUpAllEffects();
+    this.component.cleanUpAllEffects();
   }
 
   private readNodeAndRenderStateWrapper(node: NodeDefinition): void {

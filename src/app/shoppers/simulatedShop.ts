@@ -98,25 +98,25 @@ export class SimulatedShop {
     const { random, kind } = this;
     this.requestCount++;
     const request = readRequest(call, client);
-    if (!this.isOnline) return this.loseRequest(request, random.of([10, 3000, 10_000]));
-    if (this.happensByChance('requestLost')) return this.loseRequest(request, 10_000);
+    if (!this.isOnline) return this.reportLostRequest(request, random.of([10, 3000, 10_000]));
+    if (this.happensByChance('requestLost')) return this.reportLostRequest(request, 10_000);
     // Some requests for a page overtake a change that was sent earlier. The page then shows the values from before the
     // change.
     const isFastPage = kind.reloadsBrowser === true && !request.isChange && random.chance(0.5);
     await this.waitUntilRequestArrives(isFastPage);
-    if (this.isOvertakenByNewPage(request)) return new Promise(() => {});
-    return this.answer(request, isFastPage);
+    if (this.isOvertakenByNewerClient(request)) return new Promise(() => {});
+    return this.answerRefuseOrLoseResponse(request, isFastPage);
   }
 
   /** Answers a request that has reached the shop. The network may lose the response. */
-  private answer(request: ShopRequest, isFastPage: boolean): Promise<ActionResult> {
+  private answerRefuseOrLoseResponse(request: ShopRequest, isFastPage: boolean): Promise<ActionResult> {
     const { url, parameters } = request.call;
     if (this.kind.mayBeSignedOut && this.happensByChance('sessionEnded')) this.isSignedIn = false;
     if (!this.isSignedIn) return this.reportEndedSession(request);
     if (url === '/order') this.checkSumOfOrder(parameters);
     if (this.decideWhetherToRefuse(request)) return this.refuse(request);
-    const response = this.accept(request);
-    if (this.happensByChance('responseLost')) return this.loseResponse(request);
+    const response = this.storeChangesAndRespond(request);
+    if (this.happensByChance('responseLost')) return this.reportLostResponse(request);
     const delayMs = isFastPage ? 100 : this.random.integerUpTo(maxDelayMs);
     return this.respondLater(request, 'answers', delayMs, response);
   }
@@ -139,7 +139,7 @@ export class SimulatedShop {
    * After a browser reload, a change of the old page may arrive when the new page has already changed the same value.
    * The app can't prevent that, so the shop ignores the old change.
    */
-  private isOvertakenByNewPage({ client, changes }: ShopRequest): boolean {
+  private isOvertakenByNewerClient({ client, changes }: ShopRequest): boolean {
     const isReplaced = ({ name }: Change) => (this.latestClients.get(name) ?? client) !== client;
     return !client.isAlive && changes.some(isReplaced);
   }
@@ -160,12 +160,12 @@ export class SimulatedShop {
   }
 
   /** Loses a request before it reaches the shop. The app may or may not notice that it didn't get there. */
-  private loseRequest(request: ShopRequest, delayMs: number): Promise<ActionResult> {
+  private reportLostRequest(request: ShopRequest, delayMs: number): Promise<ActionResult> {
     return this.reportLossWithRandomError(request, delayMs, [...uncertainOutcomes, 'unreached']);
   }
 
   /** Loses the response to a request that the shop has accepted. */
-  private loseResponse(request: ShopRequest): Promise<ActionResult> {
+  private reportLostResponse(request: ShopRequest): Promise<ActionResult> {
     return this.reportLossWithRandomError(request, 10_000, uncertainOutcomes);
   }
 
@@ -255,11 +255,11 @@ export class SimulatedShop {
   }
 
   /** Stores the changes of a request, and returns the response. */
-  private accept(request: ShopRequest): Partial<ActionResult> {
+  private storeChangesAndRespond(request: ShopRequest): Partial<ActionResult> {
     if (!request.isChange) return this.createPageOrSearchResults(request);
     for (const change of request.changes) {
       const isOrder = change.name === 'order' || change.name === 'add';
-      if (isOrder) this.receiveOrder(change);
+      if (isOrder) this.receiveAndCheckOrder(change);
       else this.storeChoice(change, request.client);
     }
     const response = this.createRandomResponseToChange(request);
@@ -275,21 +275,21 @@ export class SimulatedShop {
   }
 
   /** Stores the choices that are sent only with an order, and checks that the order has what the shopper has read. */
-  private receiveOrder(change: Change): void {
+  private receiveAndCheckOrder(change: Change): void {
     const { id, parameters } = change;
-    const order = this.countArrivalOfOrder(change);
+    const order = this.recordAndCheckArrivalOfOrder(change);
     // The app can't compare an order with a page that has been closed.
     if (!order.isPageOpen()) return;
     this.storeChoicesSentWithOrder(order, parameters);
     for (const [controlName, shownValue] of Object.entries(order.shownValues)) {
-      const wrongValue = this.findWrongOrderedValue(order, parameters, controlName);
+      const wrongValue = this.findOrderedValueShopperDidNotSee(order, parameters, controlName);
       if (wrongValue !== undefined)
         this.log.addFault(`${id} has ${controlName} ${wrongValue}, which was shown as ${shownValue}`);
     }
   }
 
   /** Counts that an order has arrived. An order must not arrive twice. */
-  private countArrivalOfOrder({ id, name }: Change): Order {
+  private recordAndCheckArrivalOfOrder({ id, name }: Change): Order {
     this.log.add(`    ${id} arrives with ${Object.values(this.storedValues).join(' ')}`);
     const order = this.memory.orders.get(id);
     if (!order) throw new Error(`Nobody has pressed ${id}.`);
@@ -314,7 +314,7 @@ export class SimulatedShop {
   /**
    * Returns the value that an order has for a control, if the shopper read another one before they pressed the button.
    */
-  private findWrongOrderedValue(order: Order, parameters: Values, controlName: string): string | undefined {
+  private findOrderedValueShopperDidNotSee(order: Order, parameters: Values, controlName: string): string | undefined {
     const shownValue = order.shownValues[controlName] ?? '';
     const storedValue = this.storedValues[controlName];
     const sentValue = parameters[removeHousePrefix(controlName)];
@@ -372,15 +372,15 @@ export class SimulatedShop {
     // Other customers also buy products, so the stock gets smaller.
     if (kind.calculates && this.random.chance(0.2)) this.stock--;
     const updates = kind.calculates
-      ? this.createResponsesWithTotals(documents, changedControls)
-      : [minimalResponse, { reload: true }, this.createUpdatesForRandomAndOutdatedControls(request, changedControls)];
+      ? this.createPossibleResponsesWithTotals(documents, changedControls)
+      : [minimalResponse, { reload: true }, this.createUpdatesForRandomAndChangedControls(request, changedControls)];
     const mayLeavePage = !hasOnePage(kind) && request.call.url === '/order';
     const waysToLeave = mayLeavePage ? [{ closePage: true }, { invalidateStack: true }] : [];
     return [minimalResponse, minimalResponse, ...pages, ...updates, ...waysToLeave];
   }
 
   /** Creates three responses with new totals: with the changed controls, without them, and without any document. */
-  private createResponsesWithTotals(
+  private createPossibleResponsesWithTotals(
     documents: ShopDocuments,
     changedControls: readonly string[],
   ): readonly Partial<ActionResult>[] {
@@ -395,7 +395,7 @@ export class SimulatedShop {
   }
 
   /** Creates updates for some controls at random, and for those that the page would otherwise show with old values. */
-  private createUpdatesForRandomAndOutdatedControls(
+  private createUpdatesForRandomAndChangedControls(
     request: ShopRequest,
     changedControls: readonly string[],
   ): Partial<ActionResult> {
@@ -434,7 +434,7 @@ export class SimulatedShop {
   private createPage(request: ShopRequest): JsonMap {
     const { url, fromPath = '', parameters } = request.call;
     const path = url.startsWith(pageUrlPrefix) ? url.replace(pageUrlPrefix, '') : fromPath;
-    const searchValues = readSearchValues(this.appliesSearchToPage(url) ? parameters : {});
+    const searchValues = readSearchValues(this.isPageFilteredBySearch(url) ? parameters : {});
     return this.createDocuments(request).buildPage(path, searchValues, ++this.pressCount);
   }
 
@@ -442,7 +442,7 @@ export class SimulatedShop {
    * Whether the page in the response shows the search in the request. Only a search request contains search values. The
    * response to any other change, such as a tapped heart, contains the whole list again.
    */
-  private appliesSearchToPage(url: string): boolean {
+  private isPageFilteredBySearch(url: string): boolean {
     switch (this.kind.searchResponse) {
       case undefined:
         return true;

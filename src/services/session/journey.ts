@@ -13,7 +13,7 @@ import { Journey, storeJourney } from './storedJourney';
 /**
  * Opens a journey: pages of the authorization server on which shoppers sign in, sign up or change their account. At the
  * end of the journey, the shopper returns to the current page. If the browser has kept the app in memory, this function
- * then handles the response. If the app has to start again, `finishSignInAndOpenPages` does so.
+ * then handles the response. If the app has to start again, `openPagesAfterSignInOrTimeout` does so.
  */
 export async function finishReturnedOrOpenRequestedJourney(
   request: ActionRequest,

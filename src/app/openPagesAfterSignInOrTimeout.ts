@@ -10,7 +10,7 @@ import { assumeDeliveryAddressIsMissing } from '../services/start/onboarding';
  * Starts the app for a shopper who comes back from the sign-in server: requests the access tokens, opens the pages, and
  * then applies the rest of the sign-in to them, such as its messages. Without a sign-in, only opens the pages.
  */
-export async function finishSignInAndOpenPages(app: AppServices, openPages: () => Promise<void>): Promise<void> {
+export async function openPagesAfterSignInOrTimeout(app: AppServices, openPages: () => Promise<void>): Promise<void> {
   // The sign-in may want to run actions on the page, but no page is open yet.
   const postponedActions: ActionItem[] = [];
   const signIn = finishReturnedSignIn({ ...app, runOnPage: (action) => postponedActions.push(action) });

@@ -3,7 +3,7 @@ import { updateServiceWorker } from './appUpdates';
 import type { StartMessage } from './serviceWorker';
 
 /** Registers the service worker, so that the app can start without a network and updates itself. */
-export async function setUpServiceWorker(): Promise<void> {
+export async function registerServiceWorker(): Promise<void> {
   const { serviceWorker } = navigator;
   if (import.meta.env.DEV) {
     // A built app may have run at the URL of this development server before. The service worker of that build would

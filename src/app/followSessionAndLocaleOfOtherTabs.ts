@@ -5,7 +5,7 @@ import { openPageOrSite } from '../services/actions/openPage';
 import type { AppServices } from '../services/appServices';
 
 /** Applies a sign-in, a sign-out or a new language to the app's other tabs, too. */
-export function reloadWhenOtherTabChangesSessionOrLocale(app: AppServices, queue: CallQueue): void {
+export function followSessionAndLocaleOfOtherTabs(app: AppServices, queue: CallQueue): void {
   window.addEventListener('storage', ({ key, oldValue, newValue }) => {
     // After a sign-out in one tab, no other tab may show the shopper's pages.
     if (key === sessionKey && newValue === null)
