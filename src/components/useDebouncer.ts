@@ -14,27 +14,12 @@ export function useDebouncer(run: () => void) {
   useLayoutEffect(() => {
     latestRun.current = run;
   });
-  const isScheduled = useRef(false);
-  const runNow = () => {
-    isScheduled.current = false;
-    latestRun.current();
-  };
   return {
     /** Runs `run` after the delay. A new call restarts the delay. `edit` is the latest change by the shopper. */
     schedule(delayMs: number, edit: Edit | undefined) {
-      isScheduled.current = true;
-      // A cancelled run stays in the outbox, which skips it at the end of the delay.
-      const isCancelled = () => !isScheduled.current;
-      change.scheduleOrSend({ run: runNow, edits: edit && [edit], isReplaced: isCancelled }, delayMs);
+      change.scheduleOrSend({ run: () => latestRun.current(), edits: edit && [edit] }, delayMs);
     },
-    /**
-     * Cancels the scheduled run, for example because the value was already sent in another way. Returns whether a run
-     * was scheduled.
-     */
-    cancel(): boolean {
-      const wasScheduled = isScheduled.current;
-      isScheduled.current = false;
-      return wasScheduled;
-    },
+    /** Cancels the scheduled run, for example because the value is sent in another way. */
+    cancel: () => change.cancel(),
   };
 }

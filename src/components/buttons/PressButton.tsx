@@ -37,29 +37,34 @@ export function PressButton(props: PressButtonProps): ReactNode {
   const { onPointerDown, runPress } = usePressFromTouchStart(press);
   const isBusy = busy || isCodeLoading;
   const canPress = !disabled && !isBusy;
-  // Browsers take the focus from a disabled button. A "minus" button that has just reached the lowest amount must keep
-  // it, so it only gets `disabled` after it has lost the focus.
-  const [hasFocus, setFocus] = useState(false);
   return (
     <button
       {...rest}
+      {...useDisabledAfterBlur(disabled)}
       type="button"
+      // Browsers would search a button without a form for something to autofill, on every letter that shoppers type.
       form={noAutofillFormId}
       className={`${css.pressable} ${className}`}
-      disabled={disabled && !hasFocus}
       aria-disabled={!canPress || undefined}
       aria-busy={isBusy || undefined}
       data-waiting={isCodeLoading || undefined}
       aria-label={label}
       data-testid={testId}
-      onFocus={() => setFocus(true)}
-      onBlur={() => setFocus(false)}
       onPointerDown={onPointerDown}
       onClick={(event) => {
         if (canPress) runPress(event);
       }}
     />
   );
+}
+
+/**
+ * Returns attributes that disable a button, but not while it has the focus. Browsers take the focus from a disabled
+ * button, and a "minus" button that has just reached the lowest amount must keep it.
+ */
+function useDisabledAfterBlur(isDisabled: boolean) {
+  const [hasFocus, setFocus] = useState(false);
+  return { disabled: isDisabled && !hasFocus, onFocus: () => setFocus(true), onBlur: () => setFocus(false) };
 }
 
 interface PressAreaProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick' | 'onPointerDown'> {

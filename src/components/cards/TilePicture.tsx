@@ -8,7 +8,7 @@ interface TilePictureProps {
   /** A CSS class that sets the size of the area. Its variable `--padding` sets the space around an icon. */
   readonly className: string;
   readonly path: string | undefined;
-  /** The icon to show if there is no picture. It fills the area unless the document gives it a size. */
+  /** The icon to show if there is no picture. */
   readonly icon: Props<typeof IconDefinition> | undefined;
   readonly iconColor: ColorToken | undefined;
   readonly iconTestId: string | undefined;
@@ -16,10 +16,10 @@ interface TilePictureProps {
 
 export function TilePicture({ className, path, icon, iconColor, iconTestId }: TilePictureProps) {
   const iconProps = icon && iconPropsFromDocument(icon);
-  // If the document sets no size for an icon, the size is "large".
-  const hasDefaultSize = iconProps?.size === 'large';
+  // "large" is the default size. An icon fills the area unless the document gives it another size.
+  const fillsArea = iconProps?.size === 'large';
   return (
-    <div className={`${css.place} ${hasDefaultSize ? css.filled : ''} ${className}`}>
+    <div className={`${css.place} ${fillsArea ? css.filled : ''} ${className}`}>
       {path ? (
         <Picture path={path} fill="fitHeight" className={css.picture} />
       ) : (

@@ -1,7 +1,10 @@
 import type { PageNode } from '../../../sample-backend/nodes';
 
 /** A horizontal and a vertical value in pixels. */
-type XY = readonly [x: number, y: number];
+interface XY {
+  readonly x: number;
+  readonly y: number;
+}
 
 interface Box {
   readonly name?: string | undefined;
@@ -16,66 +19,18 @@ interface Box {
  */
 export function calculateExpectedBoxes(layout: PageNode, width: number): Readonly<Record<string, readonly number[]>> {
   const boxes: Record<string, readonly number[]> = {};
-  const addBox = ({ name, size, inside }: Box, [x, y]: XY) => {
-    if (name) boxes[name] = [x, y, ...size];
-    for (const { box, at } of inside) addBox(box, [x + at[0], y + at[1]]);
+  const addBox = ({ name, size, inside }: Box, { x, y }: XY) => {
+    if (name) boxes[name] = [x, y, size.x, size.y];
+    for (const { box, at } of inside) addBox(box, { x: x + at.x, y: y + at.y });
   };
-  addBox(layOut(layout, [width, 0], [width, unlimited]), zero);
+  addBox(layOut(layout, { x: width, y: 0 }, { x: width, y: unlimited }), zero);
   return boxes;
 }
 
 const unlimited = Number.POSITIVE_INFINITY;
-const zero: XY = [0, 0];
+const zero: XY = { x: 0, y: 0 };
 
-function layOut(node: PageNode, min: XY, max: XY): Box {
-  const parameters = node.parameters as unknown as Parameters;
-  const { child, children } = parameters;
-  switch (node.type) {
-    case 'container':
-      return layOutContainer(node, min, max);
-    case 'center':
-      return layOutCentered(child, min, max);
-    case 'stack': {
-      const layers = children.map((layer) => layOut(layer, parameters.fit === 'passthrough' ? min : zero, max));
-      const size = forBothDirections((axis) => Math.max(min[axis], ...layers.map((layer) => layer.size[axis])));
-      return { size, inside: layers.map((box) => ({ box, at: zero })) };
-    }
-    case 'row':
-      return layOutLine(parameters, min, max, 0);
-    case 'column':
-      return layOutLine(parameters, min, max, 1);
-  }
-  // All other components only wrap their child.
-  return layOut(child, min, max);
-}
-
-/** The margin is outside of the container's width and height, the padding inside. */
-function layOutContainer({ key, parameters }: PageNode, min: XY, max: XY): Box {
-  const { margin = 0, ...others } = parameters as unknown as Parameters;
-  const subtractMargin = (limit: XY) => forBothDirections((axis) => Math.max(0, limit[axis] - 2 * margin));
-  const box = layOutContainerWithoutMargin(others, subtractMargin(min), subtractMargin(max));
-  return addSpaceAround({ ...box, name: key }, margin);
-}
-
-function layOutContainerWithoutMargin(parameters: Parameters, min: XY, max: XY): Box {
-  const { child, width, height, padding = 0, alignment } = parameters;
-  // In a parent with a fixed height, the app would let the container keep its own height, but not its own width. This
-  // calculation treats both directions alike, so it can't predict such a layout.
-  if (height !== undefined && (height < min[1] || height > max[1]))
-    throw new Error('The container has another height than its parent allows.');
-  const ownSize = [width, height] as const;
-  const limitContent = (limit: XY) =>
-    forBothDirections((axis) => clamp(ownSize[axis] ?? limit[axis], min[axis], max[axis]) - 2 * padding);
-  const [minContent, maxContent] = [limitContent(min), limitContent(max)];
-  if (!child) return addSpaceAround({ size: minContent, inside: [] }, padding);
-  const layOutContent = alignment === 'center' ? layOutCentered : layOut;
-  return addSpaceAround(layOutContent(child, minContent, maxContent), padding);
-}
-
-function addSpaceAround(box: Box, space: number): Box {
-  return { size: forBothDirections((axis) => box.size[axis] + 2 * space), inside: [{ box, at: [space, space] }] };
-}
-
+/** All parameters that affect the layout. Each type of node has only some of them. */
 interface Parameters {
   readonly child: PageNode;
   readonly children: readonly PageNode[];
@@ -90,48 +45,98 @@ interface Parameters {
   readonly crossAxisAlignment?: keyof typeof alignmentFractions;
 }
 
+function layOut({ type, key, parameters: anyParameters }: PageNode, min: XY, max: XY): Box {
+  const parameters = anyParameters as unknown as Parameters;
+  switch (type) {
+    case 'container':
+      return layOutContainer(parameters, key, min, max);
+    case 'center':
+      return layOutCentered(parameters.child, min, max);
+    case 'stack':
+      return layOutStack(parameters, min, max);
+    case 'row':
+      return layOutLine(parameters, min, max, 'x');
+    case 'column':
+      return layOutLine(parameters, min, max, 'y');
+  }
+  // All other components only wrap their child.
+  return layOut(parameters.child, min, max);
+}
+
+/** Lays out a container with the space around it. */
+function layOutContainer(parameters: Parameters, name: string | undefined, min: XY, max: XY): Box {
+  const { margin = 0 } = parameters;
+  const box = layOutWithoutMargin(parameters, subtractSpaceAround(min, margin), subtractSpaceAround(max, margin));
+  return addSpaceAround({ ...box, name }, margin);
+}
+
+/** Lays out a container without its margin. The padding is a part of its width and height. */
+function layOutWithoutMargin(container: Parameters, min: XY, max: XY): Box {
+  const { child, width, height, padding = 0, alignment } = container;
+  // The app draws such a container with its own height, but never with a width that its parent doesn't allow. This
+  // calculation treats width and height alike, so it rejects the layout.
+  if (height !== undefined && (height < min.y || height > max.y))
+    throw new Error('The container has another height than its parent allows.');
+  const fixedWidth = width === undefined ? undefined : Math.min(Math.max(width, min.x), max.x);
+  const minContent = subtractSpaceAround({ x: fixedWidth ?? min.x, y: height ?? min.y }, padding);
+  const maxContent = subtractSpaceAround({ x: fixedWidth ?? max.x, y: height ?? max.y }, padding);
+  if (!child) return addSpaceAround({ size: minContent, inside: [] }, padding);
+  const layOutContent = alignment === 'center' ? layOutCentered : layOut;
+  return addSpaceAround(layOutContent(child, minContent, maxContent), padding);
+}
+
+function subtractSpaceAround({ x, y }: XY, space: number): XY {
+  return { x: Math.max(0, x - 2 * space), y: Math.max(0, y - 2 * space) };
+}
+
+function addSpaceAround(box: Box, space: number): Box {
+  const { x, y } = box.size;
+  return { size: { x: x + 2 * space, y: y + 2 * space }, inside: [{ box, at: { x: space, y: space } }] };
+}
+
 /** The box takes all the available space. If the space is unlimited, the box is as large as its child. */
 function layOutCentered(child: PageNode, min: XY, max: XY): Box {
   const box = layOut(child, zero, max);
-  const size = forBothDirections((axis) => Math.max(min[axis], max[axis] < unlimited ? max[axis] : box.size[axis]));
-  return { size, inside: [{ box, at: forBothDirections((axis) => (size[axis] - box.size[axis]) / 2) }] };
+  const sizeAlong = (axis: Axis) => Math.max(min[axis], max[axis] < unlimited ? max[axis] : box.size[axis]);
+  const size = { x: sizeAlong('x'), y: sizeAlong('y') };
+  return { size, inside: [{ box, at: { x: (size.x - box.size.x) / 2, y: (size.y - box.size.y) / 2 } }] };
 }
 
-/** 0 is the horizontal axis, 1 the vertical one: the indexes of `XY`. */
-type Axis = 0 | 1;
+/** All layers begin at the top left corner. The stack is as large as the largest layer. */
+function layOutStack({ children, fit }: Parameters, min: XY, max: XY): Box {
+  const layers = children.map((layer) => layOut(layer, fit === 'passthrough' ? min : zero, max));
+  const sizeAlong = (axis: Axis) => Math.max(min[axis], ...layers.map(({ size }) => size[axis]));
+  return { size: { x: sizeAlong('x'), y: sizeAlong('y') }, inside: layers.map((box) => ({ box, at: zero })) };
+}
 
-/** Lays out the children of a row (axis 0) or column (axis 1). */
-function layOutLine({ children, ...parameters }: Parameters, min: XY, max: XY, mainAxis: Axis): Box {
-  const boxes = layOutChildrenOfLine(children, max, mainAxis);
-  const usedLength = sum(boxes.map(({ size }) => size[mainAxis]));
+type Axis = keyof XY;
+
+/** Lays out a row (`mainAxis` is "x") or a column ("y"). */
+function layOutLine(parameters: Parameters, min: XY, max: XY, mainAxis: Axis): Box {
+  const boxes = layOutChildrenOfLine(parameters.children, max, mainAxis);
+  const usedLength = totalLength(boxes, mainAxis);
   const length = max[mainAxis] < unlimited ? max[mainAxis] : usedLength;
   if (usedLength > length + 0.01) throw new Error('The children need more space than there is.');
 
-  const size = forBothDirections((axis) =>
-    axis === mainAxis ? length : Math.max(min[axis], ...boxes.map((box) => box.size[axis])),
-  );
-  const crossAxis = mainAxis === 0 ? 1 : 0;
+  const crossAxis = mainAxis === 'x' ? 'y' : 'x';
+  const thickness = Math.max(min[crossAxis], ...boxes.map(({ size }) => size[crossAxis]));
+  const toXY = (main: number, cross: number) => (mainAxis === 'x' ? { x: main, y: cross } : { x: cross, y: main });
+  const spaceBefore = (length - usedLength) * alignmentFractions[parameters.mainAxisAlignment ?? 'start'];
   const crossFraction = alignmentFractions[parameters.crossAxisAlignment ?? 'center'];
-  let nextStart = (length - usedLength) * alignmentFractions[parameters.mainAxisAlignment ?? 'start'];
-  const inside = boxes.map((box) => {
-    const start = nextStart;
-    nextStart += box.size[mainAxis];
-    const crossPosition = (size[crossAxis] - box.size[crossAxis]) * crossFraction;
-    return { box, at: forBothDirections((axis) => (axis === mainAxis ? start : crossPosition)) };
+  const inside = boxes.map((box, index) => {
+    const start = spaceBefore + totalLength(boxes.slice(0, index), mainAxis);
+    return { box, at: toXY(start, (thickness - box.size[crossAxis]) * crossFraction) };
   });
-  return { size, inside };
+  return { size: toXY(length, thickness), inside };
 }
 
 /** Children with a fixed size are measured first. The others then share the remaining space. */
 function layOutChildrenOfLine(children: readonly PageNode[], max: XY, mainAxis: Axis): readonly Box[] {
-  const withLength = (size: XY, length: number) =>
-    forBothDirections((axis) => (axis === mainAxis ? length : size[axis]));
+  const fixedChildren = children.filter((child) => readShare(child) === 0);
   const fixedBoxes = new Map(
-    children
-      .filter((child) => readShare(child) === 0)
-      .map((child) => [child, layOut(child, zero, withLength(max, unlimited))]),
+    fixedChildren.map((child) => [child, layOut(child, zero, { ...max, [mainAxis]: unlimited })]),
   );
-  const freeSpace = max[mainAxis] - sum([...fixedBoxes.values()].map(({ size }) => size[mainAxis]));
+  const freeSpace = max[mainAxis] - totalLength([...fixedBoxes.values()], mainAxis);
   const shareCount = sum(children.map(readShare));
   if (shareCount > 0 && (freeSpace <= 0 || freeSpace === unlimited))
     throw new Error('There is no free space to share.');
@@ -139,7 +144,7 @@ function layOutChildrenOfLine(children: readonly PageNode[], max: XY, mainAxis: 
     const length = (freeSpace * readShare(child)) / shareCount;
     // An "expanded" child has to fill its share, a "flexible" one can be smaller.
     const minLength = child.type === 'expanded' ? length : 0;
-    return layOut(child, withLength(zero, minLength), withLength(max, length));
+    return layOut(child, { ...zero, [mainAxis]: minLength }, { ...max, [mainAxis]: length });
   };
   return children.map((child) => fixedBoxes.get(child) ?? layOutInFreeSpace(child));
 }
@@ -150,12 +155,8 @@ function readShare({ type, parameters }: PageNode): number {
 
 const alignmentFractions = { start: 0, center: 0.5, end: 1 };
 
-function forBothDirections(make: (axis: Axis) => number): XY {
-  return [make(0), make(1)];
-}
-
-function clamp(value: number, min: number, max: number): number {
-  return Math.min(Math.max(value, min), max);
+function totalLength(boxes: readonly Box[], axis: Axis): number {
+  return sum(boxes.map(({ size }) => size[axis]));
 }
 
 function sum(numbers: readonly number[]): number {

@@ -44,10 +44,11 @@ function gradientDirection(begin: Alignment, end: Alignment): { side: string; fr
   // If a gradient ends where it begins, only the last colour is visible.
   if (!first) return { side: 'right', from: 0, to: 0 };
   if (!second) return { side: first.side, from: 100 * first.from, to: 100 * first.to };
+  // On the way to a corner, the position of a point is the average of its horizontal and its vertical position.
   return {
     side: `${first.side} ${second.side}`,
-    from: 50 * (first.from + second.from),
-    to: 50 * (first.to + second.to),
+    from: (100 * (first.from + second.from)) / 2,
+    to: (100 * (first.to + second.to)) / 2,
   };
 }
 

@@ -39,9 +39,13 @@ export function renderTransformed(
   );
 }
 
-/** Clicks the element that would be below the finger without the transform. */
+/**
+ * Clicks the element that would be below the finger without the transform. Browsers can only find the elements where
+ * they are drawn, so the transform is removed for the search. The browser draws nothing in between.
+ */
 function clickUntransformedTarget(event: MouseEvent<HTMLElement>): void {
   const { currentTarget: area, target, clientX, clientY } = event;
+  // Taps go through the transformed child to the area. Clicks inside the child come from the keyboard, or from below.
   if (target !== area) return;
   event.stopPropagation();
   const transformed = area.firstElementChild as HTMLElement;

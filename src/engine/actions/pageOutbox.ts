@@ -72,6 +72,13 @@ export class DebouncedChange {
     else change.onRefused?.();
   }
 
+  /** Drops the pending change without sending it. Returns whether there was one. */
+  cancel(): boolean {
+    const wasPending = this.pendingChange !== undefined;
+    this.stopTimerAndReplacePending(undefined);
+    return wasPending;
+  }
+
   /**
    * Stores the change that is sent next. Its edits are marked as postponed, because no response can reflect them yet.
    */
