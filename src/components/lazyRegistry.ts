@@ -13,19 +13,18 @@ const typeNames = import.meta.glob<string[]>('./*/{firstPage,*omponents}.ts', {
   query: '?types',
 });
 
-/** The groups whose components take input from shoppers. */
+/** The groups whose components take input from shoppers. A form can't be sent while the code of its inputs is loading. */
 const inputFamilies = /^\.\/(choices|dates|fields|quantity)\//;
 
 /** Creates a registry of all component types. It knows their names, but has not loaded any of their code yet. */
 export function createLazyRegistry(): ComponentRegistry<DrawnComponent> {
   const registry = new ComponentRegistry<DrawnComponent>();
   const firstPageFamilies = Object.keys(typeNames).filter((file) => !(file in lazyFamilies));
-  const loadFirstPage = () => import('./firstPage').then(({ components }) => components);
-  registry.addLazy(
-    firstPageFamilies.flatMap((file) => typeNames[file] ?? []),
-    loadFirstPage,
-  );
-  for (const [file, load] of Object.entries(lazyFamilies))
-    registry.addLazy(typeNames[file] ?? [], load, inputFamilies.test(file));
+  const firstPageTypes = firstPageFamilies.flatMap((file) => typeNames[file] ?? []);
+  registry.addLazy(firstPageTypes, () => import('./firstPage').then(({ components }) => components));
+  for (const [file, load] of Object.entries(lazyFamilies)) {
+    const areInputs = inputFamilies.test(file);
+    registry.addLazy(typeNames[file] ?? [], load, areInputs);
+  }
   return registry;
 }

@@ -36,21 +36,20 @@ interface ThemeOverrideProps {
  */
 export function ThemeOverride({ tokens, styles, element, children }: ThemeOverrideProps) {
   const theme = useContext(AppThemeContext);
-  const scopeTokens = tokens ?? theme.tokens;
-  const mode = wantedOrFirstMode(scopeTokens, theme.mode);
-  const tokensClass = useMemo(() => themeClass(scopeTokens, mode), [scopeTokens, mode]);
-  const scopeClass = `${tokensClass} ${cssClass({ display: 'contents' })}`;
-  const stableStyles = useStableValue(styles ?? theme.styles);
-  const stylesOfScope = useMemo(() => stableStyles && stylesByName(stableStyles), [stableStyles]);
+  const usedTokens = tokens ?? theme.tokens;
+  const mode = wantedOrFirstMode(usedTokens, theme.mode);
+  const tokensClass = useMemo(() => themeClass(usedTokens, mode), [usedTokens, mode]);
+  // With this class, an element only defines the tokens for its children, and doesn't affect their layout.
+  const layoutNeutralClass = `${tokensClass} ${cssClass({ display: 'contents' })}`;
   return (
     <ThemeModeContext value={mode}>
-      <ThemeClassContext value={scopeClass}>
-        <StylesContext value={stylesOfScope}>
-          <div {...element} className={element ? `${tokensClass} ${element.className}` : scopeClass}>
+      <OverlayClassContext value={layoutNeutralClass}>
+        <StylesContext value={useStylesByName(styles ?? theme.styles)}>
+          <div {...element} className={element ? `${tokensClass} ${element.className}` : layoutNeutralClass}>
             {children}
           </div>
         </StylesContext>
-      </ThemeClassContext>
+      </OverlayClassContext>
     </ThemeModeContext>
   );
 }
@@ -83,11 +82,11 @@ type WithOverrides<S, O> = Omit<S, keyof O> & {
 };
 
 /**
- * Returns the class with the current tokens, for elements that are drawn outside their page: dialogs, trays and
- * tooltips.
+ * Returns the CSS class that defines the current design tokens, for elements that are drawn outside their page: dialogs,
+ * trays and tooltips.
  */
 export function useThemeClassForOverlays(): string {
-  return useContext(ThemeClassContext);
+  return useContext(OverlayClassContext);
 }
 
 /** Returns the current mode. Colours adapt to it without this hook. It is for pictures that have a dark version. */
@@ -103,18 +102,18 @@ export function readCssTokenValue(element: Element, token: Token): string {
 const AppThemeContext = createContext(builtInTheme);
 /** Undefined in the built-in theme, whose styles come from `getStyleOfBuiltInTheme`. */
 const StylesContext = createContext<ReadonlyMap<string | undefined, unknown> | undefined>(undefined);
-const ThemeClassContext = createContext('');
+const OverlayClassContext = createContext('');
 const ThemeModeContext = createContext<ThemeMode>('light');
 
-/** Returns the styles of a theme by the names of their records. */
-function stylesByName(styles: ThemeStyles): ReadonlyMap<string | undefined, unknown> {
-  return new Map(Object.values(styles).map((style) => [recordTypeOf(style)?.name, style]));
-}
-
-/** Returns the same object as long as newer ones are equal to it, so that React doesn't render again for them. */
-function useStableValue<T>(value: T): T {
-  const [stableValue, setStableValue] = useState(value);
-  if (deepEqual(stableValue, value)) return stableValue;
-  setStableValue(value);
-  return value;
+/**
+ * Returns the styles of a theme by the names of their records. As long as the styles are equal, the map stays the same,
+ * so that React doesn't render all components again.
+ */
+function useStylesByName(styles: ThemeStyles | undefined): ReadonlyMap<string | undefined, unknown> | undefined {
+  const [knownStyles, setKnownStyles] = useState(styles);
+  if (!deepEqual(knownStyles, styles)) setKnownStyles(styles);
+  return useMemo(
+    () => knownStyles && new Map(Object.values(knownStyles).map((style) => [recordTypeOf(style)?.name, style])),
+    [knownStyles],
+  );
 }

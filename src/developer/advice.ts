@@ -107,7 +107,7 @@ export class ResponseChecker {
     };
     const responseWithoutParts = { ...response, action: otherActions, render: null };
     const mistakes = [
-      ...this.findUnknownOrInvalidProperties(ActionResponse as never, responseWithoutParts, 'the response'),
+      ...this.findUnknownOrInvalidProperties(ActionResponse, responseWithoutParts, 'the response'),
       ...(isMap(save) ? this.checkConfiguration(save) : []),
       ...this.findEmptyOrInvalidPages(render),
       ...(hasPageBelow ? mapsInList(render).flatMap(findHiddenBackButton) : []),
@@ -138,10 +138,10 @@ export class ResponseChecker {
   private checkConfiguration(configuration: JsonMap): readonly string[] {
     const themeMistakes = mapsInList(configuration.themes).flatMap((theme) => [
       ...findThemeMistakes(theme),
-      ...this.findUnknownOrInvalidProperties(ThemeDocument as never, theme, `theme "${theme.name}"`),
+      ...this.findUnknownOrInvalidProperties(ThemeDocument, theme, `theme "${theme.name}"`),
     ]);
     return [
-      ...this.findUnknownOrInvalidProperties(AppConfiguration as never, configuration, '"save"'),
+      ...this.findUnknownOrInvalidProperties(AppConfiguration, configuration, '"save"'),
       ...requiredRouteKeys.flatMap((key) => this.checkRouteExists(configuration[key])),
       ...themeMistakes,
     ];
@@ -185,7 +185,7 @@ export class ResponseChecker {
     const [drawnDocument] = documents;
     return [
       ...(drawnDocument ? this.explainEmptyPage(drawnDocument) : []),
-      ...pages.flatMap((page) => this.findUnknownOrInvalidProperties(PageScaffold as never, page, 'the page')),
+      ...pages.flatMap((page) => this.findUnknownOrInvalidProperties(PageScaffold, page, 'the page')),
       ...pages.flatMap(({ body }) =>
         body === null ? ['The "body" is null, so the page is empty. Send an array of nodes.'] : [],
       ),
@@ -212,7 +212,7 @@ export class ResponseChecker {
    */
   private checkPageOfOpenContainer(node: unknown, place: string): readonly string[] {
     return isMap(node) && isMap(node.parameters)
-      ? this.findUnknownOrInvalidProperties(PageScaffold as never, node.parameters, place)
+      ? this.findUnknownOrInvalidProperties(PageScaffold, node.parameters, place)
       : [];
   }
 
@@ -332,7 +332,7 @@ export class ResponseChecker {
     const state = this.findState(parameters.context);
     return [
       ...this.findUnknownOrInvalidProperties(definition, ownParameters, name, state),
-      ...this.findUnknownOrInvalidProperties(PaddingDefinition as never, paddings, name),
+      ...this.findUnknownOrInvalidProperties(PaddingDefinition, paddings, name),
     ];
   }
 
@@ -437,10 +437,15 @@ export class ResponseChecker {
     const usedEntries = [path, ...findEntryInPlaceholder((change ?? reaction).value)];
     const unknownEntry = usedEntries.find((entry) => !entries.has(entry));
     if (unknownEntry !== undefined) return [`The state "${id}" has no entry "${unknownEntry}".`];
-    if (!change) return isCalculation(reaction) ? findNonNumericOperands(reaction, entries) : [];
-    const mistakes = findIneffectiveExpression(change, path, entries.get(path));
-    const needsNumber = mistakes.length === 0 && this.calculatedEntries.has(nameOfEntry(reaction));
-    return needsNumber ? describeNonNumericOperand(`The entry "${path}"`, change.value) : mistakes;
+    if (change) return this.checkChangeOfEntry(change, id, path, entries.get(path));
+    return isCalculation(reaction) ? findNonNumericOperands(reaction, entries) : [];
+  }
+
+  private checkChangeOfEntry(change: JsonMap, stateId: string, path: string, initialValue: unknown): readonly string[] {
+    const mistakes = findIneffectiveExpression(change, path, initialValue);
+    const isUsedInCalculation = this.calculatedEntries.has(nameOfEntry({ targetId: stateId, path }));
+    if (mistakes.length > 0 || !isUsedInCalculation) return mistakes;
+    return describeNonNumericOperand(`The entry "${path}"`, change.value);
   }
 }
 

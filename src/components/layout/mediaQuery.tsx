@@ -57,7 +57,8 @@ export function LimitedFontScale({
   const scale = Math.min(Math.max(surroundingScale, minScale), maxScale);
   useLayoutEffect(() => {
     if (!element.current) return;
-    scaleFontSizes(element.current, { tokenScale: scale / surroundingScale, pixelScale: scale / phoneScale });
+    // Design tokens are inherited, and already have the surrounding scale. Font sizes in pixels have that of the phone.
+    scaleFontSizes(element.current, { tokenFactor: scale / surroundingScale, pixelFactor: scale / phoneScale });
   }, [scale, surroundingScale, phoneScale]);
   return (
     <div {...root} ref={element} className={className}>
@@ -73,18 +74,17 @@ export function LimitedFontScale({
 const FontScaleContext = createContext<number | undefined>(undefined);
 
 /**
- * Font sizes are either design tokens or numbers in the document. The tokens already have the scale of the surrounding
- * component. They are overwritten one by one, multiplied by `tokenScale`. The numbers have the scale of the phone, and
- * `--letters` multiplies them by `pixelScale`.
+ * Scales all font sizes in an element. Those from design tokens are multiplied by `tokenFactor`: each token gets a new
+ * value. Those that documents set in pixels are multiplied by `pixelFactor`, through the CSS variable `--letters`.
  */
 function scaleFontSizes(
   element: HTMLElement,
-  { tokenScale, pixelScale }: { readonly tokenScale: number; readonly pixelScale: number },
+  { tokenFactor, pixelFactor }: { readonly tokenFactor: number; readonly pixelFactor: number },
 ): void {
   element.removeAttribute('style');
-  if (tokenScale === 1) return;
-  element.style.setProperty('--letters', String(pixelScale));
+  if (tokenFactor === 1) return;
+  element.style.setProperty('--letters', String(pixelFactor));
   for (const token of [...fontSize.names, ...lineHeight.names]) {
-    element.style.setProperty(`--${token}`, `${Number.parseFloat(readCssTokenValue(element, token)) * tokenScale}rem`);
+    element.style.setProperty(`--${token}`, `${Number.parseFloat(readCssTokenValue(element, token)) * tokenFactor}rem`);
   }
 }

@@ -64,11 +64,14 @@ export function Skeleton({
 }: SkeletonProps) {
   const { fade, semanticLabel, styleOverrides: overrides, className = '', testId } = props;
   const style = useStyle(SkeletonLoaderStyle, overrides);
-  const isImage = variant === 'image';
+  const imageBox = { width: style.imageSize, height: style.imageSize, borderRadius: imageRadius[imageVariant] };
+  const textBox = {
+    width: overrides?.width ?? style[`width${sizes[bodySize]}`],
+    height: overrides?.height ?? style[`height${sizes[bodySize]}`],
+    borderRadius: 'qx-radius-1',
+  } as const;
   const boxClass = cssClass({
-    width: isImage ? style.imageSize : (overrides?.width ?? style[`width${sizes[bodySize]}`]),
-    height: isImage ? style.imageSize : (overrides?.height ?? style[`height${sizes[bodySize]}`]),
-    borderRadius: isImage && imageVariant === 'circle' ? 'qx-radius-full' : 'qx-radius-1',
+    ...(variant === 'image' ? imageBox : textBox),
     '--back': style.colorBack,
     '--effect': style.colorEffect,
     '--band': shimmerGradient(style.stops),
@@ -80,7 +83,7 @@ export function Skeleton({
       data-testid={testId}
     >
       <span className={fade ? css.fading : css.shimmering} data-testid={partName(testId, 'skeleton_animation')} />
-      {isImage && (
+      {variant === 'image' && (
         <Picture
           path={overrides?.imagePath ?? style.defaultImage}
           package={style.packageName}
@@ -93,6 +96,7 @@ export function Skeleton({
   );
 }
 
+const imageRadius = { square: 'qx-radius-1', circle: 'qx-radius-full' } as const;
 const sizes = { small: 'Small', medium: 'Medium', large: 'Large', xlarge: 'Xlarge' } as const;
 
 /**

@@ -128,9 +128,10 @@ function MapView({ properties, settings, self, layers, isPositionPicker = false 
   });
   const { centerSpacing } = useStyle(MapsStyle);
   const centerMap = () => {
+    if (isPositionPicker) return map?.returnToInitialView();
     if (!box.current) return;
     const spacingPx = Number.parseFloat(readCssTokenValue(box.current, centerSpacing));
-    map?.returnToCenterOrFitPins(spacingPx * settings.pinMarginFactor);
+    map?.fitPins(spacingPx * settings.pinMarginFactor);
   };
 
   return (
@@ -157,7 +158,7 @@ function MapView({ properties, settings, self, layers, isPositionPicker = false 
         <CenterButton isAboveConfirmButton={isPositionPicker} onTap={centerMap} testId={self.partName('center')} />
       )}
       {isPositionPicker && (
-        // Shoppers can't confirm a position before they have seen the map. If it fails to load, they still can.
+        // Shoppers can only confirm a position once the map has loaded, or has failed to load.
         <ConfirmButton map={tileState === 'loading' ? undefined : map} properties={properties} self={self} />
       )}
     </>

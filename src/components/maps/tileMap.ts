@@ -33,7 +33,7 @@ interface MapContent {
   readonly gestures: Gestures;
   readonly shapes: {
     readonly pinPositions: readonly Position[];
-    /** Whether there is a pin at each position. */
+    /** Whether to draw a pin at every position. */
     readonly hasPins: boolean;
     readonly lines: readonly (readonly Position[])[];
     readonly areas: readonly (readonly (readonly Position[])[])[];
@@ -107,18 +107,14 @@ export class TileMap {
     return normalizePosition({ latitude: lat, longitude: lng });
   }
 
-  /**
-   * In a position picker, moves the map back to the position in the document. In all other maps, zooms out until all
-   * pins are visible.
-   */
-  returnToCenterOrFitPins(marginPx: number): void {
-    if (!this.content) return;
-    const { shapes, view } = this.content;
-    if (this.options.isPositionPicker) {
-      this.map.setView(toLatLng(view.center), view.zoom, { animate: false });
-      return;
-    }
-    const { pinPositions } = shapes;
+  /** Shows the position and the zoom level of the document again, after the shopper has moved the map. */
+  returnToInitialView(): void {
+    if (this.content) this.applyView(this.content.view);
+  }
+
+  /** Moves and zooms the map so that all pins are visible. */
+  fitPins(marginPx: number): void {
+    const { pinPositions = [] } = this.content?.shapes ?? {};
     if (pinPositions.length < 2) return;
     const pinHeights = pinPositions.map(
       (_, index) => this.options.getPinElement(index).firstElementChild?.clientHeight ?? 0,
@@ -158,18 +154,21 @@ export class TileMap {
   }
 
   private setEnabledGestures({ drag, fling, doubleTap, pinch, pinchMove }: Gestures): void {
-    const { map, options } = this;
-    // The map zooms around its middle, so that the selected position stays below the pin.
-    map.options.touchZoom = options.isPositionPicker || !pinchMove ? 'center' : true;
-    map.options.doubleClickZoom = options.isPositionPicker ? 'center' : true;
+    const { map } = this;
+    const { isPositionPicker, element } = this.options;
+    // A position picker zooms around its middle, so that the selected position stays below the pin. Other maps zoom
+    // around the fingers.
+    const zoomOrigin = isPositionPicker ? 'center' : true;
+    map.options.doubleClickZoom = zoomOrigin;
+    map.options.touchZoom = pinchMove ? zoomOrigin : 'center';
     map.options.inertia = fling;
     setEnabled(map.dragging, drag);
     setEnabled(map.doubleClickZoom, doubleTap);
     setEnabled(map.touchZoom, pinch);
-    // The gestures with which the browser can scroll the page, because the map doesn't need them.
-    let pageGestures = 'pan-x pan-y';
-    if (drag) pageGestures = options.isPositionPicker ? 'none' : 'pan-y';
-    options.element.style.touchAction = pageGestures;
+    // `touchAction` names the swipes that scroll the page instead of moving the map. Shoppers can scroll past a map with
+    // vertical swipes, but in a position picker they need all directions to reach a position.
+    const swipesForPage = isPositionPicker ? 'none' : 'pan-y';
+    element.style.touchAction = drag ? swipesForPage : 'pan-x pan-y';
   }
 
   private applyView({ center, zoom, minZoom, maxZoom }: MapContent['view']): void {

@@ -39,37 +39,39 @@ export function TopBar({ bar, self, isTitleWide }: RowProps): ReactNode {
   const { layer } = useNodeScope();
   const canGoBack = useSyncExternalStore(layer.subscribe, layer.depth) > 0;
   const { alignment = canGoBack ? 'center' : 'centerLeft' } = bar;
-  // `hideLogo` also hides the back button. Its space stays free, unless the title begins there.
-  const hasSpaceInsteadOfBackButton = hideLogo && canGoBack && alignment !== 'centerLeft';
+  const emptyEnd = findEmptyEnd({ bar, isTitleWide }, alignment, canGoBack);
   return (
     <div className={`${css.row} ${cssClass({ paddingInline: style.topNavigationPadding })}`}>
       <BackOrMenuButton bar={bar} self={self} canGoBack={canGoBack} />
       {!hideLogo && !canGoBack && <Logo bar={bar} testId={self.partName('logo')} />}
-      {hasSpaceInsteadOfBackButton && <ActionPlaceholder />}
+      {emptyEnd === 'start' && <ActionPlaceholder isApart />}
       <div className={`${layout.aligned} ${css.middle} ${cssClass(flexAlignment(alignment))}`}>
         <TitleOrSelector bar={bar} self={self} />
       </div>
-      {actions.length > 0 ? (
+      {emptyEnd === 'end' && <ActionPlaceholder isApart={canGoBack} />}
+      {actions.length > 0 && (
         <div className={`${css.actions} ${cssClass({ '--spacing': style.actionSpacing })}`}>
           <NodeList nodes={actions} />
         </div>
-      ) : (
-        !isTitleWide &&
-        needsSpaceAfterTitle(alignment, hideLogo, canGoBack) && <ActionPlaceholder isApart={canGoBack} />
       )}
     </div>
   );
 }
 
-/** Whether a bar without actions needs empty space at its end, so that the title is in the middle. */
-function needsSpaceAfterTitle(alignment: Alignment, hideLogo: boolean, canGoBack: boolean): boolean {
-  const isStartEmpty = hideLogo;
-  if (isStartEmpty || alignment === 'centerRight') return false;
-  // On a first page, the title can begin next to the logo and use all the remaining space.
-  return canGoBack || alignment !== 'centerLeft';
+/** Returns the end of the bar where space as wide as an action stays empty, so that the title is in the middle. */
+function findEmptyEnd(
+  { bar: { hideLogo, actions }, isTitleWide }: Omit<RowProps, 'self'>,
+  alignment: Alignment,
+  canGoBack: boolean,
+): 'start' | 'end' | undefined {
+  // `hideLogo` also hides the back button. The button's space stays empty, unless the title begins there.
+  if (hideLogo) return canGoBack && alignment !== 'centerLeft' ? 'start' : undefined;
+  if (actions.length > 0 || isTitleWide || alignment === 'centerRight') return undefined;
+  // Without a back button, a left-aligned title can begin right next to the logo and use the remaining space.
+  return canGoBack || alignment !== 'centerLeft' ? 'end' : undefined;
 }
 
-/** A first page has a button for its menu, if there is one. All other pages have a back button. */
+/** The button at the start of the bar: "back" if there is a page to go back to, otherwise the page's menu if it has one. */
 function BackOrMenuButton({ bar, self, canGoBack }: Props & { readonly canGoBack: boolean }): ReactNode {
   const { hideLogo, semanticBack, styleOverrides: overrides } = bar;
   const style = useStyle(TopNavigationStyle, overrides);
@@ -135,7 +137,7 @@ function Title({ bar: { title, styleOverrides }, self }: Props): ReactNode {
  * Empty space that is as wide as an action. It balances the button at the opposite end of the bar, so that the title is
  * in the middle.
  */
-function ActionPlaceholder({ isApart = true }: { readonly isApart?: boolean }): ReactNode {
+function ActionPlaceholder({ isApart }: { readonly isApart: boolean }): ReactNode {
   const { actionSize, actionSpacing } = useStyle(TopNavigationStyle);
   const width = useStyle(IconButtonStyle)[`${actionSize}SizeContainer`];
   return <div className={`${css.balance} ${cssClass({ width, marginInlineStart: isApart ? actionSpacing : 0 })}`} />;

@@ -238,6 +238,7 @@ function playButtonClass(style: VideoPlayerStyle, isRunning: boolean): string {
     height: style.playButtonHeight,
     paddingLeft: style.leftPlayButtonPadding,
     borderRadius: style.playButtonShape === 'circle' ? '50%' : undefined,
+    // In spite of its name, this colour of the theme fills the whole button.
     background: style.playBorderIconColor,
   });
 }
@@ -253,6 +254,7 @@ function expandButtonClass(style: VideoPlayerStyle, isRunning: boolean): string 
     width: style.expandButtonWidth,
     height: style.expandButtonHeight,
     borderRadius: style.expandButtonborderRadius,
+    // In spite of its name, this colour of the theme fills the whole button.
     background: style.expandButtonBorderColor,
   });
 }

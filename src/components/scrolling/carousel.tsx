@@ -177,7 +177,7 @@ export const carousel = component(
                       key={keys[index] ?? `empty ${position}`}
                       slide={slides[index]}
                       index={index}
-                      marginClass={slideMarginClass(index, slides.length, perPage, haveInfiniteScroll)}
+                      margins={slideMargins(index, slides.length, perPage, haveInfiniteScroll)}
                       boxClass={slideClass(properties, style)}
                       self={self}
                     />
@@ -224,10 +224,11 @@ function pageWidthShare(slideCount: number, perPage: number): number {
 function sizeClass({ aspectRatio, styleOverrides }: CarouselProperties, widthShare: number): string {
   const ratio = aspectRatio > 0 ? aspectRatio : Number(CarouselDefinition.defaults.aspectRatio);
   if (styleOverrides?.height !== undefined) return fixedHeightClass(styleOverrides.height, ratio, widthShare);
-  // `--most` is the greatest height that fits on the screen. If a slide would be higher, it gets narrower, too.
+  // The slides are as wide as the carousel, unless they would then be too high for the screen.
+  const width = `min(100%, ${ratio} * var(--max-slide-height))`;
   return cssClass({
-    '--page': `min(${widthShare * 100}%, ${widthShare * ratio} * var(--most))`,
-    '--height': `min(${100 / ratio}%, var(--most))`,
+    '--page': `calc(${widthShare} * ${width})`,
+    '--height': `calc(${width} / ${ratio})`,
     '--picture-ratio': String(ratio),
   });
 }
@@ -259,39 +260,34 @@ function dotColors({ theme }: CarouselProperties, style: CarouselStyle) {
   };
 }
 
-/**
- * Returns the space on both sides of a slide. The slides of a page are centred, and a part of the neighbouring pages is
- * visible.
- */
-function slideMarginClass(index: number, count: number, perPage: number, isEndless: boolean): string {
-  const margins = (before: SpaceToken, after: SpaceToken) =>
-    cssClass({ paddingInlineStart: before, paddingInlineEnd: after });
-  if (isEndless && perPage === 1) return margins('qx-space-2', 'qx-space-2');
+type SlideMargins = readonly [before: SpaceToken, after: SpaceToken];
+
+function slideMargins(index: number, count: number, perPage: number, isEndless: boolean): SlideMargins {
+  // An endless carousel of single slides has neither a first nor a last page.
+  if (isEndless && perPage === 1) return ['qx-space-2', 'qx-space-2'];
   const areAllOnOnePage = perPage === count;
-  if (areAllOnOnePage) {
-    const isFirst = index === 0;
-    const isLast = index === count - 1;
-    return margins(isFirst ? 'qx-space-4' : 'qx-space-2', isLast ? 'qx-space-4' : 'qx-space-2');
-  }
+  if (areAllOnOnePage)
+    return [index === 0 ? 'qx-space-4' : 'qx-space-2', index === count - 1 ? 'qx-space-4' : 'qx-space-2'];
   const page = Math.floor(index / perPage);
   const lastPage = Math.ceil(count / perPage) - 1;
-  // The first and the last page have a neighbour on one side only. Their slides are moved away from it.
-  if (page === 0) return margins('qx-space-0', 'qx-space-4');
-  if (page === lastPage) return margins('qx-space-4', 'qx-space-0');
-  return margins('qx-space-2', 'qx-space-2');
+  // The first and the last page have only one neighbour, so all their space is on that side.
+  if (page === 0) return ['qx-space-0', 'qx-space-4'];
+  if (page === lastPage) return ['qx-space-4', 'qx-space-0'];
+  return ['qx-space-2', 'qx-space-2'];
 }
 
 interface SlotProps {
   /** Undefined if the last page has fewer slides than the others. */
   readonly slide: NodeDefinition | undefined;
   readonly index: number;
-  readonly marginClass: string;
+  readonly margins: SlideMargins;
   readonly boxClass: string;
   readonly self: Self;
 }
 
 /** The place of a slide on its page. */
-function Slot({ slide, index, marginClass, boxClass, self }: SlotProps): ReactNode {
+function Slot({ slide, index, margins: [before, after], boxClass, self }: SlotProps): ReactNode {
+  const marginClass = cssClass({ paddingInlineStart: before, paddingInlineEnd: after });
   return (
     <div className={`${css.slot} ${marginClass}`} data-testid={self.partName(`item_${index}`)}>
       {slide && (
