@@ -93,25 +93,35 @@ export function loadPavoIconPaths(): Readonly<Record<string, string>> {
 function svgToSinglePath(body: string): string {
   const shapes = [...body.matchAll(/<(?:path|circle|rect) [^>]+/g)].map(([shape]) => {
     const [, path] = / d="([^"]*)"/.exec(shape) ?? [];
+    if (!path) return circleOrRectangleToPath(shape);
+    const shortPath = roundToTwoDecimals(path);
     // An SVG path can start with a relative move, which would begin at the end of the previous shape. "M0 0" makes it
     // start at the origin.
-    return path ? path.replace(/^m/, 'M0 0m') : circleOrRectangleToPath(shape);
+    return shortPath.replace(/^m/, 'M0 0m');
   });
   return shapes.join('');
 }
 
-/** Converts a circle or a rectangle with round corners to a path. A circle is a square whose corners are fully round. */
+/**
+ * Rounds the numbers of an SVG path. More decimals are invisible in an icon of 24 pixels, but would make the app larger.
+ * Only decimals change, never the digits before the point, because numbers may follow each other without a space:
+ * "1.414.586" means 1.414 and 0.586. So 0.997 becomes 0.99.
+ */
+function roundToTwoDecimals(path: string): string {
+  return path.replace(/\.\d{3,}/g, (decimals) => Math.min(Number(decimals), 0.99).toFixed(2).slice(1));
+}
+
+/** Converts a circle to two half circles, and a rectangle with round corners to lines and quarter circles. */
 function circleOrRectangleToPath(shape: string): string {
   const attribute = (name: string) => Number(new RegExp(` ${name}="([^"]*)"`).exec(shape)?.[1]);
-  const isCircle = shape.startsWith('<circle');
-  const r = attribute(isCircle ? 'r' : 'rx');
-  const x = isCircle ? attribute('cx') - r : attribute('x');
-  const y = isCircle ? attribute('cy') - r : attribute('y');
-  const width = isCircle ? 2 * r : attribute('width');
-  const height = isCircle ? 2 * r : attribute('height');
-  const [across, down] = [width - 2 * r, height - 2 * r];
+  if (shape.startsWith('<circle')) {
+    const r = attribute('r');
+    return `M${attribute('cx') - r} ${attribute('cy')}a${r} ${r} 0 0 1 ${2 * r} 0a${r} ${r} 0 0 1-${2 * r} 0z`;
+  }
+  const r = attribute('rx');
+  const [across, down] = [attribute('width') - 2 * r, attribute('height') - 2 * r];
   const corner = (dx: number, dy: number) => `a${r} ${r} 0 0 1 ${dx} ${dy}`;
-  return `M${x + r} ${y}h${across}${corner(r, r)}v${down}${corner(-r, r)}h${-across}${corner(-r, -r)}v${-down}${corner(r, -r)}z`;
+  return `M${attribute('x') + r} ${attribute('y')}h${across}${corner(r, r)}v${down}${corner(-r, r)}h${-across}${corner(-r, -r)}v${-down}${corner(r, -r)}z`;
 }
 
 /** The app's icons that have a different name in the package. */
