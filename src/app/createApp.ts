@@ -51,7 +51,9 @@ const explainInConsole: ExplainObstacle = async (url, obstacle) => {
 
 /** Creates the app's services and connects them with each other. This doesn't load or show a page yet. */
 export function createApp(baseServices: BaseServices): App {
-  const { incidents, tools, ...connectionServices } = baseServices;
+  const { incidents, tools: developerTools, ...connectionServices } = baseServices;
+  // The build replaces this condition with true or false. Builds for shoppers therefore don't contain the tools.
+  const tools = import.meta.env.VITE_DEVELOPER_TOOLS === 'true' ? developerTools : undefined;
   const { device, navigation, report } = connectionServices;
   const { store } = device;
   const components = createLazyRegistry();
@@ -103,7 +105,7 @@ export function createApp(baseServices: BaseServices): App {
   followSessionAndLocaleOfOtherTabs(app, queue);
   listenToInputAndErrors(baseServices);
   handleAppLifecycleAndLinks(app, pages, queue);
-  if (import.meta.env.VITE_DEVELOPER_TOOLS === 'true' && tools) {
+  if (tools) {
     import('../developer/overlay').then(
       ({ showDeveloperOverlay }) => showDeveloperOverlay({ ...app, ...tools, pages }),
       report,
