@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef, useState } from 'react';
-import { DebouncedChange } from '../engine/actions/pageOutbox';
+import { DebouncedChange } from '../engine/actions/debouncedChange';
 import { useNodeScope } from '../engine/nodes/component';
 import type { Edit } from '../engine/state/timeline';
 

@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react';
-import { DebouncedChange, type UnsentChange } from '../../engine/actions/pageOutbox';
+import { DebouncedChange, type UnsentChange } from '../../engine/actions/debouncedChange';
 import { action } from '../../engine/actions/records';
 import { component, useNodeScope } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';

@@ -1,4 +1,4 @@
-import { DebouncedChange, type UnsentChange } from '../../engine/actions/pageOutbox';
+import { DebouncedChange, type UnsentChange } from '../../engine/actions/debouncedChange';
 import type { Resolved, Trigger } from '../../engine/nodes/resolveProperties';
 import type { RecordOf } from '../../records/record';
 import { clampToLimitsOrZero } from './amountLimits';

@@ -1,5 +1,5 @@
 import { use, useEffectEvent, useLayoutEffect, useMemo } from 'react';
-import type { DebouncedChange } from '../../engine/actions/pageOutbox';
+import type { DebouncedChange } from '../../engine/actions/debouncedChange';
 import { type Self, useNodeScope } from '../../engine/nodes/component';
 import type { ComponentMemory } from '../../engine/nodes/componentMemory';
 import {

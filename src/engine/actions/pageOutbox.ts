@@ -1,12 +1,6 @@
 import { Listeners } from '../state/listeners';
-import type { ActionEvent, ChangeCallbacks, Control } from './actionEvent';
+import type { Control } from './actionEvent';
 import type { CallQueue } from './callQueue';
-
-/** A change that a component sends to the backend. */
-export interface UnsentChange extends ChangeCallbacks {
-  /** Runs the action that sends the change. The action's event must contain `more`. */
-  run(more: Pick<ActionEvent, 'callbacks' | 'edit'>): void;
-}
 
 /**
  * The changes of a page that haven't been sent yet. They are sent before another action runs, and when the shopper
@@ -44,51 +38,4 @@ export class PageOutbox {
    */
   readonly sendLostAndPostponedChanges = (nextControl?: Control): void =>
     this.queue.sendLostAndPostponedChanges(nextControl);
-}
-
-/** Sends only the latest of several changes in a row, after a pause. Three quick taps on "+" send one amount. */
-export class DebouncedChange {
-  private pendingChange: UnsentChange | undefined;
-  private timer: ReturnType<typeof setTimeout> | undefined;
-  /** Whether account and shop are still the same as when the shopper made the change. */
-  private isSameSession = () => true;
-
-  constructor(private readonly page: PageOutbox) {}
-
-  scheduleOrSend(change: UnsentChange, delayMs = 0): void {
-    this.isSameSession = this.page.queue.createSessionCheck();
-    this.stopTimerAndReplacePending(change);
-    if (delayMs > 0 && !this.page.isLeft) this.timer = setTimeout(() => this.send(), delayMs);
-    else this.send();
-  }
-
-  /** Sends the pending change immediately. */
-  send(): void {
-    const change = this.pendingChange;
-    this.stopTimerAndReplacePending(undefined);
-    if (!change || change.isReplaced?.()) return;
-    if (this.isSameSession())
-      this.page.queue.runWithoutSendingOthers(() => change.run({ callbacks: change, edit: change.edits?.[0] }));
-    else change.onRefused?.();
-  }
-
-  /** Drops the pending change without sending it. Returns whether there was one. */
-  cancel(): boolean {
-    const wasPending = this.pendingChange !== undefined;
-    this.stopTimerAndReplacePending(undefined);
-    return wasPending;
-  }
-
-  /**
-   * Stores the change that is sent next. Its edits are marked as postponed, because no response can reflect them yet.
-   */
-  private stopTimerAndReplacePending(change: UnsentChange | undefined): void {
-    clearTimeout(this.timer);
-    for (const edit of this.pendingChange?.edits ?? []) edit.isPostponed = false;
-    for (const edit of change?.edits ?? []) edit.isPostponed = true;
-    this.pendingChange = change;
-    const { unsentChanges } = this.page.queue;
-    if (change) unsentChanges.add(this);
-    else unsentChanges.delete(this);
-  }
 }

@@ -1,7 +1,8 @@
 import { UnsecuredJWT } from 'jose';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { CallQueue } from '../../engine/actions/callQueue';
-import { DebouncedChange, PageOutbox } from '../../engine/actions/pageOutbox';
+import { DebouncedChange } from '../../engine/actions/debouncedChange';
+import { PageOutbox } from '../../engine/actions/pageOutbox';
 import { identifyShopperAndCountry } from '../../platform/settings';
 import { testApp } from '../testing';
 import { clearSession } from './signOut';

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openPage } from '../pages/testing';
 import { Edit } from '../state/timeline';
 import { createActionCallFromItem } from './actionCall';
-import { DebouncedChange } from './pageOutbox';
+import { DebouncedChange } from './debouncedChange';
 import { ActionDefinition } from './records';
 import { type ActionResult, failedResult, unansweredResult } from './response';
 
