@@ -8,7 +8,6 @@ import { oneOf } from '../records/codecs';
 export const brandSize = oneOf(['xsmall', 'small', 'medium', 'large', 'xlarge'], 'PBrandSizes');
 export const brandVariant = oneOf(['wordmark', 'icon', 'vertical'], 'PBrandVariant');
 export const buttonIconType = oneOf(['none', 'leading', 'trailing', 'social'], 'PButtonIconType');
-export const dropdownSize = oneOf(['large', 'medium', 'small'], 'PDropdownButtonSize');
 export const expandableState = oneOf(['collapsed', 'expanded', 'expandedWithDivider'], 'PExpandableState');
 export const iconSize = oneOf(['tiny', 'medium', 'large', 'xlarge'], 'PIconSizes');
 export const iconButtonSize = oneOf(['tiny', 'small', 'medium', 'large'], 'PIconButtonSizes');
@@ -18,7 +17,6 @@ export const imageAspectRatio = oneOf(
   'PImageAspectRatio',
 );
 export const imageFill = oneOf(['fill', 'fit', 'stretch', 'tile', 'fitHeight', 'fitWidth', 'scaleDown'], 'PImageFill');
-export const inputTextSize = oneOf(['medium', 'large'], 'PInputTextSizes');
 export const loadingDotsScheme = oneOf(['onDark', 'onLight'], 'PLoadingDotsScheme');
 export const openContainerTransition = oneOf(['fade', 'fadeThrough'], 'POpenContainerTransitionType');
 export const topNavigationSelectorPosition = oneOf(['title', 'bottom'], 'PTopNavigationSelectorPosition');
@@ -88,21 +86,6 @@ export const systemUiOverlayStyle = oneOf(['light', 'dark'], 'PSystemUiOverlaySt
 export const textAlign = oneOf(['left', 'right', 'center', 'justify', 'start', 'end'], 'PTextAlign');
 export const textBaseline = oneOf(['alphabetic', 'ideographic'], 'PTextBaseline');
 export const textDirection = oneOf(['rtl', 'ltr'], 'PTextDirection');
-export const textInputType = oneOf(
-  [
-    'url',
-    'datetime',
-    'emailAddress',
-    'multiline',
-    'name',
-    'number',
-    'phone',
-    'streetAddress',
-    'visiblePassword',
-    'text',
-  ],
-  'PTextInputType',
-);
 export const textOverflow = oneOf(['clip', 'fade', 'ellipsis', 'visible'], 'PTextOverflow');
 export const themeMode = oneOf(
   ['light', 'dark', 'highContrast', 'monochromancy', 'deuteranomaly', 'protanomaly', 'ritanomaly'],
@@ -122,23 +105,16 @@ export const dismissDirection = oneOf(
   ['vertical', 'horizontal', 'endToStart', 'startToEnd', 'up', 'down', 'none'],
   'DismissDirection',
 );
-export const tapTargetSize = oneOf(['padded', 'shrinkWrap'], 'TapTargetSize');
-export const floatingLabelBehavior = oneOf(['never', 'auto', 'always'], 'FloatingLabelBehavior');
 
 // Sizes and variants of components
 export const size = oneOf(['small', 'medium', 'large']);
-export const smallOrMedium = oneOf(['small', 'medium']);
 export const smallOrLarge = oneOf(['small', 'large']);
 export const smallToXlarge = oneOf(['small', 'medium', 'large', 'xlarge']);
 export const onOff = oneOf(['on', 'off']);
 export const lightOrDark = oneOf(['light', 'dark']);
 export const leftOrRight = oneOf(['left', 'right']);
 export const buttonElevation = oneOf(['flat', 'elevated']);
-export const calendarVariant = oneOf(['month', 'twoWeek']);
-export const eventVariant = oneOf(['state1', 'state2', 'selected']);
 export const filterQuality = oneOf(['none', 'low', 'medium', 'high']);
-export const optionSelectVariant = oneOf(['multiple', 'single']);
-export const optionSelectKind = oneOf(['defaultState', 'positive', 'negative']);
 export const socialIcon = oneOf([
   'apple',
   'facebook',
@@ -152,19 +128,4 @@ export const socialIcon = oneOf([
   'whatsapp',
   'yahoo',
   'yelp',
-]);
-export const textInputAction = oneOf([
-  'none',
-  'unspecified',
-  'done',
-  'go',
-  'search',
-  'send',
-  'next',
-  'previous',
-  'continueAction',
-  'join',
-  'route',
-  'emergencyCall',
-  'newline',
 ]);

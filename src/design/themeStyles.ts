@@ -1,9 +1,8 @@
 import { nested, type RecordOf, record } from '../records/record';
-import { AvatarStyle, BadgeCategoryStyle, BadgeStatusStyle, CounterStyle } from './styles/badges';
+import { AvatarStyle, BadgeCategoryStyle, BadgeStatusStyle } from './styles/badges';
 import {
   AlertsButtonStyle,
   ButtonStyle,
-  DropdownButtonStyle,
   IconButtonStyle,
   LoadingDotsStyle,
   TextButtonStyle,
@@ -14,6 +13,7 @@ import { DataVisBarChartStyle, DataVisDonutChartStyle, DataVisLegendStyle, DataV
 import {
   CheckboxFieldStyle,
   ChipStyle,
+  DropdownButtonStyle,
   MultipleSelectionDropdownStyle,
   OptionSelectStyle,
   RadioButtonStyle,
@@ -55,30 +55,26 @@ import {
   ExpandableSectionsStyle,
   GridStyle,
   GridTileStyle,
+  HeaderStoreStyle,
+  HeaderStyle,
   ListItemStyle,
   ListStyle,
   ListTileStyle,
   LoadMoreStyle,
   SliverListStyle,
+  SliverTopNavigationBackgroundSliverStyle,
+  SliverTopNavigationImageSliverStyle,
   TableCellStyle,
   TableHeaderStyle,
 } from './styles/lists';
 import { MapsPinStyle, MapsStyle } from './styles/maps';
-import { BarcodeStyle, CarouselStyle, QrCodeStyle, VideoPlayerStyle, WebViewStyle } from './styles/media';
+import { BarcodeStyle, QrCodeStyle, VideoPlayerStyle, WebViewStyle } from './styles/media';
 import {
   BottomBarFlexStyle,
   BottomNavItemStyle,
-  HeaderStoreStyle,
-  HeaderStyle,
+  CounterStyle,
   IndicatorStyle,
   NavBottomBarStyle,
-  PaginationStyle,
-  SideNavItemStyle,
-  SideNavStyle,
-  SliverTopNavigationBackgroundSliverStyle,
-  SliverTopNavigationImageSliverStyle,
-  TabsStyle,
-  TopNavigationBottomSelectorStyle,
   TopNavigationStyle,
 } from './styles/navigation';
 import { DialogStyle, DimmerStyle, ToolTipStyle, TrayStyle } from './styles/overlays';
@@ -89,7 +85,14 @@ import {
   PageEmptyStatesStyle,
   RefreshIndicatorStyle,
 } from './styles/pages';
-import { BrandStyle, IconStyle, ImageStyle, NoImagePlaceHolderStyle } from './styles/pictures';
+import { BrandStyle, CarouselStyle, IconStyle, ImageStyle, NoImagePlaceHolderStyle } from './styles/pictures';
+import {
+  PaginationStyle,
+  SideNavItemStyle,
+  SideNavStyle,
+  TabsStyle,
+  TopNavigationBottomSelectorStyle,
+} from './styles/tabsAndMenus';
 
 /** The component styles in the "styles" of a theme. Properties that a style leaves out get their default values. */
 export const ThemeStyles = record('ThemeStyles', {

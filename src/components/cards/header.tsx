@@ -1,5 +1,5 @@
 import { cssClass } from '../../design/cssClass';
-import { HeaderStyle } from '../../design/styles/navigation';
+import { HeaderStyle } from '../../design/styles/lists';
 import { useStyle } from '../../design/ThemeScope';
 import { color } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';

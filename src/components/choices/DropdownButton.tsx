@@ -1,6 +1,6 @@
 import { type ReactNode, type RefObject, useId } from 'react';
 import { cssClass } from '../../design/cssClass';
-import { DropdownButtonStyle } from '../../design/styles/buttons';
+import { DropdownButtonStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
 import { partName } from '../../engine/nodes/partName';
 import type { Props } from '../../engine/nodes/resolveProperties';

@@ -1,4 +1,5 @@
-import { dropdownSize, iconFontFamily, textOverflow } from '../../design/enumerations';
+import { iconFontFamily, textOverflow } from '../../design/enumerations';
+import { dropdownSize } from '../../design/inputEnumerations';
 import { color, fontWeight } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { bound, memberOrMissing } from '../../engine/nodes/fields';

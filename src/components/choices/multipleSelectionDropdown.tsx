@@ -1,5 +1,5 @@
 import { cssClass } from '../../design/cssClass';
-import { dropdownSize } from '../../design/enumerations';
+import { dropdownSize } from '../../design/inputEnumerations';
 import { MultipleSelectionDropdownStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
 import { action } from '../../engine/actions/records';

@@ -1,6 +1,7 @@
 import { createContext, type ReactNode, use, useId, useLayoutEffect, useSyncExternalStore } from 'react';
 import { cssClass } from '../../design/cssClass';
-import { iconSize, optionSelectKind, optionSelectVariant, size } from '../../design/enumerations';
+import { iconSize, size } from '../../design/enumerations';
+import { optionSelectKind, optionSelectVariant } from '../../design/inputEnumerations';
 import { OptionSelectStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
 import { border, color, elevation, radius, space } from '../../design/tokens';

@@ -1,5 +1,5 @@
 import { useId, useMemo } from 'react';
-import { optionSelectKind, optionSelectVariant } from '../../design/enumerations';
+import { optionSelectKind, optionSelectVariant } from '../../design/inputEnumerations';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeList } from '../../engine/nodes/NodeView';

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { cssClass } from '../../design/cssClass';
 import { smallOrLarge } from '../../design/enumerations';
-import { CounterStyle } from '../../design/styles/badges';
+import { CounterStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
 import { color } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';

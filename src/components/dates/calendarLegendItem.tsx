@@ -1,5 +1,5 @@
 import { cssClass } from '../../design/cssClass';
-import { eventVariant } from '../../design/enumerations';
+import { eventVariant } from '../../design/inputEnumerations';
 import { CalendarLegendItemStyle, EventMarkerStyle } from '../../design/styles/dates';
 import { useStyle } from '../../design/ThemeScope';
 import { textStyleOfPart } from '../../design/textStyleOfPart';

@@ -1,4 +1,4 @@
-import { calendarVariant, eventVariant } from '../../design/enumerations';
+import { calendarVariant, eventVariant } from '../../design/inputEnumerations';
 import { color, fontFamily, fontSize, fontWeight, lineHeight, space } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { bound } from '../../engine/nodes/fields';

@@ -1,5 +1,5 @@
 import { cssClass } from '../../design/cssClass';
-import { calendarVariant } from '../../design/enumerations';
+import { calendarVariant } from '../../design/inputEnumerations';
 import { TrayDatePickerStyle } from '../../design/styles/dates';
 import { useStyle } from '../../design/ThemeScope';
 import { space } from '../../design/tokens';

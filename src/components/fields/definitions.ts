@@ -1,4 +1,5 @@
-import { inputTextSize, textAlign, textInputAction, textInputType } from '../../design/enumerations';
+import { textAlign } from '../../design/enumerations';
+import { inputTextSize, textInputAction, textInputType } from '../../design/inputEnumerations';
 import { border, color, fontFamily, fontSize, fontWeight, radius, space } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { bound } from '../../engine/nodes/fields';

@@ -1,5 +1,5 @@
 import type { InputHTMLAttributes, KeyboardEvent } from 'react';
-import type { textInputAction, textInputType } from '../../design/enumerations';
+import type { textInputAction, textInputType } from '../../design/inputEnumerations';
 
 export type KeyboardType = (typeof textInputType.names)[number];
 type InputAction = (typeof textInputAction.names)[number];

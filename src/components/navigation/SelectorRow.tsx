@@ -1,7 +1,7 @@
 import type { ComponentProps, ReactNode } from 'react';
 import { cssClass } from '../../design/cssClass';
 import { iconFontFamily } from '../../design/enumerations';
-import { TopNavigationBottomSelectorStyle } from '../../design/styles/navigation';
+import { TopNavigationBottomSelectorStyle } from '../../design/styles/tabsAndMenus';
 import { useStyle } from '../../design/ThemeScope';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { cssClass } from '../../design/cssClass';
 import { iconFontFamily } from '../../design/enumerations';
-import { PaginationStyle } from '../../design/styles/navigation';
+import { PaginationStyle } from '../../design/styles/tabsAndMenus';
 import { useStyle } from '../../design/ThemeScope';
 import { color } from '../../design/tokens';
 import { action } from '../../engine/actions/records';

@@ -1,7 +1,7 @@
 import { createContext, use, useLayoutEffect, useRef, useState } from 'react';
 import { cssClass } from '../../design/cssClass';
 import { iconFontFamily } from '../../design/enumerations';
-import { SideNavItemStyle, SideNavStyle } from '../../design/styles/navigation';
+import { SideNavItemStyle, SideNavStyle } from '../../design/styles/tabsAndMenus';
 import { useStyle } from '../../design/ThemeScope';
 import { type ColorToken, color } from '../../design/tokens';
 import { action } from '../../engine/actions/records';

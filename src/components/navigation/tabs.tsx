@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef, useState } from 'react';
 import { cssClass } from '../../design/cssClass';
 import { onOff } from '../../design/enumerations';
-import { TabsStyle } from '../../design/styles/navigation';
+import { TabsStyle } from '../../design/styles/tabsAndMenus';
 import { useStyle } from '../../design/ThemeScope';
 import { color } from '../../design/tokens';
 import { component, type Self } from '../../engine/nodes/component';

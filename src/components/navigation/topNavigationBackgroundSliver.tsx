@@ -1,10 +1,10 @@
 import { cssClass } from '../../design/cssClass';
 import { topNavigationSliverType } from '../../design/enumerations';
-import { SliverListStyle } from '../../design/styles/lists';
 import {
+  SliverListStyle,
   SliverTopNavigationBackgroundSliverStyle,
   SliverTopNavigationImageSliverStyle,
-} from '../../design/styles/navigation';
+} from '../../design/styles/lists';
 import { useStyle } from '../../design/ThemeScope';
 import { color } from '../../design/tokens';
 import { action } from '../../engine/actions/records';

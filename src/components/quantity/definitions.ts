@@ -1,4 +1,5 @@
-import { axis, smallOrMedium, textAlign } from '../../design/enumerations';
+import { axis, textAlign } from '../../design/enumerations';
+import { smallOrMedium } from '../../design/inputEnumerations';
 import { color } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { bound } from '../../engine/nodes/fields';

@@ -1,7 +1,7 @@
 import { type ReactNode, useRef } from 'react';
 import { cssClass } from '../../design/cssClass';
 import { lightOrDark } from '../../design/enumerations';
-import { CarouselStyle } from '../../design/styles/media';
+import { CarouselStyle } from '../../design/styles/pictures';
 import { useStyle } from '../../design/ThemeScope';
 import { color, elevation, type SpaceToken, space } from '../../design/tokens';
 import { action } from '../../engine/actions/records';

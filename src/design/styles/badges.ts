@@ -1,6 +1,6 @@
 import { real } from '../../records/codecs';
 import type { RecordOf } from '../../records/record';
-import { boxShape, mainAxisAlignment, textAlign } from '../enumerations';
+import { boxShape, mainAxisAlignment } from '../enumerations';
 import { color, fontFamily, fontSize, fontWeight, lineHeight, radius, space } from '../tokens';
 import { lazyStyleRecord } from '../values';
 
@@ -35,22 +35,6 @@ export const BadgeStatusStyle = lazyStyleRecord('PBadgeStatusStyle', () => ({
   fontColor: color('qx-color-neutral-100'),
 }));
 export type BadgeStatusStyle = RecordOf<typeof BadgeStatusStyle>;
-
-export const CounterStyle = lazyStyleRecord('PCounterStyle', () => ({
-  largeHeight: real(24),
-  smallHeight: real(16),
-  largeHorizontalPadding: space('qx-space-2'),
-  smallHorizontalPadding: space('qx-space-1'),
-  backgroundColor: color('qx-custom-icon-surface-color'),
-  borderRadius: radius('qx-radius-full'),
-  fontFamily: fontFamily('qx-font-family-paragraph'),
-  fontSize: fontSize('qx-font-size-2'),
-  fontWeight: fontWeight('qx-font-weight-semibold'),
-  textAlign: textAlign('center'),
-  lineHeight: lineHeight('qx-font-line-height-3'),
-  textColor: color('qx-custom-icon-label-primary'),
-}));
-export type CounterStyle = RecordOf<typeof CounterStyle>;
 
 export const AvatarStyle = lazyStyleRecord('PAvatarStyle', () => ({
   boxShape: boxShape('circle'),

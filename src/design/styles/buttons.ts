@@ -1,18 +1,7 @@
 import { integer, real, text } from '../../records/codecs';
 import type { RecordOf } from '../../records/record';
-import { dropdownSize, iconFontFamily, iconSize, loadingDotsScheme } from '../enumerations';
-import {
-  border,
-  color,
-  elevation,
-  fontFamily,
-  fontSize,
-  fontWeight,
-  lineHeight,
-  opacity,
-  radius,
-  space,
-} from '../tokens';
+import { iconFontFamily, iconSize, loadingDotsScheme } from '../enumerations';
+import { border, color, elevation, fontSize, fontWeight, lineHeight, opacity, radius, space } from '../tokens';
 import { lazyStyleRecord } from '../values';
 
 export const ButtonStyle = lazyStyleRecord('PButtonStyle', () => ({
@@ -155,35 +144,6 @@ export const TextLinkStyle = lazyStyleRecord('PTextLinkStyle', () => ({
   padding: space('qx-space-2'),
 }));
 export type TextLinkStyle = RecordOf<typeof TextLinkStyle>;
-
-export const DropdownButtonStyle = lazyStyleRecord('PDropdownButtonStyle', () => ({
-  /** Has no effect. */
-  contentPadding: space('qx-space-4'),
-  formVariantBorderRadius: radius('qx-radius-2'),
-  buttonBorderRadius: radius('qx-radius-full'),
-  smallButtonHeight: real(32),
-  largeButtonHeight: real(48),
-  mediumButtonHeight: real(40),
-  iconFontFamily: iconFontFamily('PavoIcons'),
-  enabledColor: color('qx-color-interface-label-primary'),
-  disabledColor: color('qx-color-interface-label-secondary'),
-  fillColor: color('qx-color-neutral-0'),
-  errorColor: color('qx-color-semantic-error-text'),
-  /** Has no effect. */
-  defaultSize: dropdownSize('medium'),
-  borderWidth: border('qx-border-hairline'),
-  fontFamily: fontFamily('qx-font-family-paragraph'),
-  fontweight: fontWeight('qx-font-weight-semibold'),
-  labelFontSize: fontSize('qx-font-size-2'),
-  labelLineHeight: lineHeight('qx-font-line-height-5'),
-  labelPaddingBottom: space('qx-space-1'),
-  textLeftPadding: space('qx-space-4'),
-  suffixIcon: text('chevron_down'),
-  textFontSize: fontSize('qx-font-size-3'),
-  textFontSizeSmall: fontSize('qx-font-size-2'),
-  borderColor: color('qx-color-interface-surface-secondary'),
-}));
-export type DropdownButtonStyle = RecordOf<typeof DropdownButtonStyle>;
 
 export const LoadingDotsStyle = lazyStyleRecord('PLoadingDotsStyle', () => ({
   smallSize: real(4),

@@ -1,14 +1,7 @@
 import { boolean, integer, real, text } from '../../records/codecs';
 import type { RecordOf } from '../../records/record';
-import {
-  dropdownSize,
-  iconFontFamily,
-  iconSize,
-  inputTextSize,
-  tapTargetSize,
-  textAlign,
-  textOverflow,
-} from '../enumerations';
+import { iconFontFamily, iconSize, textAlign, textOverflow } from '../enumerations';
+import { dropdownSize, inputTextSize, tapTargetSize } from '../inputEnumerations';
 import { border, color, elevation, fontFamily, fontSize, fontWeight, lineHeight, radius, space } from '../tokens';
 import { durationMs, glyphField, lazyStyleRecord } from '../values';
 
@@ -252,3 +245,32 @@ export const RatingStyle = lazyStyleRecord('PRatingStyle', () => ({
   emptyRatingWidgetColor: color('qx-color-neutral-100'),
 }));
 export type RatingStyle = RecordOf<typeof RatingStyle>;
+
+export const DropdownButtonStyle = lazyStyleRecord('PDropdownButtonStyle', () => ({
+  /** Has no effect. */
+  contentPadding: space('qx-space-4'),
+  formVariantBorderRadius: radius('qx-radius-2'),
+  buttonBorderRadius: radius('qx-radius-full'),
+  smallButtonHeight: real(32),
+  largeButtonHeight: real(48),
+  mediumButtonHeight: real(40),
+  iconFontFamily: iconFontFamily('PavoIcons'),
+  enabledColor: color('qx-color-interface-label-primary'),
+  disabledColor: color('qx-color-interface-label-secondary'),
+  fillColor: color('qx-color-neutral-0'),
+  errorColor: color('qx-color-semantic-error-text'),
+  /** Has no effect. */
+  defaultSize: dropdownSize('medium'),
+  borderWidth: border('qx-border-hairline'),
+  fontFamily: fontFamily('qx-font-family-paragraph'),
+  fontweight: fontWeight('qx-font-weight-semibold'),
+  labelFontSize: fontSize('qx-font-size-2'),
+  labelLineHeight: lineHeight('qx-font-line-height-5'),
+  labelPaddingBottom: space('qx-space-1'),
+  textLeftPadding: space('qx-space-4'),
+  suffixIcon: text('chevron_down'),
+  textFontSize: fontSize('qx-font-size-3'),
+  textFontSizeSmall: fontSize('qx-font-size-2'),
+  borderColor: color('qx-color-interface-surface-secondary'),
+}));
+export type DropdownButtonStyle = RecordOf<typeof DropdownButtonStyle>;

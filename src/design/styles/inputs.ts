@@ -3,16 +3,14 @@ import type { RecordOf } from '../../records/record';
 import {
   boxFit,
   crossAxisAlignment,
-  dropdownSize,
-  floatingLabelBehavior,
   iconButtonSize,
   iconButtonVariant,
   iconFontFamily,
   iconSize,
   mainAxisSize,
   textAlign,
-  textInputType,
 } from '../enumerations';
+import { dropdownSize, floatingLabelBehavior, textInputType } from '../inputEnumerations';
 import { border, color, fontFamily, fontSize, fontWeight, lineHeight, radius, space } from '../tokens';
 import { lazyStyleRecord, nestedWithDefaults } from '../values';
 

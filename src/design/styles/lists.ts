@@ -1,7 +1,7 @@
 import { boolean, integer, real, text } from '../../records/codecs';
 import type { RecordOf } from '../../records/record';
-import { iconFontFamily, imageFill, mainAxisAlignment, textOverflow } from '../enumerations';
-import { color, fontFamily, fontSize, fontWeight, lineHeight, radius, space } from '../tokens';
+import { iconFontFamily, imageAspectRatio, imageFill, mainAxisAlignment, textOverflow } from '../enumerations';
+import { color, elevation, fontFamily, fontSize, fontWeight, lineHeight, radius, space } from '../tokens';
 import { lazyStyleRecord, scrollMode, shadowField } from '../values';
 
 export const ListStyle = lazyStyleRecord('PListStyle', () => ({
@@ -172,3 +172,49 @@ export const LoadMoreStyle = lazyStyleRecord('PLoadMoreStyle', () => ({
   gridSkeletonVerticalPadding: space('qx-space-2'),
 }));
 export type LoadMoreStyle = RecordOf<typeof LoadMoreStyle>;
+
+export const SliverTopNavigationBackgroundSliverStyle = lazyStyleRecord(
+  'PSliverTopNavigationBackgroundSliverStyle',
+  () => ({
+    topNavigationBackgroundColor: color('qx-color-brand-primary-basis'),
+    titleColor: color('qx-custom-label-oncolor-primary'),
+    backButtonIconColor: color('qx-custom-label-oncolor-primary'),
+    expandedHeight: real(116),
+    collapsedHeight: real(56),
+  }),
+);
+export type SliverTopNavigationBackgroundSliverStyle = RecordOf<typeof SliverTopNavigationBackgroundSliverStyle>;
+
+export const SliverTopNavigationImageSliverStyle = lazyStyleRecord('PSliverTopNavigationImageSliverStyle', () => ({
+  topNavigationBackgroundColor: color('qx-color-brand-primary-basis'),
+  titleColor: color('qx-custom-label-oncolor-primary'),
+  backButtonIconColor: color('qx-custom-label-oncolor-primary'),
+  expandedHeight: real(194),
+  collapsedHeight: real(56),
+  fill: imageFill('fill'),
+  /** Has no effect. */
+  aspectRatio: imageAspectRatio('rectangle1'),
+}));
+export type SliverTopNavigationImageSliverStyle = RecordOf<typeof SliverTopNavigationImageSliverStyle>;
+
+export const HeaderStyle = lazyStyleRecord('PHeaderStyle', () => ({
+  paddingTopInfo: space('qx-space-1'),
+  paddingLeftInfo: space('qx-space-4'),
+  paddingRightIndicator: space('qx-space-1'),
+}));
+export type HeaderStyle = RecordOf<typeof HeaderStyle>;
+
+export const HeaderStoreStyle = lazyStyleRecord('PHeaderStoreStyle', () => ({
+  containerSpacing: space('qx-space-4'),
+  containerColor: color('qx-color-interface-surface-clear'),
+  imageColor: color('qx-color-neutral-10'),
+  imageRightSpacing: space('qx-space-4'),
+  imageHeight: real(100),
+  imageWidth: real(100),
+  imageBorderRadius: radius('qx-radius-4'),
+  descriptionTopSpacing: space('qx-space-2'),
+  elevation: elevation('qx-elevation-4'),
+  dividerTopMargin: space('qx-space-4'),
+  dividerBottomMargin: space('qx-space-0'),
+}));
+export type HeaderStoreStyle = RecordOf<typeof HeaderStoreStyle>;

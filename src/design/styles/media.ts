@@ -1,30 +1,8 @@
 import { integer, real, text } from '../../records/codecs';
 import type { RecordOf } from '../../records/record';
 import { alignment, boxShape, stackFit } from '../enumerations';
-import { color, elevation, radius, space } from '../tokens';
+import { color, radius, space } from '../tokens';
 import { iconField, lazyStyleRecord } from '../values';
-
-export const CarouselStyle = lazyStyleRecord('PCarouselStyle', () => ({
-  unselectedIndicatorColor: color('qx-color-interface-surface-secondary'),
-  selectedIndicatorLightColor: color('qx-color-semantic-info-basis'),
-  selectedIndicatorDarkColor: color('qx-color-interface-foreground-label-primary'),
-  indicatorSpacing: space('qx-space-4'),
-  tapIconPadding: space('qx-space-4'),
-  defaultItemPadding: space('qx-space-2'),
-  indicatorBetweenPadding: space('qx-space-05'),
-  tapRightIcon: text('arrow_right'),
-  tapLeftIcon: text('arrow_left'),
-  /** Has no effect. */
-  indicatorDiameter: real(8),
-  elevation: elevation('qx-elevation-2'),
-  /** Has no effect. */
-  indicatorShape: boxShape('circle'),
-  /** Has no effect. */
-  indicatorAnimationDuration: integer(300),
-  round: real(16),
-  opacityDeactive: real(0.7),
-}));
-export type CarouselStyle = RecordOf<typeof CarouselStyle>;
 
 export const VideoPlayerStyle = lazyStyleRecord('PVideoPlayerStyle', () => ({
   /** Has no effect. */
