@@ -35,7 +35,7 @@ async function leave(prepare = (_: App) => {}) {
     applyAnswerAndWaitUntilDrawn: async () => {},
     retry() {},
     reloadOrRefetchIfStale() {},
-    reloadOrFindObstacleToOrder: () => undefined,
+    findObstacleToOrder: () => undefined,
   };
   const set = (action: string, origin: Origin, more = {}) => {
     const call = {

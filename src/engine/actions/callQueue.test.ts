@@ -43,7 +43,7 @@ function backend() {
           queue.sendWhenReady(entry);
         },
         reloadOrRefetchIfStale: refetch,
-        reloadOrFindObstacleToOrder: () => undefined,
+        findObstacleToOrder: () => undefined,
       };
       queue.sendWhenReady(queue.addAndCancelReplaced(call, page));
     },

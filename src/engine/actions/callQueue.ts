@@ -54,8 +54,8 @@ export class CallQueue {
   private isSendingReady = false;
   /** Whether `sendReadyEntries` was called again while it was running. */
   private mustCheckAgain = false;
-  /** Whether a change is being sent by `runWithoutSendingOthers`. */
-  private sendsNothingElse = false;
+  /** Whether `runWithoutSendingOthers` is sending a change. */
+  private isSendingSingleChange = false;
   /** Whether `sendLostAndPostponedChanges` has sent anything in the current microtask. */
   private hasSentInThisMicrotask = false;
   /** The caller of requests that the app makes itself, without a page. They aren't sent again when they get lost. */
@@ -117,25 +117,22 @@ export class CallQueue {
   }
 
   /**
-   * Sends lost changes again, and debounced changes without waiting for their pause. Skips the lost change of
-   * `nextControl`, whose newer value is about to be sent.
+   * Called before each action, so that the backend gets earlier changes first. Sends lost changes again, and debounced
+   * changes without waiting for their pause. The lost change of `exceptOf` isn't sent, because that control is about to
+   * send a newer value.
    */
-  sendLostAndPostponedChanges(nextControl?: Control): void {
-    if (this.sendsNothingElse) return;
-    const lostChanges = this.lostChanges.filter(
-      ({ call }) => call.control === undefined || call.control !== nextControl,
-    );
+  sendLostAndPostponedChanges(exceptOf?: Control): void {
+    // A debounced change is sent by an action. If this action sent the other changes first, they would overtake it.
+    if (this.isSendingSingleChange) return;
+    const lostChanges = this.changesToRetry.filter(({ call }) => !call.control || call.control !== exceptOf);
     const unsentChanges = [...this.unsentChanges];
-    if (lostChanges.length + unsentChanges.length > 0) this.noteSendingInThisMicrotask();
-    for (const lost of lostChanges) this.retryOrCancelLost(lost);
-    for (const change of unsentChanges) change.send();
-  }
-
-  private noteSendingInThisMicrotask(): void {
+    if (lostChanges.length + unsentChanges.length === 0) return;
     this.hasSentInThisMicrotask = true;
     queueMicrotask(() => {
       this.hasSentInThisMicrotask = false;
     });
+    for (const lost of lostChanges) this.retryOrCancelObsolete(lost);
+    for (const change of unsentChanges) change.send();
   }
 
   /**
@@ -143,16 +140,15 @@ export class CallQueue {
    * these changes.
    */
   get hasJustSentOtherChanges(): boolean {
-    // The action that sends a change doesn't wait for the other changes.
-    return this.hasSentInThisMicrotask && !this.sendsNothingElse;
+    return this.hasSentInThisMicrotask && !this.isSendingSingleChange;
   }
 
-  /** Runs a function that sends a change. Lost and debounced changes aren't sent along with it. */
+  /** Runs an action that sends a debounced change. The action doesn't send other changes first, as actions usually do. */
   runWithoutSendingOthers(run: () => void): void {
-    const sentNothingElse = this.sendsNothingElse;
-    this.sendsNothingElse = true;
+    const wasSendingSingleChange = this.isSendingSingleChange;
+    this.isSendingSingleChange = true;
     run();
-    this.sendsNothingElse = sentNothingElse;
+    this.isSendingSingleChange = wasSendingSingleChange;
   }
 
   /**
@@ -161,16 +157,20 @@ export class CallQueue {
    */
   addAndCancelReplaced(call: ActionCall, caller: Caller = this.callerWithoutPage): QueueEntry {
     const entry = new QueueEntry(call, this.createSessionCheck(), caller);
-    this.ignoreReplacedSearches(entry);
-    this.replaceOlderValues(entry);
+    this.markReplacedSearches(entry);
+    this.cancelOlderValues(entry);
     if (call.role === 'sessionChange') this.allowChangesOfSameTapInNewSession(call);
-    // While the order waited for its page to load, the request for an amount may have been lost. The amount is sent
-    // again before the order.
-    if (call.role === 'order') for (const lost of this.lostChanges) this.retryOrCancelLost(lost);
+    if (call.role === 'order') this.retryLostChangesAndBlockAfterFailure(entry);
     this.entries = [...this.entries, entry];
     if (entry.isUserChange) this.userChangeCount++;
-    for (const failed of this.unnoticedFailures) holdBackIfBlocked(entry, failed);
     return entry;
+  }
+
+  /** Makes sure that the backend has all earlier changes when it gets a new order. */
+  private retryLostChangesAndBlockAfterFailure(order: QueueEntry): void {
+    // While the order waited for its page to load, the request for an amount may have been lost.
+    for (const lost of this.changesToRetry) this.retryOrCancelObsolete(lost);
+    for (const failed of this.unnoticedFailures) holdBackIfBlocked(order, failed);
   }
 
   /** Adds a call directly before `next`. Example: a reload of the page before an order that is waiting in the queue. */
@@ -227,13 +227,12 @@ export class CallQueue {
     return this.entries.slice(0, this.entries.indexOf(entry));
   }
 
-  /** The changes that got lost, and that have to be sent again. */
-  private get lostChanges(): readonly QueueEntry[] {
+  private get changesToRetry(): readonly QueueEntry[] {
     return this.entries.filter(({ needsRetry }) => needsRetry);
   }
 
   /** Marks the responses to earlier searches as outdated if the new call is a search that replaces them. */
-  private ignoreReplacedSearches(newer: QueueEntry): void {
+  private markReplacedSearches(newer: QueueEntry): void {
     for (const earlier of this.entries.filter((other) => isSearchReplacedBy(other, newer))) {
       // The search of another control may update another part of the page, so the nodes in the earlier response are
       // still used.
@@ -242,21 +241,18 @@ export class CallQueue {
     }
   }
 
-  /**
-   * Lets the new value of a control replace older ones. Unsent and lost values are cancelled, and a refused value no
-   * longer holds back orders.
-   */
-  private replaceOlderValues(newer: QueueEntry): void {
+  /** Cancels the unsent and lost values of a control when it sends a newer one. */
+  private cancelOlderValues(newer: QueueEntry): void {
+    // The shopper has replaced a refused value, so it no longer holds back orders.
     this.unnoticedFailures = this.unnoticedFailures.filter(({ call }) => !areSettingsOfSameControl(call, newer.call));
     // An unsent order needs the values that were set before it, so they must still be sent.
     const latestUnsentOrder = this.entries.findLastIndex((other) => other.call.role === 'order' && other.isUnsent);
     const entriesSinceOrder = this.entries.slice(latestUnsentOrder + 1);
     for (const older of entriesSinceOrder.filter((other) => isValueReplacedBy(other, newer))) {
-      const wasLost = older.needsRetry;
       older.cancelInFavorOf(newer);
-      // The page has already handled the loss.
-      if (wasLost) this.remove(older);
-      else void this.applyAnswerAndSendNext(older);
+      // A lost value has an answer, which the page has already handled.
+      if (older.answer) this.remove(older);
+      else void this.applyAnswerAndRemove(older);
     }
   }
 
@@ -295,39 +291,38 @@ export class CallQueue {
     try {
       while (this.mustCheckAgain) {
         this.mustCheckAgain = false;
-        for (const entry of this.entries) if (entry.state === 'waiting') this.sendBatchOrRefuse(entry);
+        for (const entry of this.entries) if (entry.state === 'waiting') this.sendOrWaitOrRefuse(entry);
       }
     } finally {
       this.isSendingReady = false;
     }
   }
 
-  /** Sends a waiting call with others of its queue, or drops it if it can never be sent. Otherwise the call waits on. */
-  private sendBatchOrRefuse(entry: QueueEntry): void {
-    const obstacle = this.findObstacleOrReloadPage(entry);
+  /** Sends a waiting call with others of its queue, or lets it wait on, or ends it if it can never be sent. */
+  private sendOrWaitOrRefuse(entry: QueueEntry): void {
+    const obstacle = this.findObstacle(entry);
     entry.obstacle = obstacle;
     if (!obstacle) {
       void this.sendBatch(this.collectBatchFrom(entry));
-      return;
+    } else if (obstacle.result) {
+      if (entry.call.role === 'order') this.explain?.(entry.call.url, obstacle);
+      this.applyAnswersAndSendNext([entry], [obstacle.result]);
+    } else {
+      obstacle.reloadPage?.();
     }
-    const mayBeSentLater = obstacle.result === undefined;
-    if (mayBeSentLater) return;
-    if (entry.call.role === 'order') this.explain?.(entry.call.url, obstacle);
-    this.handleAnswers([entry], [obstacle.result]);
   }
 
   /**
-   * Returns why a call can't be sent now, or undefined if it can. If the call is an order and its page is outdated, the
-   * page is reloaded first, and the order has to wait for that. Calls of the same `batch` don't wait for each other.
+   * Returns why a call can't be sent now, or undefined if it can. Calls of the same `batch` don't wait for each other.
    */
-  private findObstacleOrReloadPage(entry: QueueEntry, batch: readonly QueueEntry[] = []): Obstacle | undefined {
+  private findObstacle(entry: QueueEntry, batch: readonly QueueEntry[] = []): Obstacle | undefined {
     if (entry.permanentObstacle) return entry.permanentObstacle;
     const awaited = this.findCallToWaitFor(entry, batch);
     if (awaited) return { rule: 'waits', other: awaited.call };
     // If the shopper has signed out or gone to another shop since the tap, the change isn't sent.
     if (roles[entry.call.role].changeBy && !entry.isSameSession())
       return { rule: 'otherShopper', result: failedResult };
-    return entry.call.role === 'order' ? this.reloadPageOrFindObstacle(entry) : undefined;
+    return entry.call.role === 'order' ? this.findObstacleOnPage(entry) : undefined;
   }
 
   private findCallToWaitFor(entry: QueueEntry, batch: readonly QueueEntry[]): QueueEntry | undefined {
@@ -337,10 +332,9 @@ export class CallQueue {
     );
   }
 
-  /** Asks the page whether an order may be sent. An outdated page reloads first. */
-  private reloadPageOrFindObstacle(order: QueueEntry): Obstacle | undefined {
+  private findObstacleOnPage(order: QueueEntry): Obstacle | undefined {
     try {
-      return order.caller.reloadOrFindObstacleToOrder?.(order);
+      return order.caller.findObstacleToOrder?.(order);
     } catch (error) {
       // An error on one page must not stop the calls of other pages.
       this.report(error);
@@ -359,7 +353,7 @@ export class CallQueue {
     const waitingInQueue = this.entries.filter(({ call, state }) => call.queue === queue && state === 'waiting');
     for (const entry of waitingInQueue.filter((other) => other !== first)) {
       // Calls after this one can't be sent either, because they would overtake it.
-      if (!haveSameUrl(entry.call, first.call) || this.findObstacleOrReloadPage(entry, batch)) break;
+      if (!haveSameUrl(entry.call, first.call) || this.findObstacle(entry, batch)) break;
       batch.push(entry);
     }
     return batch;
@@ -373,7 +367,7 @@ export class CallQueue {
     } catch (error) {
       this.report(error);
     }
-    this.handleAnswers(batch, results);
+    this.applyAnswersAndSendNext(batch, results);
   }
 
   /** Marks calls as sent, and notes which earlier changes may be missing from their responses. */
@@ -382,7 +376,7 @@ export class CallQueue {
     for (const entry of batch) {
       entry.state = 'sent';
       entry.roundTrip.markSent(requestId);
-      entry.unansweredBefore = this.findChangesMissingInResponse(entry, batch);
+      entry.unansweredBefore = this.findUnansweredChangesBefore(entry, batch);
       if (entry.unansweredBefore.length > 0) this.entriesMissingChanges = [...this.entriesMissingChanges, entry];
     }
   }
@@ -391,7 +385,7 @@ export class CallQueue {
    * Returns the earlier changes that the backend may not know yet when it responds to a call that is being sent now.
    * Calls of the same `batch` don't count, because the backend handles them in order.
    */
-  private findChangesMissingInResponse(entry: QueueEntry, batch: readonly QueueEntry[]): readonly QueueEntry[] {
+  private findUnansweredChangesBefore(entry: QueueEntry, batch: readonly QueueEntry[]): readonly QueueEntry[] {
     return this.entriesAheadOf(entry).filter((other) => {
       if (batch.includes(other)) return false;
       // A page or search may also be missing a change that got lost and will be sent again later.
@@ -400,21 +394,25 @@ export class CallQueue {
     });
   }
 
-  /** Handles the results of calls that were sent together. A call without a result has failed. */
-  private handleAnswers(entries: readonly QueueEntry[], results: readonly ActionResult[]): void {
+  /**
+   * Handles the results of calls that were sent together, and then sends the calls that waited for them. A call without
+   * a result has failed.
+   */
+  private applyAnswersAndSendNext(entries: readonly QueueEntry[], results: readonly ActionResult[]): void {
     // All calls are marked as answered before any response is applied. Edits and requests that a response triggers then
     // count as newer than all these responses.
     for (const [index, entry] of entries.entries())
       this.storeAnswerAndNotifyControl(entry, results[index] ?? failedResult);
     // Orders are held back before `sendReadyEntries` could send them.
     for (const entry of entries) {
-      if (entry.needsRetry) this.retryNowOrHoldBackOrders(entry);
+      if (entry.needsRetry) this.retryIfNeededOrHoldBackOrders(entry);
       else if (entry.blocksOrdersWhenFailed && entry.answer?.outcome !== 'done') this.holdBackOrdersAfterFailure(entry);
     }
-    // Failed changes are rolled back in reverse order, the latest first.
-    for (const entry of entries.toReversed()) void this.applyAnswerAndSendNext(entry);
+    // Each failed call restores what the page showed before it. The first call comes last, so that the page ends up as it
+    // was before all of them.
+    for (const entry of entries.toReversed()) void this.applyAnswerAndRemove(entry);
     this.sendReadyEntries();
-    this.refetchResponsesMissingChanges();
+    this.refetchResponsesIfMissingChangesSettled();
   }
 
   private storeAnswerAndNotifyControl(entry: QueueEntry, answer: ActionResult): void {
@@ -430,7 +428,7 @@ export class CallQueue {
    * Lets pages repeat calls that were sent while earlier changes had no response, because the responses to these calls
    * may be missing the changes. Waits until the backend has responded to all the changes.
    */
-  private refetchResponsesMissingChanges(): void {
+  private refetchResponsesIfMissingChangesSettled(): void {
     const readyEntries = this.entriesMissingChanges.filter((entry) => {
       const willBeSentAgain = entry.isUserChange && !entry.isLatestSuccessorSettled;
       return !willBeSentAgain && entry.unansweredBefore.every((change) => change.isLatestSuccessorSettled);
@@ -440,7 +438,7 @@ export class CallQueue {
   }
 
   /** Lets the page apply the response to a call, removes the call from the queue, and sends calls that waited for it. */
-  private async applyAnswerAndSendNext(entry: QueueEntry): Promise<void> {
+  private async applyAnswerAndRemove(entry: QueueEntry): Promise<void> {
     try {
       await entry.caller.applyAnswerAndWaitUntilDrawn(entry);
     } catch (error) {
@@ -457,12 +455,13 @@ export class CallQueue {
    * Sends a lost change again immediately if a later call in the queue needs the change. Otherwise it is sent again with
    * the shopper's next action. If it got lost a second time, orders that need it aren't sent.
    */
-  private retryNowOrHoldBackOrders(lost: QueueEntry): void {
-    if (!lost.isRetry && this.isNeededByLaterCall(lost)) {
+  private retryIfNeededOrHoldBackOrders(lost: QueueEntry): void {
+    if (lost.isRetry) {
+      this.holdBackOrdersDependingOn(lost);
+    } else if (this.isNeededByLaterCall(lost)) {
       lost.caller.retry(lost);
       return;
     }
-    if (lost.isRetry) this.holdBackOrdersDependingOn(lost);
     // If the queue contains a newer value of the same control, the lost value isn't sent again, because it would arrive
     // after the newer one.
     const newerValue = this.findNextValueOfSameControl(lost);
@@ -516,36 +515,30 @@ export class CallQueue {
     return laterEntries.find((other) => areSettingsOfSameControl(change.call, other.call));
   }
 
-  /**
-   * Sends a lost change again, unless its control has a newer value, or the shopper has switched to another account or
-   * shop.
-   */
-  private retryOrCancelLost(lost: QueueEntry): void {
-    const { callbacks, edit } = lost.call;
-    const isSameSession = lost.isSameSession();
-    const hasNewerValue = callbacks?.isReplaced?.() ?? edit?.isReplaced;
-    if (isSameSession && !hasNewerValue) {
+  private retryOrCancelObsolete(lost: QueueEntry): void {
+    if (lost.isObsolete) {
+      lost.cancelAndRollBack();
+      this.remove(lost);
+    } else {
       lost.caller.retry(lost);
-      return;
     }
-    if (!isSameSession) callbacks?.onRefused?.();
-    lost.cancelAndRollBack();
-    this.remove(lost);
   }
 }
 
 /** Whether `newer` is a later search on the same page that replaces the earlier search, which has no response yet. */
 function isSearchReplacedBy(earlier: QueueEntry, newer: QueueEntry): boolean {
   const [call, newerCall] = [earlier.call, newer.call];
-  if (earlier.isAnswered || earlier.caller !== newer.caller) return false;
-  if (!roles[call.role].isSearch || !roles[newerCall.role].isSearch || areSeparateSearches(call, newerCall))
-    return false;
-  // Searches in a named queue never replace each other: all of them are sent.
-  if (call.queue !== undefined || newerCall.queue !== undefined) return false;
+  const areOnSamePage = earlier.caller === newer.caller && isReplaceableSearch(call) && isReplaceableSearch(newerCall);
+  if (!areOnSamePage || earlier.isAnswered || areSeparateSearches(call, newerCall)) return false;
   // When the page repeats a search by itself, the repeated search may belong to an older edit than the search that is
   // already in the queue.
   const isForOlderEdit = call.edit && newerCall.edit && newerCall.edit.createdAt < call.edit.createdAt;
   return !isForOlderEdit;
+}
+
+/** Searches in a named queue never replace each other: all of them are sent. */
+function isReplaceableSearch({ role, queue }: ActionCall): boolean {
+  return roles[role].isSearch === true && queue === undefined;
 }
 
 /** Whether a call needn't be sent any more, because the newer call sends another value of the same control. */

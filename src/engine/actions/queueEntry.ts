@@ -29,6 +29,8 @@ export interface Obstacle {
   readonly other?: ActionCall | undefined;
   /** The result that the call gets if it is never sent. If undefined, the call may still be sent later. */
   readonly result?: ActionResult;
+  /** Reloads the outdated page on which an order was pressed. The order waits until the page has arrived. */
+  readonly reloadPage?: () => void;
 }
 
 /** Tells developers why an order, or another change by a tap, isn't sent. */
@@ -42,11 +44,8 @@ export interface Caller {
   retry(lost: QueueEntry): void;
   /** Called once the backend has responded to all changes that may be missing from the response to `entry`. */
   reloadOrRefetchIfStale?(entry: QueueEntry): void;
-  /**
-   * Called before an order is sent. Returns why the page doesn't allow that, for example because it now shows another
-   * total.
-   */
-  reloadOrFindObstacleToOrder?(order: QueueEntry): Obstacle | undefined;
+  /** Returns why the page doesn't allow an order to be sent, for example because it now shows another total. */
+  findObstacleToOrder?(order: QueueEntry): Obstacle | undefined;
 }
 
 /** A call in the queue, from the tap until its response is drawn. */
@@ -109,6 +108,12 @@ export class QueueEntry {
 
   get isAnswered(): boolean {
     return this.state === 'answered';
+  }
+
+  /** Whether the control has a newer value, or the shopper has switched to another account or shop. */
+  get isObsolete(): boolean {
+    const { callbacks, edit } = this.call;
+    return !this.isSameSession() || (callbacks?.isReplaced?.() ?? edit?.isReplaced ?? false);
   }
 
   get isUnsent(): boolean {
@@ -182,7 +187,8 @@ export class QueueEntry {
   /** Stores the response. Tells the component that made the call whether its change was accepted, once that is certain. */
   receiveAnswerAndNotifyUnlessRetrying(answer: ActionResult): void {
     this.answer = answer;
-    this.needsRetry = this.canRetry && this.mustSendAgainAfter(answer);
+    const isLost = answer.outcome === 'done' ? this.mayHaveOvertakenEarlierCall : isLostChange(this.call, answer);
+    this.needsRetry = this.canRetry && isLost;
     this.noteResultAndStopTimers(toRoundTripResult(answer));
     // If the session has ended, the edits are kept, so that the shopper finds the values again after signing in.
     if (this.needsRetry || endsSession(answer)) {
@@ -192,10 +198,6 @@ export class QueueEntry {
     const { callbacks } = this.call;
     if (answer.outcome === 'done') callbacks?.onAccepted?.();
     else callbacks?.onRefused?.();
-  }
-
-  private mustSendAgainAfter(answer: ActionResult): boolean {
-    return answer.outcome === 'done' ? this.mayHaveOvertakenEarlierCall : isLostChange(this.call, answer);
   }
 
   private noteResultAndStopTimers(result: NonNullable<RoundTrip['result']>): void {
@@ -231,9 +233,10 @@ export class QueueEntry {
     this.endWithoutSending();
   }
 
-  /** Ends a lost call that isn't sent again. The control returns to its earlier value. */
+  /** Ends a lost call that isn't sent again. The backend never had the change, so everything that it set is undone. */
   cancelAndRollBack(): void {
     this.endWithoutSending();
+    this.call.callbacks?.onRefused?.();
     for (const edit of this.edits) edit.rollBack();
   }
 
@@ -268,8 +271,8 @@ export function areSettingsOfSameControl({ role, control, edit }: ActionCall, ne
 }
 
 /**
- * Whether one tap has started two different searches. A repeated search has the same parameter object as before, and
- * isn't different.
+ * Whether one tap has started two different searches, which are both needed. When a search is repeated, it keeps its
+ * parameter object.
  */
 export function areSeparateSearches({ edit, ownParameters }: ActionCall, other: ActionCall): boolean {
   return edit !== undefined && edit === other.edit && ownParameters !== other.ownParameters;

@@ -516,17 +516,14 @@ export class PageController implements Caller {
     return changes.every(({ latestSuccessorOrSelf }) => latestLoad?.isUpToDateWith(latestSuccessorOrSelf.roundTrip));
   }
 
-  /**
-   * Returns why an order can't be sent, for example because the page now shows another total. If the page was outdated
-   * when the shopper pressed the button, it is reloaded first.
-   */
-  reloadOrFindObstacleToOrder(order: QueueEntry): Obstacle | undefined {
+  /** Returns why an order can't be sent, for example because the page is outdated, or now shows another total. */
+  findObstacleToOrder(order: QueueEntry): Obstacle | undefined {
     const guard = this.staleOrderGuards.get(order);
     // A closed page can't be reloaded. But if the shopper saw there that a value had changed, the order may no longer
     // be what they want.
     const obstacle = this.isClosed
       ? guard?.obstacleIfPageChangedSincePress
-      : guard?.reloadOrFindObstacle(() => this.reloadBefore(order));
+      : guard?.findObstacle(() => this.reloadBefore(order));
     return obstacle && { ...obstacle, other: this.nearestPageWithUrl.loads.latestLoad?.call };
   }
 

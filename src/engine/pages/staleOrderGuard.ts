@@ -43,10 +43,10 @@ export class StaleOrderGuard {
   }
 
   /**
-   * Returns why the order can't be sent yet, or undefined if it can. If the page is outdated, `reloadFirst` reloads it
-   * ahead of the order.
+   * Returns why the order can't be sent yet, or undefined if it can. If the page is outdated, the queue has to call the
+   * obstacle's `reloadPage`, which uses `requestPage`.
    */
-  reloadOrFindObstacle(reloadFirst: () => QueueEntry): Obstacle | undefined {
+  findObstacle(requestPage: () => QueueEntry): Obstacle | undefined {
     const { isLoading, neededReload } = this.page.nearestPageWithUrl.loads;
     if (isLoading) return { rule: 'waits' };
     // After a successful reload the page may be outdated again, because a change of another queue is still pending. The
@@ -54,9 +54,11 @@ export class StaleOrderGuard {
     const hasReloaded = this.latestReload?.answer?.render !== undefined;
     if (!neededReload || hasReloaded) return this.obstacleIfPageChangedSincePress;
     if (this.reloadsLeft === 0) return { rule: 'lostPage', result: unansweredResult };
-    this.reloadsLeft--;
-    this.latestReload = reloadFirst();
-    return { rule: 'waits' };
+    const reloadPage = () => {
+      this.reloadsLeft--;
+      this.latestReload = requestPage();
+    };
+    return { rule: 'waits', reloadPage };
   }
 
   /**
