@@ -28,9 +28,9 @@ export function addStyleSheet(): CSSStyleSheet {
 }
 
 /**
- * A node in the tree of CSS rules. Equal declarations lead to the same node, property by property and value by value.
- * Components look up their classes at each render, and a lookup with all declarations joined into one text would take
- * eight times as long.
+ * A node in the tree of CSS rules. Each property and each value is a step down the tree, so equal declarations end at
+ * the same node. Components look up their classes at each render, and joining all declarations into one text for the
+ * lookup would take eight times as long.
  */
 interface RuleNode extends Map<string | number, RuleNode> {
   name?: string;

@@ -1,9 +1,9 @@
 import { oneOf } from '../records/codecs';
 
 /**
- * The values that styles and documents can choose from. Some are misspelled, because documents contain them like that.
- * Their order stays, because some components compare the positions of two values. Each constant is a codec for record
- * fields, such as `axis('vertical')`, and has a list of its values, such as `axis.names`.
+ * The values that styles and documents can use. Keep the misspelled ones, because existing documents contain them. Keep
+ * the order, because some components compare the positions of two values. Each constant is a codec for record fields,
+ * such as `axis('vertical')`, and has a list of its values, such as `axis.names`.
  */
 export const brandSize = oneOf(['xsmall', 'small', 'medium', 'large', 'xlarge'], 'PBrandSizes');
 export const brandVariant = oneOf(['wordmark', 'icon', 'vertical'], 'PBrandVariant');

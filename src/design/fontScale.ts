@@ -7,8 +7,8 @@ export function pixelsToRem(pixels: number): string {
 }
 
 /**
- * Converts pixels to a length for texts. It also grows with the phone's font size, but a part of the page can limit
- * that with `--letters`.
+ * Converts pixels to a length for texts, which grows with the font size that the shopper has set on the phone. A part
+ * of the page can limit this growth with `--letters`.
  */
 export function toTextScaledLength(pixels: number): string {
   return `calc(${pixelsToRem(pixels)} * var(--letters, 1))`;

@@ -47,7 +47,7 @@ const appPackage = 'trelliq_zuvo';
 
 /**
  * The background of components: white in light mode, and a colour that differs from the page in dark mode. The default
- * colours are black or the grey of the page there, so that components would hardly be visible.
+ * colours are black or the grey of the page in dark mode, so components would hardly be visible.
  */
 const surfaceColor = 'qx-custom-component-surface';
 

@@ -19,7 +19,7 @@ import { argb, nestedWithDefaults, Shadow } from './values';
 
 export type ThemeMode = (typeof themeMode.names)[number];
 
-/** The colours of a mode that differ from the default colours, which are light. */
+/** The colours of a mode, as far as they differ from the default colours, which are those of the light mode. */
 export type Palette = Readonly<Partial<Record<TokenOf<'color'>, string>>>;
 
 const palettes = mapOf(tokenMapCodec('color', argb));

@@ -47,7 +47,7 @@ export function findNearestFontSize(pixels: number): FontSizeToken {
   return fontSize.names.reduce((best, token) => (distance(token) < distance(best) ? token : best));
 }
 
-/** Converts a distance in pixels, as older documents have it, to a token. Returns undefined if none is near enough. */
+/** Converts a distance in pixels, from an older document, to a token. Returns undefined if no token is near enough. */
 export function findSpaceTokenNearPixels(pixels: number): SpaceToken | undefined {
   return spaceTokenRanges.find(([from, to]) => from <= pixels && pixels <= to)?.[2];
 }

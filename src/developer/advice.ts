@@ -43,16 +43,16 @@ const keysOfAllComponents = ['context', 'nodeId', 'stateObservers', ...paddingKe
 /** The keys that have a meaning in a node itself. All others belong in its parameters. */
 const nodeKeys = ['type', 'key', 'uniqueKey', 'scrollKey', 'parameters', 'template', 'enableTemplates'];
 /**
- * An element with one of these properties may be less high than the screen, and so may everything inside it. The last
- * two are in the list because the place of their content on the page isn't known yet.
+ * An element with one of these properties may be shorter than the screen, and so may everything inside it. The last two
+ * are in the list because nobody knows yet where on the page their content will be.
  */
 const heightLimitingKeys = ['height', 'constraints', 'aspectRatio', 'bottom', 'targetNodeId', 'payloadTemplates'];
 /** Properties of responses and actions that open a page. */
 const keysWithRoutes = ['goTo', 'openPageSuccess', 'openPageFail', 'openPageUnsure', 'openPageFinish'];
 
-/** What the place of an object in a response means for the object. */
+/** What is known about an object from its position in a response. */
 interface Place {
-  /** Whether an element around the object may be less high than the screen. */
+  /** Whether an element around the object may be shorter than the screen. */
   readonly isHeightLimited: boolean;
   /** Whether the object contains the parameters of a node. */
   readonly isInNode: boolean;
@@ -67,8 +67,8 @@ export class ResponseChecker {
   /** The states in all responses so far, by their ids. Each state has the initial values of its entries. */
   private readonly states = new Map<unknown, Map<unknown, unknown>>();
   /**
-   * The ids of states that were changed by a response which also contained a page. The pages that have these states may
-   * not be open yet.
+   * The ids of states that were changed by a response which also contained a page. Such a state may belong to a page
+   * that opens later, so it is no mistake if the state is missing.
    */
   private readonly sharedStates = new Set<unknown>();
   /** The entries of states that pages use in calculations, such as "cart.total". */
@@ -148,8 +148,8 @@ export class ResponseChecker {
   }
 
   /**
-   * Leaves out changes to the states of other pages. A response with a page can also change states that this page
-   * doesn't have, for example the cart of a page that opens later.
+   * Leaves out changes that are meant for other pages. A response with a page can already change the states of pages
+   * that open later, such as the cart.
    */
   private omitChangesOfOtherPages(changes: readonly JsonMap[], hasPage: boolean): readonly JsonMap[] {
     return changes.filter(({ targetId, path }) => {
@@ -160,8 +160,8 @@ export class ResponseChecker {
   }
 
   /**
-   * Leaves out updates that are meant for other pages. A response can contain updates for several pages: if some of the
-   * nodes to replace are known, the unknown ones are on another page.
+   * Returns the updates of nodes that are known. A response can contain updates for several pages, so the others are
+   * probably for another page. If no node is known, all updates are returned, and reported as mistakes.
    */
   private pickUpdatesOfThisPageOrAll(updates: readonly JsonMap[]): readonly JsonMap[] {
     const hasNode = (update: JsonMap) => this.nodeIds.has(targetNodeIdOf(update));
@@ -217,8 +217,7 @@ export class ResponseChecker {
   }
 
   /**
-   * Forgets the id of a node if an update has replaced the node with one that doesn't have this id, because later
-   * updates can't find it.
+   * Forgets the id of a node that an update has replaced with a node without this id, because no node has it any more.
    */
   private forgetRemovedNodeIds(updates: readonly JsonMap[]): void {
     for (const update of updates) {
@@ -336,7 +335,7 @@ export class ResponseChecker {
     ];
   }
 
-  /** Finds properties that a record doesn't have, and properties whose value has no meaning. */
+  /** Finds properties that the record type doesn't have, and properties with an invalid value. */
   private findUnknownOrInvalidProperties(
     record: RecordType<Fields>,
     document: JsonMap,
@@ -347,7 +346,7 @@ export class ResponseChecker {
     const values = record.readGiven(document, (key) => invalidKeys.add(key));
     const ineffectiveKeys = findUnknownKeysWithoutEffect(record, document);
     return Object.entries(document).flatMap(([key, value]) => {
-      // The app itself reports values that it can't read.
+      // Values that the app can't read are skipped, because the app itself reports them.
       if (!isGiven(value) || invalidKeys.has(key)) return [];
       if (ineffectiveKeys.has(key)) return [`${place}: There is no property "${key}".`];
       if (!record.fields[key]) return [];
@@ -418,20 +417,20 @@ export class ResponseChecker {
   private checkUpdateTargetExistsOnce(newNode: JsonMap, nodeId: unknown): readonly string[] {
     if (nodeId === undefined)
       return [`${describeNode(newNode)}: The update has no "targetNodeId". Add the "nodeId" of the node to replace.`];
-    // The app itself reports an id that is not a text.
+    // An id that is not a text is skipped, because the app itself reports it.
     if (typeof nodeId === 'string' && !this.nodeIds.has(nodeId))
       return [`No node has the "nodeId" "${nodeId}", so the update replaces nothing.`];
     const duplicates = this.duplicateNodeIds.get(nodeId);
     return duplicates ? [`${duplicates} have the same "nodeId" "${nodeId}". Only the last one is replaced.`] : [];
   }
 
-  /** Checks an object that changes, reads or calculates with an entry of a state. */
+  /** Checks an object that uses an entry of a state: one that sets the entry, reads it or calculates with it. */
   private checkUseOfState(reaction: JsonMap): readonly string[] {
     const [id, path] = [reaction.targetId, reaction.path].map(numberToText);
     if (typeof id !== 'string') return [];
     const entries = this.states.get(id);
     if (!entries) return [`No page has had a state with the id "${id}".`];
-    // The app itself reports the name of an entry that is not a text.
+    // If the path of the entry is not a text, the app itself reports it.
     if (typeof path !== 'string') return [];
     const change = isMap(reaction.expression) ? reaction.expression : undefined;
     const usedEntries = [path, ...findEntryInPlaceholder((change ?? reaction).value)];
@@ -456,8 +455,8 @@ function* objectsIn(value: object): Generator<JsonMap> {
 }
 
 /**
- * Returns the ids of all nodes in a response. The new node of an update often has the same id as the node that it
- * replaces. That doesn't prove that the page has such a node, so this id is left out.
+ * Returns the ids of the nodes that a page has, as far as a response shows. Often, an update gives the new node the id
+ * of the node that it replaces. Such an id is left out, because the page may have no such node.
  */
 function findNodeIds(value: unknown, idOfReplacedNode?: unknown): readonly unknown[] {
   if (typeof value !== 'object' || value === null) return [];
@@ -501,7 +500,7 @@ function findUnknownKeysWithoutEffect(record: RecordType<Fields>, document: Json
   return new Set([...unknownKeys].filter((key) => haveNoEffect(new Set([key]))));
 }
 
-/** Explains what is wrong with the value of a known property. `parsed` is undefined if the value has no meaning. */
+/** Explains what is wrong with the value of a known property. `parsed` is undefined if the value is invalid. */
 function findPropertyMistake(
   record: RecordType<Fields>,
   key: string,
@@ -582,14 +581,14 @@ function findHiddenBackButton(page: JsonMap): readonly string[] {
  */
 const wayBackPattern = /closePage|close_page|popScreen|navBottomBar/;
 
-/** Whether a parameter is only understood in the older format of a component, and is no mistake there. */
+/** Whether a parameter is only valid in the older format of a component. */
 function isOlderParameter(key: string, parameters: JsonMap, definition: RecordType<Fields>, older: OlderForm): boolean {
   const isUnderstoodToday = definition.readGiven(parameters, () => {})[key] !== undefined;
   if (isUnderstoodToday || !(key in older.record.fields)) return false;
   if (containsTemplate(parameters[key])) return true;
   const olderValue = older.record.readGiven(parameters, () => {})[key];
   const repeatsDefault = olderValue !== undefined && deepEqual(olderValue, older.record.defaults[key]);
-  // A default value has no effect, but it does no harm either.
+  // A parameter that only repeats its default has no effect, but is accepted because it does no harm.
   return (repeatsDefault && !definition.fields[key]) || hasEffectInOlderForm(key, parameters, definition, older);
 }
 
@@ -604,7 +603,7 @@ function hasEffectInOlderForm(
     const withoutParameter = pickEntries(parameters, (name) => name !== key);
     return !deepEqual(read(parameters), read(withoutParameter));
   } catch {
-    // Without a required parameter, nothing can be read. The app itself reports parameters that it can't read at all.
+    // Either this parameter is required, so it has an effect. Or another one is missing, which the app itself reports.
     return true;
   }
 }

@@ -15,8 +15,8 @@ export function initialValueOf(property: unknown, state?: StateEntries): unknown
 }
 
 /**
- * Warns about a text such as "1" or "True", which some databases and languages write instead of "true". The app reads
- * it as false, so that a sold-out product would stay on sale.
+ * Describes a text such as "1" or "True" where "true" is expected. The app reads it as false: a product that is marked
+ * as sold out in this way would stay on sale.
  */
 export function describeTextCountedAsFalse(
   record: RecordType<Fields>,

@@ -38,7 +38,7 @@ function findObjectsShownTogether(value: unknown): readonly JsonMap[] {
   return [value, ...innerKeys.flatMap((key) => findObjectsShownTogether(value[key]))];
 }
 
-/** Finds form fields with the same name, because only one of them is sent. */
+/** Describes form fields with the same name, of which only one is sent. */
 export function describeDuplicateFormIds(nodes: readonly JsonMap[]): readonly string[] {
   return describeNodesWithSameValue(nodes.filter(isSentWithOthers), 'formId').map(
     ([name, nodes]) => `${nodes} have the same "formId" "${name}". Only one of them is sent.`,
@@ -64,9 +64,8 @@ export function describeNodesWithSameValue(
 }
 
 /**
- * Whether a form field is sent together with other fields, and so needs a name of its own. Options of the same question
- * don't, because they share a name on purpose. Nor do fields that send each change at once, for example in the rows of
- * a list.
+ * Whether a form field needs a name of its own. Options of the same question share a name on purpose, and fields that
+ * send each change at once, for example in the rows of a list, are never sent with others.
  */
 function isSentWithOthers({ type, parameters }: JsonMap): boolean {
   const { radios, ...properties } = parameters as JsonMap;

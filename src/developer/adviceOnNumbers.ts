@@ -51,7 +51,7 @@ export function findNonNumericOperands(
 }
 
 /**
- * Warns about a value that is not a number, because the shopper would see a result of 0. An empty text is no mistake,
+ * Describes a value that is not a number, because the shopper would see a result of 0. An empty text is no mistake,
  * because an empty field is meant to count as 0.
  */
 export function describeNonNumericOperand(description: string, value: unknown): readonly string[] {

@@ -82,7 +82,7 @@ function kindOfToken(token: string): TokenKind {
   if (/[{[]/.test(token[0] ?? '')) return 'opening';
   if (/[}\]]/.test(token[0] ?? '')) return 'closing';
   if (/[,:]/.test(token[0] ?? '')) return 'separator';
-  // A quotation mark without a second one is a token of its own.
+  // A single character is only a value if it is a digit. A quotation mark, for example, begins a text without an end.
   return token.length > 1 || /\d/.test(token) ? 'value' : 'invalid';
 }
 

@@ -84,7 +84,7 @@ function Overlay({ parts }: { parts: OverlayDependencies }): ReactNode {
 
 type PageCreator = () => JsonMap | Promise<JsonMap>;
 
-/** Returns the pages that the card can open, by the text of their button. */
+/** Returns the pages that the buttons of the card open. The keys are the texts of the buttons. */
 function listPages({ events, requests, sections, configurationUrl }: OverlayDependencies): Record<string, PageCreator> {
   return {
     Events: () => createEventsPage(events.entries),

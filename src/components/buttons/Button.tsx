@@ -197,7 +197,7 @@ function resolveAppearance(options: AppearanceOptions, style: ButtonStyle, press
     text: overrides?.fontColor ?? appearance.text,
     fill: backgroundColor ?? appearance.fill,
     border: overrides?.borderSize ?? appearance.border,
-    // Not every button has a border in the theme. A border from the document then needs a colour.
+    // Without a border colour in the theme, a border from the document gets this default colour.
     borderColor:
       appearance.borderColor ?? (overrides?.borderSize ? 'qx-color-brand-accent-cold-background' : undefined),
     shadow: elevation === 'elevated' ? (appearance.shadow ?? 'qx-elevation-4') : undefined,

@@ -191,8 +191,9 @@ function keepLabeledByContent(button: HTMLElement): () => void {
 }
 
 /**
- * Returns the largest elements of an area that contain no controls. Their texts become the name of the area's button.
- * Crossed-out prices (role "deletion") are left out: screen readers don't say within a name that a text is crossed out.
+ * Returns the outermost elements of an area that contain no controls. Their texts become the accessible name of the
+ * area's button. Crossed-out prices (role "deletion") are left out, because a name can't convey that a price is crossed
+ * out.
  */
 function findPartsWithoutControls(area: Element): Element[] {
   const excluded = `${controlSelector}, .${css.keyboardButton}, [tabindex], [role=deletion]`;

@@ -23,7 +23,7 @@ globalThis.document?.addEventListener('pointerover', ({ clientX: x, clientY: y }
   }
 });
 
-/** Removes the sides of touch areas that cover a control. `side` is the side on which the control lies. */
+/** Keeps touch areas from reaching over a neighbouring control, which is on the `side` of their `owner`. */
 function cutTouchAreasOverControl(
   control: Element,
   touchAreas: readonly { readonly owner: HTMLElement; readonly side: string }[],

@@ -24,11 +24,11 @@ const cardRadius = oneOf(['none', 'radius1', 'radius2', 'radius4', 'radius6', 'r
 const cardElevation = oneOf(['elevation025', 'elevation1', 'elevation2', 'elevation4', 'elevation6', 'elevation8']);
 
 const CardStyleOverrides = record('CardStyleOverrides', {
-  /** In pixels. It has no effect if `border` is "none". */
+  /** In pixels. Has no effect if `border` is "none". */
   borderWidth: bound.real(),
   /** The space around the child, in pixels. */
   padding: bound.real(),
-  /** It has no effect if `border` is "none". */
+  /** Has no effect if `border` is "none". */
   borderColor: bound.oneOf(color)(),
   backgroundColor: bound.oneOf(color)(),
   /** In pixels. */

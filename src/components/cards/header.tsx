@@ -44,7 +44,7 @@ export const header = component(
     const style = useStyle(HeaderStyle);
     const headingProps = { ...self.root, role: 'heading', 'aria-level': 2 };
     const boxClass = cssClass({ padding: contentPadding, backgroundColor: background });
-    // Rows in documents run from left to right in every language. Headers follow the direction of the page's language.
+    // `layout.row` always runs from left to right, as in documents. A header follows the language's direction.
     const rowClass = `${layout.row} ${layout.wide} ${cssClass({ flexDirection: 'row' })}`;
     const indicatorView = indicator && (
       <div className={cssClass({ marginInlineEnd: style.paddingRightIndicator })}>

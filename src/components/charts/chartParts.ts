@@ -25,8 +25,8 @@ export function fractionsOfTotal(
 }
 
 /**
- * Whether the document has no entries at all for a chart. Pass the list as it is in the document, not the entries that
- * could be read: errors in the entries have already been reported.
+ * Whether the document has no entries for a chart. Pass the list from the document, not the entries that could be read:
+ * a list with only invalid entries isn't empty, and its errors have already been reported.
  */
 export function isMissingOrEmptyList(list: unknown): boolean {
   return [list ?? []].flat().length === 0;

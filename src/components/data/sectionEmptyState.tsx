@@ -25,7 +25,7 @@ const SectionEmptyStateDefinition = record('SectionEmptyStateDefinition', {
   styleOverrides: nested(SectionEmptyStateStyleOverrides)(),
 });
 
-/** Fills a part of a page that has no content, with a picture and a text. */
+/** A picture and a text, shown in place of a section that has no content. */
 export const sectionEmptyState = component(SectionEmptyStateDefinition, ({ text, styleOverrides: overrides }, self) => {
   const style = useStyle(SectionEmptyStatesStyle, overrides);
   return (

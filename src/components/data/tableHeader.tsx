@@ -43,7 +43,7 @@ const TableHeaderDefinition = record('TableHeaderDefinition', {
   styleOverrides: nested(TableHeaderStyleOverrides)(),
 });
 
-/** The header cell of a column. Below the first row of a table it is the header cell of its row. */
+/** A header cell: of its column in the first row of the table, and of its row in all other rows. */
 export const tableHeader = component(TableHeaderDefinition, ({ key, ...properties }, self) => {
   const { label, icon, styleOverrides: overrides } = properties;
   const style = useStyle(TableHeaderStyle, overrides);

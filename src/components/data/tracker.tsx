@@ -29,8 +29,8 @@ const TrackerProperties = record('TrackerDefinition', {
 });
 
 /**
- * Reads a tracker whose steps may be plain objects instead of nodes. The labels of a horizontal tracker are always
- * created from its steps.
+ * Reads a tracker whose steps may be plain objects instead of nodes. The labels of a horizontal tracker are created
+ * from its steps, and labels in the document are ignored.
  */
 const TrackerDefinition = prepared(TrackerProperties, (tracker) => {
   const { steps, orientation = 'vertical', size = 'large' } = tracker;

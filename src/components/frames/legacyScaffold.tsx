@@ -46,8 +46,8 @@ const LegacyScaffoldDefinition = record('LegacyScaffoldDefinition', {
   /** Keeps the body above the phone's own controls at the bottom. */
   safeBottom: bound.boolean(false),
   /**
-   * The height of the body in pixels, if the document already contains it. `bodySizeCallback` then only runs if the
-   * actual height is different.
+   * The height of the body in pixels, if the backend knows it. `bodySizeCallback` then only runs if the actual height
+   * is different.
    */
   bodySize: bound.real(),
 });

@@ -109,7 +109,7 @@ export function FrameInPage({ self, resizeToAvoidBottomInset, ...frame }: FrameI
 
 interface BodyProps {
   readonly className: string;
-  /** The height that the document contains. It is not reported, because the backend knows it. */
+  /** The height that the document sets. `onHeight` isn't called for this height, because the backend knows it. */
   readonly knownHeight: number | undefined;
   readonly onHeight: ((height: string) => void) | undefined;
   readonly children: ReactNode;
@@ -125,7 +125,7 @@ export function MeasuredBody({ className, knownHeight, onHeight, children }: Bod
   const handleResize = useEffectEvent((height: number) => {
     // While the shopper types, the height only changes because the keyboard is open.
     if (isTyping()) return;
-    // The size also changes if only the width does.
+    // This function also runs if only the width has changed.
     const isNewHeight = height !== lastHeight.current;
     lastHeight.current = height;
     if (isNewHeight && height !== knownHeight) onHeight?.(real.format(height));

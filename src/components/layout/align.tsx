@@ -39,7 +39,7 @@ export function gridAlignmentStyles(name: Alignment): CssDeclarations {
   return { justifyContent: horizontalPositions[x], alignItems: cssPositions[y] };
 }
 
-/** The CSS values for the fractions of an alignment. "start" and "end" follow the direction of the language. */
+/** CSS keywords for a position from 0 (left or top) to 1 (right or bottom). "start" follows the text direction. */
 export const cssPositions = { 0: 'start', 0.5: 'center', 1: 'end' } as const;
 const horizontalPositions = { 0: 'left', 0.5: 'center', 1: 'right' } as const;
 

@@ -20,7 +20,7 @@ import css from './layout.module.css';
 
 export const ColumnDefinition = record('ColumnDefinition', {
   ...header,
-  /** How the children are distributed from top to bottom, if the column is higher than all its children together. */
+  /** How the children are distributed vertically, if the column is taller than all of them together. */
   mainAxisAlignment: bound.oneOf(mainAxisAlignment)('start'),
   /**
    * "max" takes all the available height, "min" only what the children need. On a page that scrolls, both do the same,
@@ -55,7 +55,7 @@ export function renderColumn(properties: ColumnProperties, self: Self): ReactNod
   );
 }
 
-/** Whether a column looks the same if its children are in groups: they must simply be stacked from the top. */
+/** Whether the children can be wrapped in groups without a visible change: they must be stacked from the top. */
 function canBeGrouped({ mainAxisAlignment, verticalDirection, children }: ColumnProperties): boolean {
   return mainAxisAlignment === 'start' && verticalDirection === 'down' && !children.some(isOrWrapsFlexChild);
 }
@@ -65,7 +65,7 @@ function columnAlignmentClass(properties: ColumnProperties): string {
   const isDefault = mainAxisAlignment === 'start' && crossAxisAlignment === 'center' && verticalDirection === 'down';
   if (isDefault) return '';
   const widthClass = crossAxisAlignment === 'stretch' ? `${css.wide} ${css.stretch}` : '';
-  // With a direction of its own, the column begins on a fixed side, whatever the language of the page.
+  // If `textDirection` is set, "start" and "end" are fixed sides, whatever the language of the page.
   const alignments = { ...flexAlignments, ...(textDirection && fixedSides[textDirection]) };
   return `${widthClass} ${cssClass({
     flexDirection: verticalDirection === 'up' ? 'column-reverse' : undefined,
@@ -74,6 +74,6 @@ function columnAlignmentClass(properties: ColumnProperties): string {
   })}`;
 }
 
-/** CSS has no values for the left and right side of a column. The page sets these variables in languages such as Arabic. */
+/** `align-items` has no "left" and "right". In right-to-left languages, the page swaps these two variables. */
 const [left, right] = ['var(--left, flex-start)', 'var(--right, flex-end)'];
 const fixedSides = { ltr: { start: left, end: right }, rtl: { start: right, end: left } };

@@ -140,7 +140,7 @@ function constraintsToCss(
     minWidth: minWidth < unlimitedFrom ? minWidth || undefined : availableWidth,
     maxWidth: maxWidth < unlimitedFrom ? `min(${availableWidth}, ${maxWidth}px)` : undefined,
     minHeight: minHeight < unlimitedFrom ? minHeight || undefined : '100%',
-    // The child is at least as high, too. Otherwise the box would align it in the same way as the box itself is aligned.
+    // Stretches the child to the minimum height. The `align-items` that boxes inherit could leave the child smaller.
     alignItems: minHeight > 0 ? 'stretch' : undefined,
     maxHeight: maxHeight < unlimitedFrom ? maxHeight : undefined,
   };

@@ -80,7 +80,7 @@ interface ScaledElement {
 const scaleBeforePaint = batchBeforePaint<ScaledElement>((fitted) => {
   const boxes = fitted.map((box) => {
     const { offsetWidth: width, offsetHeight: height } = box.inner;
-    // "scaleDown" never enlarges the child, so even a wider box only has to be as high as the child.
+    // "scaleDown" never enlarges the child, so a box that is wider than the child still only needs the child's height.
     const maxWidth = box.fit === 'scaleDown' ? Math.max(width, box.outer.clientWidth) : width;
     return { ...box, width, height, maxWidth };
   });

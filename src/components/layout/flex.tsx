@@ -6,7 +6,7 @@ import { HeightLimit } from '../text/heightLimit';
 import css from './layout.module.css';
 
 /**
- * Draws the content of a row, of a column, or of a child that shares the free space of one. Tells the components in it
+ * Wraps the content of a row, a column, or a child that shares free space. The components in this content then know
  * whether their height is limited.
  */
 export function withHeightLimitContext(parent: keyof typeof limitsInside, content: ReactNode): ReactNode {
@@ -15,10 +15,13 @@ export function withHeightLimitContext(parent: keyof typeof limitsInside, conten
 
 type Limit = ContextType<typeof HeightLimit>;
 
-/** Which children have a limited height, by the limit that applies to their parent. */
+/**
+ * The value of `HeightLimit` inside each kind of parent, by its value outside: whether all children have a limited
+ * height, none, or only those that share free space.
+ */
 const limitsInside = {
   row: { all: 'all', shares: 'none', none: 'none' },
-  // In a column with a limited height, only the children that share its free space have a limited height themselves.
+  // A column with a limited height only limits the children that share its free space.
   column: { all: 'shares', shares: 'none', none: 'none' },
   share: { all: 'all', shares: 'all', none: 'none' },
 } satisfies Record<string, Record<Limit, Limit>>;
@@ -116,8 +119,8 @@ function unwrap(node: Child): Child {
 }
 
 /**
- * Components that only wrap a child and take no space themselves. If they draw an element, it has the class of
- * `flexShareOrBoxClass`.
+ * Components that only wrap a child and take no space themselves. If they draw an element, they must give it the class
+ * from `flexShareOrBoxClass`.
  */
 const wrapperTypes = new Set<unknown>([
   'gestureDetector',

@@ -10,9 +10,9 @@ const TransformRotateDefinition = record('TransformRotateDefinition', {
   ...header,
   /** The angle in radians, clockwise: 1.57 is a quarter turn. */
   angle: required(bound.real(0)),
-  /** An offset in pixels that is added to the point of `alignment`. */
+  /** Moves the centre of the rotation away from `alignment`, by this offset in pixels. */
   origin: bound.offset(),
-  /** The point around which the child turns. */
+  /** The centre of the rotation. */
   alignment: bound.oneOf(alignment)('center'),
   /** Has no effect. */
   filterQuality: bound.oneOf(filterQuality)(),

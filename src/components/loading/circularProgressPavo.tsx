@@ -130,7 +130,7 @@ export const circularProgressPavo = component(CircularProgressPavoDefinition, (p
 
 type RingProperties = Resolved<RecordOf<typeof CircularProgressPavoDefinition>>;
 
-/** A ring of small dots on the part that is still empty. */
+/** The small dots on the part of the progress ring that is still empty. */
 function Trail({ diameter, properties }: { diameter: number; properties: RingProperties }): ReactNode {
   const { size, styleOverrides: overrides } = properties;
   const style = useStyle(CircularProgressStyle);

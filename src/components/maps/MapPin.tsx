@@ -75,9 +75,9 @@ function DropPin({ pin, className, testId }: DropPinProps): ReactNode {
 }
 
 /**
- * Returns the measures of a drop in pixels: a circle with a smaller disc for the icon in it, and a pointer that begins
- * inside the circle and ends below it. The factors are the proportions of the images "pin_circle.svg" and
- * "pin_triangle.svg".
+ * Returns the dimensions of a drop-shaped map pin, in pixels. The pin is a circle with a smaller disc for the icon, and
+ * a pointer that begins inside the circle and ends below it. The factors are the proportions of the images
+ * "pin_circle.svg" and "pin_triangle.svg".
  */
 function dropMeasures(circleSize: number) {
   const discSize = Math.round(0.63 * circleSize);

@@ -18,7 +18,7 @@ interface CollapsingHeaderProps {
   readonly stretch: boolean;
   /** Content behind the header, such as an image. It disappears while the header collapses. */
   readonly background?: ReactNode;
-  /** Content at the lower edge of the header, which stays visible. */
+  /** Content at the lower edge of the header. It stays visible when the header collapses. */
   readonly bottom?: ReactNode;
   readonly className: string;
   readonly testId: string | undefined;

@@ -91,8 +91,8 @@ function dotSize(
 }
 
 /**
- * Returns the first and the last dot with the full size: a group at the beginning or at the end of the row, if the
- * current dot belongs to it, and otherwise only the current dot.
+ * Returns the range of dots with the full size: the first or the last `maxFullDots` dots if the current dot is one of
+ * them, otherwise only the current dot.
  */
 function findFullDots(current: number, count: number, maxFullDots: number): readonly [first: number, last: number] {
   if (current < maxFullDots) return [0, maxFullDots - 1];

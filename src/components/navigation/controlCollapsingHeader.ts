@@ -41,7 +41,7 @@ function keepContentBelowHeader(
     const hiddenOffset = Number.parseFloat(getComputedStyle(header).top);
     scroller.style.scrollPaddingTop = `${header.offsetHeight + hiddenOffset}px`;
   };
-  // A page can open already scrolled down. It needs the height at once, before the size is observed for the first time.
+  // A page that opens scrolled down needs the scroll padding now, before the size is first observed.
   measure();
   const stopObserving = observeSize(parts, measure);
   return () => {
@@ -52,8 +52,8 @@ function keepContentBelowHeader(
 
 /**
  * Brings the header back when the shopper scrolls up. The header is a sticky element, which the browser moves together
- * with the page. Whenever the scroll direction changes, the header gets a new position in the page. On the way up, it
- * begins just above the screen. On the way down, it begins where it is.
+ * with the page. When the scroll direction changes, the header gets a new position in the page: just above the screen
+ * on the way up, so that it slides in, and its current place on the way down, so that it slides out.
  */
 function showHeaderOnScrollUp(
   container: HTMLElement,

@@ -58,7 +58,7 @@ const SliverTopNavigationDefinition = record('SliverTopNavigationDefinition', {
   /** The text of the back button for screen readers. */
   semanticBack: bound.text(),
   /**
-   * The height of the bar in pixels while the page is scrolled to its top. Default: `toolbarHeight`, and the height of
+   * The height of the bar in pixels while the page is scrolled to its top. Default: `toolbarHeight` plus the height of
    * the `bottom`.
    */
   expandedHeight: real(),
@@ -83,7 +83,7 @@ const SliverTopNavigationDefinition = record('SliverTopNavigationDefinition', {
    * `selectedItem`, counted from 0.
    */
   selectorAction: action(),
-  /** Entries to choose from, such as delivery addresses. A tap opens them in a tray. */
+  /** Entries to choose from, such as delivery addresses. A tap on the selector opens them in a tray. */
   selectorItems: nodes(),
   /** A node to show in the tray instead of `selectorHeader` and `selectorItems`. */
   selectorContentOverride: bound.node(),

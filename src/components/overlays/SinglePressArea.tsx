@@ -20,7 +20,7 @@ export function SinglePressArea({ onPress, testId, buttonTestId, children }: Pro
       <div
         className={`${layout.box} ${css.content}`}
         onClickCapture={(event) => {
-          // `PressArea` handles taps, which never reach the buttons inside. The keyboard can still press these buttons.
+          // Keyboards can press the buttons inside, but only the action of the area should run.
           event.stopPropagation();
           onPress?.();
         }}

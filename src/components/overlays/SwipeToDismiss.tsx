@@ -20,8 +20,8 @@ export function SwipeToDismiss({ direction, onStart, onEnd, children }: Props): 
   const isMoving = useRef(false);
   const knownSize = useRef('');
   /**
-   * Scrolls back to the box if the container has another size than before, for example because the phone was rotated.
-   * Returns whether the size has changed.
+   * Scrolls back to the content if the container has another size than before, for example because the phone was
+   * rotated. Returns whether the size has changed.
    */
   const centerIfResized = (container: HTMLElement) => {
     const currentSize = `${container.clientWidth} ${container.clientHeight}`;

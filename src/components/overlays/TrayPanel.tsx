@@ -57,8 +57,8 @@ export const TrayDefinition = record('TrayDefinition', {
   /** If true, a tap on the child doesn't open the tray. */
   disabled: bound.boolean(false),
   /**
-   * The height of the tray, from 0 to 1. The value is divided by the tray's maximum height in the theme: with the
-   * default of 0.9, 0.45 is half of the screen. If it is missing, the tray is as high as its content.
+   * The height of the tray: 0.45 gives half of the screen. The app divides the value by the maximum height in the
+   * theme, which is 0.9 by default. Without this property, the tray is as high as its content.
    */
   screenFraction: bound.real(),
   /**
@@ -226,8 +226,8 @@ function requestedHeight({ screenFraction = 0, styleOverrides }: TrayPanelProps,
 }
 
 /**
- * Returns a CSS length. `--headroom` is the height of a message at the top of the screen. A tray only becomes lower if it
- * would overlap the message.
+ * Returns the height of a tray that covers this fraction of the screen, as a CSS length. `--headroom` is the height of
+ * a message at the top of the screen. The tray only shrinks if it would overlap the message.
  */
 function partOfScreenHeight(fraction: number): string {
   return `min(100cqh, ${fraction} * (100cqh + var(--headroom, 0px)))`;

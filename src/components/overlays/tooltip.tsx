@@ -108,7 +108,7 @@ function LongPressArea({ label, onPress, children }: Props): ReactNode {
         timer.current = setTimeout(handleLongPress, longPressMs);
       }}
       onContextMenu={(event) => {
-        // Some phones report a long press with this event before the timer ends. They would open their own menu.
+        // Some phones fire "contextmenu" before the timer ends. `preventDefault` keeps the phone's own menu closed.
         if (!['touch', 'pen'].includes((event.nativeEvent as PointerEvent).pointerType)) return;
         event.preventDefault();
         handleLongPress();

@@ -107,17 +107,11 @@ function useCopyInputToProduct(): () => void {
 
 interface OpenWhenReachedProps {
   readonly open: (() => void) | undefined;
-  /**
-   * The delay in milliseconds, counted from the moment when the shopper can reach the part of the page that contains
-   * the tray.
-   */
+  /** The delay in milliseconds. It begins when no other tab and no overlay hides the part of the page with the tray. */
   readonly delayMs: number;
 }
 
-/**
- * Opens the tray as soon as the shopper can reach the part of the page that contains it. Until then, another tab may be
- * selected, or an overlay may cover the page.
- */
+/** Opens the tray as soon as no other tab and no overlay hides the part of the page that contains the tray. */
 function OpenWhenReached({ open, delayMs }: OpenWhenReachedProps): ReactNode {
   const marker = useRef<HTMLTemplateElement>(null);
   useRunOnceReachable(marker, delayMs, () => open?.());

@@ -17,7 +17,7 @@ export const ImageAnimationDefinition = record('ImageAnimationDefinition', {
   ...header,
   /** The URL of a Lottie animation, which is a JSON file. */
   path: required(bound.text()),
-  /** The package that contains the animation, if it is part of the app. */
+  /** For an animation that is part of the app: the package that contains the animation. */
   package: bound.text(),
   /** If false, only the first frame is shown. Default: true. */
   animate: bound.boolean(),

@@ -20,13 +20,13 @@ import css from './Icon.module.css';
 
 const IconStyleOverrides = record('IconStyleOverrides', {
   color: bound.oneOf(color)(),
-  /** In pixels. It replaces `iconSize`. */
+  /** In pixels. Overrides `iconSize`. */
   size: bound.real(),
 });
 
 const IconProperties = record('IconDefinition', {
   ...header,
-  /** The code point of the icon in its font. It replaces `iconName`. */
+  /** The code point of the icon in its font. Overrides `iconName`. */
   iconCode: bound.integer(),
   /** The icon font that contains the icon. */
   iconFontFamily: bound.oneOf(iconFontFamily)('PavoIcons'),
@@ -56,7 +56,7 @@ export const IconDefinition = prepared(IconProperties, (document) => {
 
 export interface IconProps {
   readonly name?: string | undefined;
-  /** The code point of the icon in its icon font. It replaces the `name`. */
+  /** The code point of the icon in its icon font. Overrides the `name`. */
   readonly code?: number | undefined;
   /** The icon font. Default: "PavoIcons". */
   readonly family?: IconFontFamily | undefined;

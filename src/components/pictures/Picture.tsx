@@ -16,13 +16,13 @@ interface PictureProps {
    * A web address, a path on the app's own host, "assets/..." or "base64;...". Any other URL is refused and reported.
    */
   readonly path: string;
-  /** The package that contains the picture, if it is part of the app. */
+  /** For a picture that is part of the app: the package that contains the picture. */
   readonly package?: string | undefined;
   /** How the picture fills its frame. Default: "fit", which shows all of it. */
   readonly fill?: (typeof imageFill.names)[number] | undefined;
   /** In pixels. Default: all the available width. */
   readonly width?: number | undefined;
-  /** In pixels. Default: the available height, or the same as the width. */
+  /** In pixels. Default: the available height if it is limited, otherwise the width. */
   readonly height?: number | undefined;
   /** Width divided by height. If it is set, `height` is ignored. */
   readonly ratio?: number | undefined;
@@ -32,7 +32,7 @@ interface PictureProps {
   readonly fallback?: ReactNode;
   /** Called when the picture has loaded, or if it can't be loaded. */
   readonly onFinished?: (() => void) | undefined;
-  /** How long pictures take to fade in, in milliseconds: those from the network, and those that are part of the app. */
+  /** The fade-in times in milliseconds, for pictures from the network and for those that are part of the app. */
   readonly styleOverrides?:
     | Partial<Pick<ImageStyle, 'animatedOpacityDurationMs' | 'assetAnimatedOpacityDurationMs'>>
     | undefined;
@@ -107,8 +107,8 @@ function usePictureLoadingRef({ url, isRemote }: Partial<PictureSource> = {}, { 
       if (!picture || !url) return;
       if (isRemote) {
         return queue.add(picture, (frame) => {
-          // The frame may only be a square because no height was given. The picture can still have any height, so only
-          // the width is requested.
+          // Without a given height, the frame is a square, but the picture can have any height. So only the width is
+          // requested.
           const canHaveAnyHeight = height === undefined && ratio === undefined && frame.width === frame.height;
           return addSizeUnlessPresent(url, { width: frame.width, height: canHaveAnyHeight ? undefined : frame.height });
         });
@@ -183,7 +183,7 @@ const fitStyles = {
   scaleDown: 'imageScaleDown',
 } as const;
 
-/** The CSS `object-fit` for each way to fill a frame that themes can choose. */
+/** Maps the image fits that a theme can set to CSS `object-fit` values. */
 export const objectFits = {
   fill: 'fill',
   contain: 'contain',

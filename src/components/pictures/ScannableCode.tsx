@@ -11,9 +11,9 @@ interface ScannableCodeProps {
   readonly label: string | undefined;
   readonly color: ColorToken;
   readonly background?: ColorToken | undefined;
-  /** The CSS class that sets the size of the code. */
+  /** The CSS class that sets the size of the drawn QR code or barcode. */
   readonly className: string;
-  /** The size of the drawing in units of `path`, including the free space around the code. */
+  /** The size of the QR code or barcode in units of `path`, including the free space around it. */
   readonly size: readonly [width: number, height: number];
   readonly path: string;
   readonly children?: ReactNode;

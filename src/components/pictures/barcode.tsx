@@ -20,7 +20,7 @@ const BarcodeDefinition = record('BarcodeDefinition', {
   data: required(bound.name()),
   color: bound.oneOf(color)(),
   backgroundColor: bound.oneOf(color)(),
-  /** In pixels. Default: as wide as the code needs. */
+  /** In pixels. Default: as wide as the barcode needs. */
   width: bound.real(),
   /** In pixels. Default: 80. */
   height: bound.real(),

@@ -28,7 +28,7 @@ const quietZoneWidth = 10;
 const gapBetweenCharacters = 1;
 
 interface Barcode {
-  /** As a multiple of a narrow bar, including the free space on both sides. */
+  /** The width of the barcode as a multiple of its narrowest bar, including the free space on both sides. */
   readonly width: number;
   /** The bars as an SVG path. They are 1 unit high. */
   readonly path: string;

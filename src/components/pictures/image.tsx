@@ -12,9 +12,9 @@ import { actionToErrorHandler } from './imageAnimation';
 import { Picture } from './Picture';
 
 const ImageStyleOverrides = record('ImageStyleOverrides', {
-  /** How long an image from the network takes to fade in, in milliseconds. */
+  /** The fade-in time in milliseconds, for images from the network. */
   animatedOpacityDurationMs: bound.integer(),
-  /** How long an image that is part of the app or of the document takes to fade in, in milliseconds. */
+  /** The fade-in time in milliseconds, for images that are part of the app or of the document. */
   assetAnimatedOpacityDurationMs: bound.integer(),
 });
 
@@ -22,8 +22,8 @@ const ImageStyleOverrides = record('ImageStyleOverrides', {
 const assetPackage = withFieldFactory<string>({ ...text, read: readPackageNameResolvingAlias });
 
 /**
- * Documents can't bind the package to a state: if they do, only the initial value is used. Older documents use the
- * former name of a package.
+ * If a document binds the package to a state, only the initial value is used. Older documents use the former name of a
+ * package.
  */
 function readPackageNameResolvingAlias(nameOrBoundValue: unknown): string {
   const name = isMap(nameOrBoundValue) ? nameOrBoundValue.value : nameOrBoundValue;
@@ -48,18 +48,15 @@ const ImageDefinition = record('ImageDefinition', {
    * "rectangle5" 7.8:1, and "rectangle6" 9:16. If it is set, `height` is ignored.
    */
   aspectRatio: bound.oneOf(imageAspectRatio)(),
-  /**
-   * Any other ratio of width to height, such as "3:2". It replaces `aspectRatio`. A text that can't be read counts as
-   * 4:3.
-   */
+  /** A custom ratio of width to height, such as "3:2". Overrides `aspectRatio`. An invalid value counts as 4:3. */
   customAspectRatioValue: bound.text(),
-  /** The package that contains the image, if it is part of the app. */
+  /** For an image that is part of the app: the package that contains the image. */
   package: assetPackage(),
   /** The text for screen readers. Without it they skip the image. */
   semanticLabel: bound.text(),
   /** In pixels. Default: all the available width. */
   width: bound.real(),
-  /** In pixels. Default: the available height, or the same as the width. */
+  /** In pixels. Default: the available height if it is limited, otherwise the width. */
   height: bound.real(),
   styleOverrides: nested(ImageStyleOverrides)(),
   /** Settings for an animation. Its `path` is ignored. */
@@ -110,7 +107,8 @@ export const image = component(
 );
 
 /**
- * Converts values of the older property `fit` to those of `fill`. "fill" had another meaning: it distorted the image.
+ * Converts values of the older property `fit` to values of the property `fill`. The older value "fill" distorted the
+ * image, and is now called "stretch".
  */
 const fillByOlderFit = new Map<string, string>([
   ['contain', 'fit'],

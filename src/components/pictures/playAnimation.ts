@@ -18,8 +18,8 @@ interface PlaybackCallbacks {
   /** Called once if a frame can't be drawn. */
   readonly onWarning: (message: string) => void;
   /**
-   * Called when the animation reaches its last frame. With `repeat` but without `reverse`, it is only called for the
-   * first time.
+   * Called when the animation reaches its last frame. With `repeat` but without `reverse`, it is called only the first
+   * time.
    */
   readonly onFinished: () => void;
 }

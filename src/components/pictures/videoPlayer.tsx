@@ -31,9 +31,9 @@ const VideoPlayerDefinition = record('VideoPlayerDefinition', {
   cover: bound.text(),
   /** Shows a button that closes the page of the video. */
   showCloseButton: bound.boolean(false),
-  /** Shows a button for the full screen. */
+  /** Shows a full-screen button. */
   showExpandButton: bound.boolean(false),
-  /** The action that runs on a tap on the button for the full screen, instead of showing the video in full screen. */
+  /** The action that runs when the full-screen button is tapped, instead of switching to full screen. */
   onTapExpand: action(),
 });
 
@@ -310,7 +310,7 @@ function toggleFullScreen(frame: HTMLElement | null): Promise<void> | undefined 
 /** A URL that no browser can play, so that the video fires an `error` event. */
 const unplayableUrl = 'data:,';
 
-/** Videos can have the same URLs as pictures, except for embedded data. */
+/** Videos can have the same kinds of URLs as pictures, except for embedded data. */
 function resolveVideoUrl(url: string): string | undefined {
   return url.startsWith('base64;') ? undefined : resolvePictureSource(url)?.url;
 }

@@ -28,8 +28,8 @@ interface ScrollerProps extends ScrollSettings {
 }
 
 /**
- * A vertically scrolling area, such as a list or a grid. If no height is available, it is as high as its content and
- * the page scrolls instead.
+ * A vertically scrolling area, such as a list or a grid. If nothing limits its height, the area is as high as its
+ * content and the page scrolls instead.
  */
 export function Scroller(props: ScrollerProps): ReactNode {
   const { self, part, shrink, label, className = '', outerClassName = '', contentRef, children } = props;

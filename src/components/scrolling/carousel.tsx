@@ -47,7 +47,7 @@ const CarouselStyleOverrides = record('CarouselStyleOverrides', {
   round: bound.real(),
   /** The opacity of a slide during a tap, from 0 to 1. */
   opacityDeactive: bound.real(),
-  /** In pixels. It replaces the `aspectRatio`. */
+  /** In pixels. Overrides the `aspectRatio`. */
   height: bound.real(),
   /** The shadow of the slides. */
   elevation: bound.oneOf(elevation)(),
@@ -110,7 +110,7 @@ const CarouselLegacyProperties = record('CarouselLegacyProperties', {
   perPage: integer(1),
   indicator: boolean(false),
   infiniteScroll: boolean(true),
-  /** Slides in the older format. If one of them can't be read, the carousel isn't an older one. */
+  /** Slides in the older format. If one of them is invalid, the carousel is read in the current format instead. */
   children: rejectRecordIfInvalid(
     required(listOf(record('CarouselLegacyItem', { parameters: required(nested(CarouselLegacySlide)()) }))()),
   ),
@@ -300,8 +300,8 @@ function Slot({ slide, index, margins: [before, after], boxClass, self }: SlotPr
 }
 
 /**
- * Draws a slide. A node of the type "carouselItem" has its content in `child`. Any other component without a `child` is
- * a slide itself.
+ * Draws a slide. A node with a `child`, such as a "carouselItem", only wraps the content of the slide. Any other
+ * component is the content itself.
  */
 function Slide({ node }: { readonly node: NodeDefinition }): ReactNode {
   if (!isSlideItself(node, useNodeScope())) return <NodeView node={node} as={carouselItem} />;

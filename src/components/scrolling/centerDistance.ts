@@ -11,10 +11,7 @@ export function findCenteredPage(scroller: Element): Distance & { readonly page:
   return { x: 0, y: 0, ...distances[page], page };
 }
 
-/**
- * Returns how far one element's centre is to the right of the other's and below it, in the pixels that `scrollLeft` and
- * `scrollTop` use.
- */
+/** Returns the distance from the centre of `other` to the centre of `one`, in the pixels of scroll positions. */
 export function scrollOffsetBetweenCenters(one: Element, other: Element): Distance {
   const oneBox = one.getBoundingClientRect();
   const otherBox = other.getBoundingClientRect();
@@ -27,8 +24,8 @@ export function scrollOffsetBetweenCenters(one: Element, other: Element): Distan
 }
 
 /**
- * Returns the width without CSS transforms, and not rounded like `clientWidth`: after hundreds of pages, half a pixel
- * for each would lead to the wrong page. An element with padding needs `box-sizing: border-box`.
+ * Returns the width before CSS transforms, and not rounded like `clientWidth`: multiplied by hundreds of pages, the
+ * rounding would lead to the wrong page. An element with padding needs `box-sizing: border-box`.
  */
 export function getUnscaledWidth(box: Element): number {
   return Number.parseFloat(getComputedStyle(box).width);

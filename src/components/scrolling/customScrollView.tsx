@@ -21,8 +21,8 @@ const CustomScrollViewDefinition = record('CustomScrollViewDefinition', {
   /** The name of the view for screen readers. */
   semanticLabel: text(),
   /**
-   * With "never", the view itself can't be scrolled, only the page around it. With "bouncing" or "bouncingWithAlways",
-   * shoppers can pull the content of the view down. If the page has an action for pulling down, this setting is
+   * With "never", only the page around the view scrolls. With "bouncing" or "bouncingWithAlways", the content follows a
+   * finger that pulls it down, and then moves back. If the page has an action for pulling down, this setting is
    * ignored, and pulling down the view runs that action.
    */
   physics: memberOrMissing(scrollPhysics)(),

@@ -1,8 +1,8 @@
 import css from './gridView.module.css';
 
 /**
- * Closes the gaps between tiles of different heights. For this the grid has rows of one pixel, and each tile spans as
- * many rows as it is high. The returned function ends the observation of the tiles.
+ * Closes the gaps between tiles of different heights. For this, the grid has rows of one pixel, and each tile spans as
+ * many rows as it is high. Returns a function that stops observing the tiles.
  */
 export function packTilesByHeight(grid: HTMLElement | null): (() => void) | undefined {
   if (!grid) return undefined;
@@ -26,9 +26,9 @@ export function packTilesByHeight(grid: HTMLElement | null): (() => void) | unde
 }
 
 /**
- * Joins all groups of tiles into one grid if a group ends in the middle of a row, which would leave a hole. Long grids
- * have groups of whole rows, but a node that draws nothing or a template that draws several tiles changes the number of
- * tiles. The returned function ends the observation of the tiles.
+ * Joins all groups of tiles into one grid while a group ends in the middle of a row, which would leave a hole. Groups
+ * are made for whole rows, but some nodes draw no tile, and some templates draw several. Returns a function that stops
+ * observing the tiles.
  */
 export function joinGroupsWhileRowsIncomplete(grid: HTMLElement | null): (() => void) | undefined {
   if (!grid) return undefined;
@@ -41,7 +41,7 @@ export function joinGroupsWhileRowsIncomplete(grid: HTMLElement | null): (() => 
   return () => childrenObserver.disconnect();
 }
 
-/** Whether a group of tiles begins in the middle of a row, because the group before it has no whole number of rows. */
+/** Whether a group of tiles begins in the middle of a row, because the previous group doesn't fill its last row. */
 function hasIncompleteRow(grid: HTMLElement): boolean {
   const containers = findContainerOfEachTile(grid);
   const firstTilesOfGroups = [...containers.keys()].filter(
@@ -55,7 +55,7 @@ function readColumnCount(grid: HTMLElement): number {
   return Number(getComputedStyle(grid).getPropertyValue('--columns'));
 }
 
-/** Returns the elements that contain tiles: the grid, the groups in it, and the groups in these. */
+/** Returns the elements that contain tiles: the grid and all groups in it, including nested ones. */
 function findContainers(container: Element): Element[] {
   return [container, ...[...container.children].filter(isGroup).flatMap(findContainers)];
 }

@@ -52,7 +52,7 @@ const PageViewLegacyProperties = record('PageViewLegacyProperties', {
   contentBottomPadding: real(16),
 });
 
-/** Pages that shoppers swipe. If no height is available, the view is as high as the current page. */
+/** Pages that shoppers swipe. If nothing limits its height, the view is as high as the current page. */
 export const pageView = component(
   PageViewDefinition,
   ({ children, indicator, scrollDirection, reverse, pageSnapping, styleOverrides: overrides }, self) => {

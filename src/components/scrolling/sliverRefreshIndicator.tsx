@@ -11,21 +11,21 @@ import { record } from '../../records/record';
 
 const SliverRefreshIndicatorDefinition = record('SliverRefreshIndicatorDefinition', {
   ...header,
-  /** The node that is shown in the gap above the content while it is pulled down. */
+  /** The node to show above the content while the content is pulled down. */
   child: requiredOrNull(bound.node()),
   /** The action that runs when the content is pulled down. Default: what the page does when it is pulled down. */
   onRefresh: action(),
   /** How far the content must be pulled down before the action runs, in pixels. */
   refreshTriggerPullDistance: bound.real(64),
-  /** The height of the gap while the action is waiting, in pixels. */
+  /** The height of the space that stays open for the `child` until `onRefresh` runs, in pixels. */
   refreshIndicatorExtent: bound.real(64),
   /** How long to wait before `onRefresh` runs. */
   delayMs: bound.milliseconds(1000),
 });
 
 /**
- * Lets shoppers pull down the part of a scroll view that is below this component. The gap above that part shows the
- * `child`.
+ * Pull-to-refresh for the part of a scroll view below this component. While that part is pulled down, the `child` is
+ * shown above it.
  */
 export const sliverRefreshIndicator = component(
   SliverRefreshIndicatorDefinition,

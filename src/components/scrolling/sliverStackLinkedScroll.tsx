@@ -15,9 +15,9 @@ import css from './sliverStackLinkedScroll.module.css';
 const SliverStackLinkedScrollDefinition = record('SliverStackLinkedScrollDefinition', {
   ...header,
   /**
-   * The layers, from back to front. Each is a node whose parameters are `children`, `paddingTop`, `paddingBottom`,
-   * `paddingLeft` and `paddingRight` in pixels, and `shrinkWrap`: a layer with true stays in place while the others
-   * scroll.
+   * The layers, from back to front. Each is a node with the parameters `children`, `paddingTop`, `paddingBottom`,
+   * `paddingLeft` and `paddingRight` (in pixels), and `shrinkWrap`. If `shrinkWrap` is true, the layer stays in place
+   * while the others scroll.
    */
   children: required(bound.nodes()),
   /** How layers that are shorter than the tallest one are aligned. */

@@ -14,8 +14,8 @@ interface Options {
 }
 
 /**
- * Older browsers jump back to the previous page if pages are moved during a swipe. So they can't repeat two pages
- * endlessly: the second page would have to be on both sides of the first, until the direction of the swipe is known.
+ * Older browsers jump back if pages are reordered during a swipe. An endless carousel with two pages must do that,
+ * because the second page is also the previous one. So these browsers need at least three pages.
  */
 const canReorderWhileScrolling = 'onscrollsnapchange' in globalThis;
 export const minEndlessPages = canReorderWhileScrolling ? 2 : 3;
@@ -98,10 +98,10 @@ export function useCarouselPages(
 function usePageArrangement(count: number, isEndless: boolean) {
   /** The page around which the others are arranged, and its position on the strip. */
   const [center, setCenter] = useState({ page: 0, position: 0, isMovingBack: false });
-  /** Returns the position of a page on the strip, as a number of pages. */
+  /** Returns where a page is on the strip. The unit is the width of a page. */
   const positionOf = (page: number) => {
     if (!isEndless) return page;
-    // With two pages, the other page belongs on both sides. It is put on the side to which the finger moves.
+    // Of two pages, the other one is both previous and next. It goes to the side towards which the shopper swipes.
     const pagesBefore = Math.floor((center.isMovingBack ? count : count - 1) / 2);
     return center.position + shortenDistance(page - center.page, count, pagesBefore);
   };
@@ -137,9 +137,9 @@ function usePageTurns(
     scroller.current.scrollTo({ left: scroller.current.scrollLeft + x + direction * difference * pageWidth });
   };
   return {
-    /** Scrolls by some pages, or waits until the running turn has reached its page. */
+    /** Scrolls by a number of pages. If the previous page turn is still running, the new one starts after it. */
     startOrQueue,
-    /** Starts the next waiting turn if the running one has left its first page, so that `centeredPage` is another. */
+    /** Starts the next waiting page turn, once the running one has left its first page for `centeredPage`. */
     startNextAfterLeaving(centeredPage: number) {
       const previousTurn = runningTurn.current;
       if (!previousTurn || centeredPage === previousTurn.fromPage) return;

@@ -42,7 +42,7 @@ export const WebViewScript = record('WebViewScript', {
 
 /** A channel for messages from the web page. */
 const WebViewChannel = record('WebViewChannel', {
-  /** The name of the channel. The message is sent to the backend under this name. */
+  /** The name of the channel. The backend receives each message under this name. */
   name: required(text()),
   /** The action that runs when a message arrives. */
   onMessageReceived: required(action()),

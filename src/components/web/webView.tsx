@@ -207,7 +207,7 @@ function Controls({ view, self, onBack, onReload }: ControlsProps): ReactNode {
   );
 }
 
-/** Returns an error message if the document uses settings that only work for web pages with the app's own origin. */
+/** Returns an error message if settings have no effect because the web page has another origin than the app. */
 function findUnsupportedSettings(view: View, pageUrl: URL): string | undefined {
   const hasAppOrigin = (url: string | undefined) => !url || parseWebUrl(url)?.origin === location.origin;
   const unsupported: string[] = (['errorUrl', 'successUrl'] as const).filter((key) => !hasAppOrigin(view[key]));

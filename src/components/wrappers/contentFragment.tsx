@@ -24,7 +24,7 @@ const ContentFragmentDefinition = record('ContentFragmentDefinition', {
   child: requiredOrNull(node()),
   /** How much of the placeholder must be visible before the content loads, from 0 to 1. With 0 it loads immediately. */
   visibilityThreshold: bound.real(0.3),
-  /** Whether the content still has to be loaded. Set it to false in the response. */
+  /** Whether the content still has to be loaded. The response with the content must set this to false. */
   loading: bound.boolean(true),
   /** Has no effect: what a shopper has selected is always kept. */
   keepAlive: bound.boolean(false),

@@ -14,7 +14,7 @@ import css from './flipper.module.css';
 
 const FlipperDefinition = record('FlipperDefinition', {
   ...header,
-  /** The front of the card. Its size is the size of the card. */
+  /** The front of the card. It determines the size of the card. */
   front: required(bound.node()),
   /** The back of the card. */
   back: requiredOrNull(bound.node()),
@@ -22,15 +22,15 @@ const FlipperDefinition = record('FlipperDefinition', {
   skew: bound.boolean(false),
   /** Has no effect: what a shopper has typed is always kept. */
   keepAlive: bound.boolean(true),
-  /** Lets a tap anywhere on the back turn the card again. */
+  /** Turns the card to its front again after a tap anywhere on its back. */
   flipOnTouchBack: bound.boolean(true),
-  /** How long a turn takes, in milliseconds. */
+  /** How long the card takes to turn over, in milliseconds. */
   durationMs: bound.integer(300),
 });
 
 /**
- * A card with two sides. It has the size of its front. Text that was entered on one side is still there after turning
- * the card twice.
+ * A card with two sides, which is as large as its front. Text that was entered on one side is kept while the other side
+ * is visible.
  */
 export const flipper = component(FlipperDefinition, ({ front, back, flipOnTouchBack, durationMs }, self) => {
   const { card, isTurned, flip } = useFlip(self);

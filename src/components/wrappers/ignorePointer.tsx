@@ -8,7 +8,7 @@ import css from './ignorePointer.module.css';
 
 const IgnorePointerDefinition = record('IgnorePointerDefinition', {
   ...header,
-  /** If true, screen readers and keyboards skip the child, too. */
+  /** If true, not only taps but also screen readers and keyboards skip the child. */
   ignoringSemantics: bound.boolean(),
   /** If false, the child reacts to taps as usual. */
   ignoring: bound.boolean(true),

@@ -10,7 +10,7 @@ import { flexShareOrBoxClass } from '../layout/flex';
 
 const ThemeDefinition = record('ThemeDefinition', {
   ...header,
-  /** The tokens and styles to change, as in a theme. If one value is wrong, nothing is changed. */
+  /** The design tokens and styles to change, in the format of a theme. If one value is invalid, nothing is changed. */
   data: requiredOrNull(allOrNothing(ThemeDataOverride)()),
   child: required(bound.node()),
 });
