@@ -15,12 +15,12 @@ interface LatestDocument {
   readonly document?: JsonMap;
   /** The first request that returned the document. The backend may send an equal document several times. */
   readonly firstSource?: RoundTrip | undefined;
-  /** The most recent request that returned the document, or an equal one. */
+  /** The most recent request that returned this document or an equal document. */
   readonly latestSource?: RoundTrip | undefined;
   /** The logical time at which the document was shown. */
   readonly shownAt: number;
-  /** Whether further parts were appended to the page while the shopper scrolled down. */
-  readonly hasGrown: boolean;
+  /** Whether further parts of a long list were appended to the page while the shopper scrolled down. */
+  readonly hasAppendedParts: boolean;
 }
 
 /** The latest replacement of a node. */
@@ -34,7 +34,7 @@ interface Replacement extends ContentChange {
  * and changes nothing.
  */
 export class PageContent extends ContentStore {
-  private latestDocument: LatestDocument = { shownAt: 0, hasGrown: false };
+  private latestDocument: LatestDocument = { shownAt: 0, hasAppendedParts: false };
   /** The document of the last visit, which is shown until the page arrives. */
   private rememberedDocument: JsonMap | undefined;
   /** The latest replacement of each node, in the order in which they were applied. */
@@ -59,9 +59,9 @@ export class PageContent extends ContentStore {
     return this.latestContent.remembered !== undefined;
   }
 
-  /** Whether further parts were appended to the page while the shopper scrolled down. */
-  get hasGrown(): boolean {
-    return this.latestDocument.hasGrown;
+  /** Whether further parts of a long list were appended to the page while the shopper scrolled down. */
+  get hasAppendedParts(): boolean {
+    return this.latestDocument.hasAppendedParts;
   }
 
   /** Shows the stored page of the last visit until the page arrives. */
@@ -114,38 +114,34 @@ export class PageContent extends ContentStore {
     return firstSource.mayMissRecentChange || isForLaterSearch;
   }
 
-  /** Draws a document in place of the page. `isSamePage` tells whether it equals the document before it. */
-  private showDocument(document: JsonMap, isSamePage: boolean, source: RoundTrip | undefined): void {
-    const page = this.findRememberedPageIfEqual(document) ?? this.readPageAndReport(document);
-    const { remembered, version = 0 } = this.latestContent;
-    // The nodes of the remembered page stay mounted, so they don't load their own content a second time.
-    const newVersion = page === remembered ? version : version + 1;
-    const apply = (content: Content): Content => ({
-      ...content,
-      page,
-      remembered: undefined,
-      version: newVersion,
-      // A page that reloads stays where the shopper has scrolled it.
-      scrollTarget: isSamePage ? content.scrollTarget : page.initialScrollPosition,
-    });
+  /** Draws a document in place of the page. `isSame` tells whether the document is equal to the previous one. */
+  private showDocument(document: JsonMap, isSame: boolean, source: RoundTrip | undefined): void {
+    const apply = this.createPageChange(document, isSame);
     if (source)
       this.replacements = this.replacements.filter((other) => !this.isReplacementIncludedIn(document, source, other));
     const sources = source && { firstSource: source, latestSource: source };
     const shownAt = this.scope.timeline.currentLogicalTime;
-    this.latestDocument = { ...this.latestDocument, ...sources, document, shownAt, hasGrown: false };
-    // Replaced nodes don't belong on an error page, which has no source. They are kept for the page that comes next.
-    const newerReplacements = source ? this.replacements : [];
+    this.latestDocument = { ...this.latestDocument, ...sources, document, shownAt, hasAppendedParts: false };
     const change = { apply, source: this.latestDocument.firstSource, document, isNewPage: true };
-    this.applyAndDrawWhenLoaded(change, newerReplacements);
+    // An error page has no source. It doesn't get the replaced nodes: they are kept for the next page.
+    this.applyAndDrawWhenLoaded(change, source ? this.replacements : []);
   }
 
-  /**
-   * Returns the stored page of the last visit if it is on the screen and has this document. Its nodes are then used
-   * again, so that nothing is drawn twice.
-   */
-  private findRememberedPageIfEqual(document: JsonMap): PageScaffold | undefined {
-    const { remembered } = this.latestContent;
-    return remembered && deepEqual(this.rememberedDocument, document) ? remembered : undefined;
+  /** Reads a document, and returns the function that puts it on the screen in place of the page. */
+  private createPageChange(document: JsonMap, isSame: boolean): ContentChange['apply'] {
+    const { remembered, version = 0 } = this.latestContent;
+    // If the stored page of the last visit has the same document, its nodes stay mounted. So nothing is drawn twice, and
+    // parts of the page don't load their own content a second time.
+    const canKeepNodes = remembered !== undefined && deepEqual(this.rememberedDocument, document);
+    const page = canKeepNodes ? remembered : this.readPageAndReport(document);
+    return (content) => ({
+      ...content,
+      page,
+      remembered: undefined,
+      version: canKeepNodes ? version : version + 1,
+      // A page that reloads stays where the shopper has scrolled it.
+      scrollTarget: isSame ? content.scrollTarget : page.initialScrollPosition,
+    });
   }
 
   /**
@@ -159,8 +155,8 @@ export class PageContent extends ContentStore {
   ): boolean {
     if (!documentSource.reflects(source)) return false;
     if (!isInputWithoutOwnCall(source)) return true;
-    // The backend doesn't know the value of the control that has replaced the node. As long as its documents describe
-    // the node as before, the node stays replaced.
+    // A control has replaced the node, and the backend doesn't know the control's value. The replacement stays until the
+    // backend describes the node differently.
     const findNode = (page?: JsonMap) => page && findNodeById(page, replacement.targetNodeId, this.scope.templates);
     return !deepEqual(findNode(this.latestDocument.document), findNode(document));
   }
@@ -172,28 +168,30 @@ export class PageContent extends ContentStore {
     if (!this.happenedOnCurrentPage(source)) return;
     this.runOrReport('page', () => {
       const { body, loadMore, updatePageUrl } = this.readPageAndReport(document);
-      const { version } = this.latestContent;
       const append = (page: PageScaffold) => copyWith(page, { body: [...page.body, ...body], loadMore, updatePageUrl });
-      // While the components of this page load, the screen may still show the previous page. The new nodes must not be
-      // appended to the previous page.
+      const { version } = this.latestContent;
+      // While the components of this page load, the screen may still show the previous page, which has another version.
+      // The new nodes must not be appended to that page.
       const apply = (content: Content) => (content.version === version ? changePage(content, append) : content);
       this.setSourceOfAllParts(document, source);
-      this.latestDocument = { ...this.latestDocument, hasGrown: true };
       this.applyAndDrawWhenLoaded({ apply, source, document });
+      this.latestDocument = { ...this.latestDocument, hasAppendedParts: true };
     });
   }
 
   /**
-   * Without `replacements`, returns the source of the page. Otherwise returns the source of each given node: the
-   * response or edit that last replaced the node or a node around it, or else the first request that returned the page.
+   * Without `replacements`, returns the latest request that returned the page. Otherwise returns the source of each node
+   * that they replace.
    */
   sourcesOfPageOrNodes(replacements?: readonly NodeReplacement[]): readonly (Source | undefined)[] {
-    // If the backend sends an equal document again, its nodes aren't redrawn. The page as a whole then comes from the
-    // latest request, but a node that was never replaced still comes from the first one.
     if (!replacements) return [this.latestDocument.latestSource];
     return replacements.map(({ targetNodeId }) => this.findSourceOfNode(targetNodeId));
   }
 
+  /**
+   * Returns the response or edit that last replaced a node or one of its ancestors. For a node that was never replaced,
+   * this is the first request that returned the page: if the backend sends an equal page again, no node is redrawn.
+   */
   private findSourceOfNode(id: string): Source | undefined {
     let latest: Source | undefined = this.latestDocument.firstSource;
     for (const { source, replacement } of this.replacements) {
@@ -217,29 +215,28 @@ export class PageContent extends ContentStore {
     const { firstSource } = this.latestDocument;
     const isPageNewer = firstSource !== undefined && !source.reflects(firstSource);
     if (isPageNewer) return false;
+    const readPageAndAlerts = () => [this, ...this.adoptedContents].map(({ latestPage }) => latestPage);
+    const before = readPageAndAlerts();
     // The nodes may also be in an alert above the page, which isn't a part of the page's document.
-    const haveAlertsChanged = [...this.adoptedContents].map((alert) => alert.replaceNodes(replacements, source));
-    const pageBefore = this.latestPage;
+    for (const alert of this.adoptedContents) alert.replaceNodes(replacements, source);
     for (const replacement of replacements)
       this.runOrReport(String(replacement.widget.type), () => this.replaceNodeUnlessNewer(replacement, source));
-    return haveAlertsChanged.includes(true) || !deepEqual(this.latestPage, pageBefore);
+    return !deepEqual(readPageAndAlerts(), before);
   }
 
   /** Replaces a node of the page, unless it was already replaced by something newer than `source`. */
   private replaceNodeUnlessNewer(replacement: NodeReplacement, source: Source): void {
     const { targetNodeId, widget } = replacement;
     const { templates } = this.scope;
-    // A node keeps only its latest replacement.
-    const earlier = this.replacements.find((other) => other.replacement.targetNodeId === targetNodeId);
-    if (earlier && !source.reflects(earlier.source)) return;
+    const previous = this.replacements.find((other) => other.replacement.targetNodeId === targetNodeId);
+    if (previous && !source.reflects(previous.source)) return;
+    this.setSourceOfAllParts(widget, source);
     const apply = (content: Content) => changePage(content, (page) => replaceNode(page, replacement, templates));
     const change: Replacement = { apply, source, document: widget, replacement };
-    this.setSourceOfAllParts(widget, source);
-    const others = this.replacements.filter((other) => other !== earlier);
-    const newerReplacements = findReplacementsNewerThan(source, others, templates);
-    this.applyAndDrawWhenLoaded(change, newerReplacements);
-    const olderReplacements = others.filter((other) => !newerReplacements.includes(other));
-    this.replacements = [...olderReplacements, change, ...newerReplacements];
+    const otherNodes = this.replacements.filter((other) => other !== previous);
+    const newer = findReplacementsNewerThan(source, otherNodes, templates);
+    this.applyAndDrawWhenLoaded(change, newer);
+    this.replacements = [...otherNodes.filter((other) => !newer.includes(other)), change, ...newer];
   }
 
   /**
@@ -302,7 +299,7 @@ export class PageContent extends ContentStore {
   }
 }
 
-/** Whether the source is the value of a control for which no request was made. Requests for something else may include it. */
+/** Whether the source is a control's value that has no request of its own. Other requests may still include the value. */
 function isInputWithoutOwnCall(source: Source): boolean {
   return source instanceof Edit && source.rootEdit.isInputValue && !source.rootEdit.hasOwnCall;
 }

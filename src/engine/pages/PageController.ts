@@ -23,7 +23,7 @@ import { type AnswerOptions, changesPage, PageAnswers } from './pageAnswers';
 import { PageForm } from './pageForm';
 import { PageLoads, type ReloadMode } from './pageLoads';
 import { Placeholder, type PlaceholderOptions } from './placeholder';
-import { hasEndedWithoutContent, Refetcher } from './refetcher';
+import { hasFailedOrWasReplaced, Refetcher } from './refetcher';
 import { StaleOrderGuard } from './staleOrderGuard';
 
 export interface PageOptions
@@ -296,7 +296,7 @@ export class PageController implements Caller {
    * exempt, because a reload would throw the shopper back to the top.
    */
   get mustReloadForUserChanges(): boolean {
-    return this.loads.missesChangesOnOtherPages && !this.content.hasGrown;
+    return this.loads.missesChangesOnOtherPages && !this.content.hasAppendedParts;
   }
 
   /** Marks the page as outdated. It is reloaded when the shopper returns to it, or when the network is back. */
@@ -335,7 +335,7 @@ export class PageController implements Caller {
     const call = createActionCall(action, { loadMore: 'true' }, this.scope.states, 'page');
     const entry = this.sendWhenReady({ ...call, retry });
     await entry.done;
-    return hasEndedWithoutContent(entry);
+    return hasFailedOrWasReplaced(entry);
   };
 
   /**

@@ -9,8 +9,8 @@ import type { Content } from './pageScaffold';
 /** One change of a page's content. */
 export interface ContentChange {
   /**
-   * Returns the changed content, or the same object if nothing changes. Called again whenever an earlier change is
-   * inserted, because its components were loaded later than those of this change.
+   * Returns the changed content, or the same object if nothing changes. Called again when an earlier change, whose
+   * components took longer to load, is inserted before this one.
    */
   readonly apply: (content: Content) => Content;
   /** The edit or the response that has made the change. */
@@ -19,8 +19,6 @@ export interface ContentChange {
   readonly document?: JsonMap | undefined;
   /** Whether `document` is a whole page. If so, the change replaces everything that earlier changes have drawn. */
   readonly isNewPage?: boolean;
-  /** Resolves when the components in `document` are loaded and drawn. Undefined before and after that. */
-  codeLoading?: Promise<void> | undefined;
 }
 
 /**
@@ -32,11 +30,13 @@ export class ContentStore {
   protected latestContent: Content = {};
   /** The content on the screen. */
   private drawnContent = this.latestContent;
-  /** The changes since the oldest one whose components are still loading. */
+  /** The oldest change whose components are still loading, and all changes after it. */
   private changes: readonly ContentChange[] = [];
   /** The content before the first of `changes`. */
   private contentBeforeChanges = this.latestContent;
-  /** The change that has brought the page on the screen. */
+  /** The changes whose components are still loading. Each promise resolves when the change is on the screen. */
+  private readonly loading = new Map<ContentChange, Promise<void>>();
+  /** The change that has put the page on the screen, without the later changes of its nodes. */
   private drawnPage: ContentChange | undefined;
   private readonly listeners = new Listeners();
 
@@ -59,65 +59,61 @@ export class ContentStore {
   }
 
   /**
-   * Applies a change, and draws it when its components are loaded. `newerChanges` were applied before, but are newer.
-   * They are applied again, because the change may have overwritten them.
+   * Applies a change, and draws it when its components are loaded. `newerChanges` are later changes that the page already
+   * contains. They are applied again, because this change may have overwritten them.
    */
   protected applyAndDrawWhenLoaded(change: ContentChange, newerChanges: readonly ContentChange[] = []): void {
     const changed = change.apply(this.latestContent);
-    // The page doesn't contain the node to change, so no newer change was overwritten either.
+    // Nothing has changed, for example because the page doesn't contain the node to replace.
     if (changed === this.latestContent) return;
     this.latestContent = applyAll(changed, newerChanges);
     this.changes = [...this.changes, change, ...newerChanges];
-    const loading = loadVisibleComponentsFirst(this.scope, change.document);
-    if (!loading) {
-      this.drawChangesWithLoadedComponents(change.source);
-      return;
-    }
-    change.codeLoading = loading.then(() => {
-      change.codeLoading = undefined;
-      this.drawChangesWithLoadedComponents(change.source);
-    });
+    const draw = () => {
+      this.loading.delete(change);
+      this.drawLoadedChanges(change.source);
+    };
+    const loadingCode = loadVisibleComponentsFirst(this.scope, change.document);
+    if (loadingCode) this.loading.set(change, loadingCode.then(draw));
+    else draw();
   }
 
   /**
    * Returns a promise that resolves when the response of this request is on the screen, or undefined if it already is.
    */
   waitUntilDrawn(roundTrip: RoundTrip): Promise<void> | undefined {
-    return this.changes.find(({ source, codeLoading }) => source === roundTrip && codeLoading)?.codeLoading;
+    const change = this.changes.find((other) => other.source === roundTrip && this.loading.has(other));
+    return change && this.loading.get(change);
   }
 
-  /** Draws the page again. `source` is the edit or response that has made the change for which it is drawn. */
-  private drawChangesWithLoadedComponents(source: Source | undefined): void {
-    const newPage = this.changes.findLast((change) => change.isNewPage && hasLoadedComponents(change));
-    if (newPage) this.switchToPage(newPage);
-    // With all changes on the screen, later ones are based on the latest content. Its nodes stay the same objects, so
-    // that only changed nodes are drawn again.
-    if (this.changes.every(hasLoadedComponents)) {
+  /** Draws all changes whose components are loaded. `source` is the edit or response that caused the latest of them. */
+  private drawLoadedChanges(source: Source | undefined): void {
+    const newPage = this.changes.findLast((change) => change.isNewPage && this.isLoaded(change));
+    if (newPage) this.applyChangesUpToPage(newPage);
+    if (this.changes.every(this.isLoaded)) {
+      // The screen can show the latest content itself. Its unchanged nodes are the same objects as before, so React
+      // doesn't draw them again.
       this.contentBeforeChanges = this.latestContent;
       this.changes = [];
     }
-    this.drawnContent = applyAll(this.contentBeforeChanges, this.changes.filter(hasLoadedComponents));
+    this.drawnContent = applyAll(this.contentBeforeChanges, this.changes.filter(this.isLoaded));
     const pageSource = this.drawnPage?.source;
     this.scope.timeline.drawWithSource(source ?? pageSource, pageSource, () => this.listeners.notify());
   }
 
   /**
-   * Makes a new page the one on the screen. Drops the changes before it that are still loading, because the new page
-   * replaces them.
+   * Puts a new page on the screen, and keeps only the changes after it. Earlier changes that are still loading are
+   * dropped, because the new page replaces them.
    */
-  private switchToPage(newPage: ContentChange): void {
+  private applyChangesUpToPage(newPage: ContentChange): void {
     const end = this.changes.indexOf(newPage) + 1;
-    const loadedChanges = this.changes.slice(0, end).filter(hasLoadedComponents);
-    this.contentBeforeChanges = applyAll(this.contentBeforeChanges, loadedChanges);
+    this.contentBeforeChanges = applyAll(this.contentBeforeChanges, this.changes.slice(0, end).filter(this.isLoaded));
     this.changes = this.changes.slice(end);
     const isSame = deepEqual(newPage.document, this.drawnPage?.document);
     this.drawnPage = newPage;
     this.onNewPage(isSame, this.drawnContent.remembered !== undefined);
   }
-}
 
-function hasLoadedComponents({ codeLoading }: ContentChange): boolean {
-  return codeLoading === undefined;
+  private readonly isLoaded = (change: ContentChange): boolean => !this.loading.has(change);
 }
 
 function applyAll(content: Content, changes: readonly ContentChange[]): Content {

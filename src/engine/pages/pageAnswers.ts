@@ -95,7 +95,7 @@ export class PageAnswers {
     this.applyReactionsAndRollBackIfFailed(entry, answer);
     if (page.isClosed) return this.applyRestOfResultForClosedPage(answer, createCallToReport(entry));
     if (mustRollBack(call, answer)) page.content.rollBackNodes(call.partialUpdates, roundTrip);
-    page.refetcher.noteResultOrRepeatOthers(entry, answer);
+    page.refetcher.noteFailedPartOrSearchResult(entry, answer);
     if (mayLeavePageOutdated(entry, answer)) page.reloadQuietly();
     // The shopper has searched for something else since, so the results of this search aren't shown.
     if (entry.isReplaced) return page.placeholder.removeUnlessNeeded();

@@ -8,6 +8,12 @@ import { RoundTrip, type Source } from '../state/timeline';
 import type { PageContent } from './PageContent';
 
 /**
+ * What to do with a search after the page has changed: "repeat" it, because the page has lost its result; "forget" it,
+ * because its result is no longer wanted; or "keep" it, because it may have to be repeated later.
+ */
+type Decision = 'repeat' | 'forget' | 'keep';
+
+/**
  * Repeats requests whose result is missing on the page.
  *
  * There are two kinds. The result of a search, a sort order or a filter was overwritten by another response, such as a
@@ -32,29 +38,30 @@ export class Refetcher {
   trackSearchAndRepeatRefusedOnes(entry: QueueEntry): void {
     if (!isSearch(entry)) return;
     // A repeated search doesn't repeat others, or two refused searches would repeat each other forever.
-    if (!entry.call.isRefetch) void this.repeatSearches(this.searches.filter(hasEndedWithoutContent));
+    if (!entry.call.isRefetch) void this.repeatSearches(this.searches.filter(hasFailedOrWasReplaced));
     this.searches = [...this.searches, entry];
   }
 
-  /** Call this when a response has arrived, before the page is drawn with it. */
-  noteResultOrRepeatOthers(entry: QueueEntry, answer: ActionResult): void {
-    if (isSearch(entry)) this.noteSearchResultOrRepeatOthers(entry, answer);
-    else if (entry.call.retry && hasEndedWithoutContent(entry)) this.failedParts = [...this.failedParts, entry];
-  }
-
-  private noteSearchResultOrRepeatOthers(entry: QueueEntry, answer: ActionResult): void {
+  /**
+   * Call this when a response has arrived, before the page is drawn with it. If the backend has refused a search, the
+   * control gets its previous value back.
+   */
+  noteFailedPartOrSearchResult(entry: QueueEntry, answer: ActionResult): void {
     if (entry.isReplaced) return;
-    const { call } = entry;
-    const hasResult = !hasEndedWithoutContent(entry);
-    // From now on, the control can no longer return to one of its earlier values.
-    if (hasResult) this.forget(this.searches.filter((earlier) => isReplacedBy(earlier, entry)));
+    const { retry, edit } = entry.call;
+    const hasFailed = hasFailedOrWasReplaced(entry);
+    if (!isSearch(entry)) {
+      if (retry && hasFailed) this.failedParts = [...this.failedParts, entry];
+      return;
+    }
+    // After a successful search, its control is never rolled back to an earlier value.
+    if (!hasFailed) this.forget(this.searches.filter((earlier) => isReplacedBy(earlier, entry)));
     // Without a readable response, it is unknown whether the backend accepts the search.
     if (isUnansweredOrUnreadable(answer)) return;
-    call.edit?.noteSearchResultAndRollBackIfRefused(!hasResult);
-    // The control has returned to its previous value. Searches of other controls that contained the refused value are
-    // repeated without it.
-    const wasRolledBack = !hasResult && !this.isStillSelected(entry);
-    if (wasRolledBack) void this.repeatSearches(this.searches.filter((other) => this.isStillSelected(other)));
+    edit?.noteSearchResultAndRollBackIfRefused(hasFailed);
+    // Searches of other controls were sent with the refused value, too. They are repeated without it.
+    const wasRolledBack = hasFailed && !this.isValueStillInControl(entry);
+    if (wasRolledBack) void this.repeatSearches(this.searches.filter((other) => this.isValueStillInControl(other)));
   }
 
   /**
@@ -62,32 +69,26 @@ export class Refetcher {
    * overwritten.
    */
   repeatOverwrittenSearches(latest: QueueEntry): void {
-    const decisions = new Map(this.searches.map((search) => [search, this.decideAboutSearch(search, latest)]));
-    const findSearches = (decision: 'repeat' | 'forget') =>
-      this.searches.filter((search) => decisions.get(search) === decision);
+    const decisions = new Map(this.searches.map((search) => [search, this.decideAbout(search, latest)]));
+    const findSearches = (decision: Decision) => this.searches.filter((search) => decisions.get(search) === decision);
     this.forget(findSearches('forget'));
     void this.repeatSearches(findSearches('repeat'));
   }
 
-  private decideAboutSearch(search: QueueEntry, latest: QueueEntry): 'repeat' | 'keep' | 'forget' {
+  /** Decides what to do with a search after the response to `latest` has changed the page. */
+  private decideAbout(search: QueueEntry, latest: QueueEntry): Decision {
     const sources = this.findSourcesShownInsteadOf(search);
     const showsOnlyLaterSearches = sources.every((source) => isFromLaterSearch(source, search));
     if (showsOnlyLaterSearches) return 'forget';
     const isOverwritten = sources.some((source) => hasOverwritten(source, search));
-    return isOverwritten ? this.decideAboutOverwrittenSearch(search, latest) : 'keep';
-  }
-
-  /** Decides what to do with a search whose result was overwritten by the response to `latest`, or by an earlier one. */
-  private decideAboutOverwrittenSearch(search: QueueEntry, latest: QueueEntry): 'repeat' | 'keep' | 'forget' {
-    // The page must show the result for what is selected in its controls.
-    if (search === latest || this.isStillSelected(search)) return 'repeat';
-    // The control has a newer value. If the backend refuses the newer value, the control returns to the value of this
-    // search.
+    if (!isOverwritten) return 'keep';
+    // The page must show the results for the values that its controls have.
+    if (search === latest || this.isValueStillInControl(search)) return 'repeat';
+    // If the backend refuses the control's newer value, the control returns to the value of this search.
     const hasNewerValue = this.searches.some((other) => isReplacedBy(search, other));
     if (hasNewerValue) return 'keep';
-    // No control has the value of this search, so a button started it. Its result is only gone if the whole page was
-    // replaced. If the page has refreshed itself, the result is shown again. If the shopper has loaded another page, it
-    // is no longer wanted.
+    // No control has the value of this search, so a button started it. Its result is lost only if the whole page was
+    // replaced. If the page has refreshed itself, the shopper still wants the result, but not on another page.
     const { role } = latest.call;
     if (!roles[role].loadsPage) return 'keep';
     return role === 'refresh' && isSafeToRefetch(search) ? 'repeat' : 'forget';
@@ -95,30 +96,28 @@ export class Refetcher {
 
   /** Call this when the network may be back. */
   repeatFailedSearchesAndParts(): void {
-    void this.repeatSearches(this.searches.filter(hasEndedWithoutContent));
-    // If another page has arrived since, it has requested its parts itself.
+    void this.repeatSearches(this.searches.filter(hasFailedOrWasReplaced));
+    // Only parts of the current page are retried. A page that arrived after the failure has requested its own parts.
     const missingParts = this.failedParts.filter(({ roundTrip }) => this.content.happenedOnCurrentPage(roundTrip));
     this.failedParts = [];
     for (const retry of new Set(missingParts.map(({ call }) => call.retry))) retry?.();
   }
 
-  /** Repeats a search if its result may lack a change, unless the search is no longer needed. */
+  /** Repeats a search whose result may be missing an earlier change, unless the search is no longer needed. */
   repeatSearchIfStillNeeded(entry: QueueEntry): void {
     void this.repeatSearches(this.searches.filter((search) => search === entry));
   }
 
-  /** Repeats searches. A search without a result is repeated only if its control still has the same value. */
+  /** Repeats searches, except those that have failed and whose control has another value now. */
   private async repeatSearches(searches: readonly QueueEntry[]): Promise<void> {
-    const selected = searches.filter((search) => this.isStillSelected(search));
-    const wanted = searches.filter((search) => selected.includes(search) || !hasEndedWithoutContent(search));
-    this.forget(wanted);
-    // Repeated searches contain the values of all controls. These may be unmounted and mounted again right now, so the
-    // requests wait one microtask. If a control hasn't come back by then, another page has taken its place.
+    const ofControls = searches.filter((search) => this.isValueStillInControl(search));
+    const ofButtons = searches.filter((search) => !ofControls.includes(search) && !hasFailedOrWasReplaced(search));
+    this.forget([...ofControls, ...ofButtons]);
+    // The response that causes this call may also replace the page. One microtask later, its new controls are mounted.
+    // If a control is missing then, the new page doesn't need its search.
     await undefined;
-    for (const search of wanted) {
-      const isControlGone = selected.includes(search) && !this.isStillSelected(search);
-      if (!isControlGone) this.run({ ...search.call.repeat(), skeleton: '', isRefetch: true });
-    }
+    const stillNeeded = [...ofControls.filter((search) => this.isValueStillInControl(search)), ...ofButtons];
+    for (const { call } of stillNeeded) this.run({ ...call.repeat(), skeleton: '', isRefetch: true });
   }
 
   private forget(searches: readonly QueueEntry[]): void {
@@ -126,26 +125,26 @@ export class Refetcher {
   }
 
   /**
-   * Returns the sources of the content that the result of this search will replace. Until the response arrives, the
-   * result may replace the whole page, so the page's source is returned.
+   * Returns the sources of the content that this search replaces. Before its response arrives, that could be the whole
+   * page, so the page's source is returned.
    */
   private findSourcesShownInsteadOf(search: QueueEntry): readonly (Source | undefined)[] {
     const { answer } = search;
-    const mayBeWholePage = !answer || answer.render || hasEndedWithoutContent(search);
+    const mayBeWholePage = !answer || answer.render || hasFailedOrWasReplaced(search);
     return this.content.sourcesOfPageOrNodes(mayBeWholePage ? undefined : answer.partialUpdates);
   }
 
   /** Whether the control still has the value for which the request was sent. */
-  private isStillSelected({ call: { edit } }: QueueEntry): boolean {
+  private isValueStillInControl({ call: { edit } }: QueueEntry): boolean {
     return edit !== undefined && this.inputValues.editsOfInputs.includes(edit);
   }
 }
 
 /**
- * Whether a request has ended without anything to show, because it has failed or a newer search has replaced it. Such a
- * request is sent again when the network may be back.
+ * Whether a newer search has replaced a request, or the request has failed and the response has no content to show
+ * instead. Such a request may be sent again later.
  */
-export function hasEndedWithoutContent(entry: QueueEntry): boolean {
+export function hasFailedOrWasReplaced(entry: QueueEntry): boolean {
   const { answer, isReplaced } = entry;
   if (isReplaced) return true;
   if (!answer || answer.outcome === 'done') return false;
@@ -174,7 +173,7 @@ function isFromLaterSearch(source: Source | undefined, { roundTrip: { searchedAt
 /** Whether the content from `source` has replaced the result of a search, although it doesn't reflect the search. */
 function hasOverwritten(source: Source | undefined, search: QueueEntry): boolean {
   const { roundTrip, isUnsent } = search;
-  const hasOrAwaitsResult = !isUnsent && !hasEndedWithoutContent(search);
+  const hasOrAwaitsResult = !isUnsent && !hasFailedOrWasReplaced(search);
   if (!hasOrAwaitsResult || !(source instanceof RoundTrip)) return false;
   return source.coversSearchesUntil < (roundTrip.searchedAt ?? 0) && !roundTrip.reflects(source);
 }
