@@ -48,7 +48,7 @@ interface StageProps {
 /** Shows the nodes of an example at the width of a phone. */
 function ComponentPreview({ example, onCall }: StageProps): ReactNode {
   const [{ page, overlays }] = useState(() => openExample(example, onCall));
-  useEffect(() => () => page.sendChangesAndClose(), [page]);
+  useEffect(() => () => page.leaveAndClose(), [page]);
   const content = useSyncExternalStore(page.content.subscribe, page.content.current);
   return (
     <NodeScopeContext value={page.scope}>

@@ -101,7 +101,7 @@ export class OpenPages {
     const isGoingBack = to !== undefined && includesPage(previousPages, to);
 
     // Changes on closed pages are sent before the next page is requested, so that its response contains them.
-    for (const { id } of closedPages) this.controllers.get(id)?.leaveAndRememberPendingInput();
+    for (const { id } of closedPages) this.controllers.get(id)?.sendChangesAndRememberInput();
     if (from && to && from.id !== to.id) this.pausePageAndStartTransition({ from, to, isGoingBack });
     if (to && from?.id !== to.id) this.resumeOrStartPage(to, includesPage(previousTabs, to));
     this.updateDrawnPages();
@@ -129,7 +129,7 @@ export class OpenPages {
     for (const page of closedPages) {
       const controller = this.controllers.get(page.id);
       if (page === poppedPage) controller?.runActionsFor('onPagePopped');
-      controller?.sendChangesAndClose();
+      controller?.leaveAndClose();
       this.controllers.delete(page.id);
     }
   }

@@ -41,7 +41,7 @@ function openPage(more: Partial<Input<string>['options']> = {}) {
     search(edit: Edit | undefined) {
       const roundTrip = timeline.startRoundTripAndMarkEdits(false, [], edit);
       roundTrip.searchedAt = edit?.createdAt;
-      roundTrip.coversSearchesUntil = edit?.createdAt ?? 0;
+      roundTrip.reflectsSearchesUntil = edit?.createdAt ?? 0;
       return roundTrip;
     },
     day: () => inputValues.get('day'),

@@ -174,7 +174,7 @@ export class Input<T> implements PageInput {
     if (!edit.isSearch) return this.mayOldValueUndoChange(edit);
     // Every search request includes the values of all search controls. So the response to a later search shows whether
     // the backend has kept this value.
-    return this.followsResponses || response.coversSearchesUntil > edit.createdAt;
+    return this.followsResponses || response.reflectsSearchesUntil > edit.createdAt;
   }
 
   /**

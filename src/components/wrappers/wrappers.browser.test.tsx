@@ -334,7 +334,7 @@ async function openWith(body: readonly JsonMap[]) {
   await answer('action:load_page', { render: { body } });
   const requests = () => sent().map(([url]) => url);
   const close = () => {
-    page.sendChangesAndClose();
+    page.leaveAndClose();
     root.unmount();
     element.remove();
   };

@@ -110,7 +110,7 @@ export class PageContent extends ContentStore {
   private mustRedrawEvenIfDocumentIsEqual(source: RoundTrip | undefined): boolean {
     const { firstSource } = this.latestDocument;
     if (!firstSource) return true;
-    const isForLaterSearch = source !== undefined && source.coversSearchesUntil > firstSource.coversSearchesUntil;
+    const isForLaterSearch = source !== undefined && source.reflectsSearchesUntil > firstSource.reflectsSearchesUntil;
     return firstSource.mayMissRecentChange || isForLaterSearch;
   }
 

@@ -192,7 +192,7 @@ test('changes the state of the page that sent the request, even if another page 
   expect(counts()).toEqual([1, 2]);
 
   above.page.sendCall(call('/add'));
-  above.page.sendChangesAndClose();
+  above.page.leaveAndClose();
   leave[1]?.();
   await above.answer('/add', { reactions: [set(3)] });
   expect(counts()).toEqual([1, 2]);
@@ -397,7 +397,7 @@ test.each([
   page.reloadNowOrLater('quietly');
   await vi.advanceTimersByTimeAsync(5000);
   await answer('action:reload_page', { render: now });
-  page.sendChangesAndClose();
+  page.leaveAndClose();
   await answer('/api/wrap', {});
   await vi.advanceTimersByTimeAsync(0);
   if (outcome === 'done') await answer('/api/order', {});
@@ -532,7 +532,7 @@ test('sends the latest lost choice of each component before the next request', a
   expect([sent(), page.scope.timeline.startRoundTripAndMarkEdits(false, []).reflects(cash)]).toEqual([[], false]);
   choose(time, '19:00');
   expect(await answer('/set', {})).toMatchObject({ value: 'cash' });
-  page.sendChangesAndClose();
+  page.leaveAndClose();
   expect(await answer('/set', unansweredResult)).toMatchObject({ value: '19:00' });
   page.scope.outbox.sendLostAndPostponedChanges();
   expect(await answer('/set', {})).toMatchObject({ value: '19:00' });
@@ -841,7 +841,7 @@ test('runs the actions for leaving, returning and closing once for each event', 
   page.pauseAndSendChanges();
   page.resumeAndReloadIfNeeded();
   page.sendChangesAndRunLifecycleActions('onAppPaused');
-  page.sendChangesAndClose();
+  page.leaveAndClose();
   expect(sent().map(([url]) => url)).toEqual(['/paused', '/resumed', '/background', '/closed']);
   await answer('/closed', {});
 
@@ -871,7 +871,7 @@ test('after the page was closed, applies the response to an order, but only the 
   const result = { ...emptyResult, message: 'Done', goTo: '/order/1', render: document('b') };
   page.sendCall({ ...call('/api/find', 'navigation'), parameters });
   page.sendCall({ ...call('/api/order', 'post'), parameters });
-  page.sendChangesAndClose();
+  page.leaveAndClose();
   followed.length = 0;
   for (const url of ['/api/find', '/api/order', '/closed']) await answer(url, result);
   const messageOnly = [{ ...emptyResult, message: 'Done' }, expect.objectContaining({ parameters: {} })];
@@ -882,7 +882,7 @@ test('after the page was closed, applies the response to an order, but only the 
 test('after the page was closed, reports a failed order even if the session has ended', async () => {
   const { page, answer, followed } = await opened(document('a'));
   void page.sendCall(call('/api/order', 'post'));
-  page.sendChangesAndClose();
+  page.leaveAndClose();
   await answer('/api/order', { ...logoutResult, outcome: 'refused' });
   expect(followed.at(-1)?.[0]).toEqual(failedResult);
 });
@@ -901,7 +901,7 @@ test('stops each performance timer once: with its response, with a newer search,
   await answer('/search/ab', {});
   expect(running).toEqual([]);
   page.sendCall(call('/api/never'));
-  page.sendChangesAndClose();
+  page.leaveAndClose();
   expect(running).toEqual([]);
 });
 
@@ -915,7 +915,7 @@ test('leaves no timers or states behind after 200 pages', async () => {
     page.sendCall(call('/api/never'));
     page.reloadNowOrLater();
     leave();
-    page.sendChangesAndClose();
+    page.leaveAndClose();
   }
   expect(vi.getTimerCount()).toBe(0);
   expect(states.listMountedAndGlobalStates()).toEqual([]);
@@ -942,7 +942,7 @@ test.each(['an answer', 'a tap', 'a control'])(
         '/day',
         by === 'an answer' ? { reactions: reactions.map((one) => ExpressionBinding.read(one)) } : {},
       );
-      page.sendChangesAndClose();
+      page.leaveAndClose();
       return new WeakRef(page);
     };
     const page = await visit();

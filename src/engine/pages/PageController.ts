@@ -17,7 +17,7 @@ import { deserializeUserInput, type SerializedUserInput, type UserInput } from '
 import { runObserversOnChange, ScheduledObserverRuns } from '../state/observers';
 import { StateEngine } from '../state/stateEngine';
 import { type Edit, type RoundTrip, Timeline } from '../state/timeline';
-import { findPendingUserInput } from './captureUserInput';
+import { findUnconfirmedUserInput } from './captureUserInput';
 import { PageContent } from './PageContent';
 import { type AnswerOptions, changesPage, PageAnswers } from './pageAnswers';
 import { PageForm } from './pageForm';
@@ -81,7 +81,7 @@ export class PageController implements Caller {
    * The values that the shopper had set but the backend hadn't confirmed when the page closed. If the shopper opens the
    * page again, the new page takes them over.
    */
-  private pendingWhenLeft: UserInput | undefined;
+  private unconfirmedWhenLeft: UserInput | undefined;
 
   constructor(private readonly options: PageOptions) {
     const { components, templates, queue, showOverlay, layer, report, log } = options;
@@ -89,18 +89,18 @@ export class PageController implements Caller {
     const reportError = (error: unknown) => report({ type: 'page', error });
     const restoredInput = options.restoredInput
       ? deserializeUserInput(options.restoredInput)
-      : this.takeOverPendingInputOfEarlierVisit();
+      : this.takeOverUnconfirmedInput();
     const states = options.states.createViewForPage(timeline, restoredInput.entries);
     const form = new PageForm();
     this.content = new PageContent({ ...options, timeline }, (isSame, wasRemembered) =>
-      this.resetValuesForNewPage(isSame, wasRemembered),
+      this.prepareValuesForNewPage(isSame, wasRemembered),
     );
     this.engine = new StateEngine(states, reportError);
     this.runner = new ActionRunner(this.engine, {
       form,
       content: this.content,
-      findLatestCallToSameUrl: (call) => this.findLatestCallRepeatedBy(call),
-      send: (call) => (this.isSearchOfClosingPage(call) ? Promise.resolve() : this.waitForPageAndSendCall(call)),
+      findLatestCallToSameUrl: (call) => this.findEarlierTapRepeatedBy(call),
+      send: (call) => this.waitAndSendCall(call),
       report: reportError,
       explain: queue.explain,
       log,
@@ -141,6 +141,7 @@ export class PageController implements Caller {
     // opened yet.
     for (const { sent = {}, edit } of restoredInput.inputs)
       inputValues.readFromIfNewer({ isShown: false, edit, sent: () => (edit.hasFailed ? {} : sent) });
+    if (options.remembered) this.content.showUntilPageArrives(options.remembered);
   }
 
   get restoredScrollTop(): number | undefined {
@@ -148,8 +149,7 @@ export class PageController implements Caller {
   }
 
   startLoading(): void {
-    const { path, parameters, remembered } = this.options;
-    if (remembered) this.content.showUntilPageArrives(remembered);
+    const { path, parameters } = this.options;
     void this.sendCall({ ...this.createNavigationCall('action:load_page'), parameters: { ...parameters, path } });
   }
 
@@ -165,18 +165,18 @@ export class PageController implements Caller {
   resumeAndReloadIfNeeded(): void {
     const { answers, content } = this;
     if (!content.isCoveredByOtherPage || this.isClosed) return;
-    if (this.mustReloadForUserChanges) this.markOutdated('quietly');
     content.setCoveredByOtherPage(false);
     this.outbox.markReturned();
+    this.placeholder.removeSoonUnlessNeeded();
     if (answers.cacheKey) this.options.onCachedPageShownAgain?.(answers.cacheKey);
-    this.placeholder.removeUnlessNeeded();
-    if (content.latestPage) this.runReturnActionsOrReload();
+    if (content.latestPage) this.runReturnActionsAndReloadIfNeeded();
     else if (this.pendingCalls.length === 0) this.startLoading();
   }
 
   /** Runs the page's own actions for the shopper's return. If they don't reload an outdated page, reloads it. */
-  private runReturnActionsOrReload(): void {
+  private runReturnActionsAndReloadIfNeeded(): void {
     const { loads } = this;
+    if (this.mustReloadForOtherPages) this.markOutdated('quietly');
     const loadBeforeActions = loads.latestLoad;
     this.runActionsFor('onPageResumed');
     const isReloading = loads.latestLoad !== loadBeforeActions;
@@ -187,14 +187,15 @@ export class PageController implements Caller {
    * Sends all changes that are still waiting. Keeps the input that the backend hasn't confirmed, so that the next visit
    * can show it. If this page never loaded, keeps the input that it took over from an earlier visit.
    */
-  leaveAndRememberPendingInput(): void {
+  sendChangesAndRememberInput(): void {
+    const { content, scope } = this;
     this.outbox.markLeftAndSendChangesOfAllPages();
-    this.pendingWhenLeft = this.content.latestPage ? findPendingUserInput(this.scope) : this.scope.memory.restoredInput;
+    this.unconfirmedWhenLeft = content.latestPage ? findUnconfirmedUserInput(scope) : scope.memory.restoredInput;
   }
 
-  sendChangesAndClose(): void {
+  leaveAndClose(): void {
     if (this.isClosed) return;
-    this.leaveAndRememberPendingInput();
+    this.sendChangesAndRememberInput();
     this.runActionsFor('onPageClosed');
     this.isClosed = true;
     for (const entry of this.pendingCalls) entry.stopWaitTimers();
@@ -206,7 +207,7 @@ export class PageController implements Caller {
   sendChangesAndRunLifecycleActions(event: 'onAppPaused' | 'onAppResumed'): void {
     // In the background the phone may end the app at any time, so text fields send what was typed.
     if (event === 'onAppPaused') this.outbox.leaveListeners.notify();
-    // When the shopper returns, the actions update the page, so they run after lost changes were sent.
+    // Lost changes are sent first: the actions may update the page, and the response must contain these changes.
     this.outbox.sendLostAndPostponedChanges();
     this.runActionsFor(event);
   }
@@ -221,25 +222,20 @@ export class PageController implements Caller {
   }
 
   /**
-   * Returns the values that the shopper set during an earlier visit to this page and that the backend hasn't confirmed
-   * yet. Example: the shopper chooses Tuesday, goes back and opens the page again. The new document still says Monday,
-   * but the page shows and orders Tuesday.
+   * Returns the values that the shopper set during the latest earlier visit to this page and that the backend hasn't
+   * confirmed yet. Example: the shopper chooses Tuesday, goes back and opens the page again. The new document still says
+   * Monday, but the page shows and orders Tuesday.
    */
-  private takeOverPendingInputOfEarlierVisit(): UserInput {
-    const { inputs = [], entries = [] } = this.findEarlierVisit()?.pendingWhenLeft ?? {};
-    const mayStillFail = ({ edit }: { readonly edit: Edit }) => edit.mayStillFail;
-    const pending = { inputs: inputs.filter(mayStillFail), entries: entries.filter(mayStillFail) };
-    // If the backend refuses an edit, it is rolled back on this page, and no longer on the closed one.
-    for (const { edit } of [...pending.inputs, ...pending.entries]) edit.holders.clear();
-    return pending;
-  }
-
-  /** Returns the closed page of the latest earlier visit, if the backend hasn't confirmed all its changes yet. */
-  private findEarlierVisit(): PageController | undefined {
+  private takeOverUnconfirmedInput(): UserInput {
     const { queue, openedBy } = this.options;
-    // A page that is a part of another one has the path of the other page, so earlier visits can't be told apart.
-    if (openedBy) return undefined;
-    return queue.unconfirmedChanges.map(({ caller }) => caller).findLast(this.isSamePage);
+    // A page inside another page has the same path as that page, so its earlier visits can't be found by their path.
+    const callers = openedBy ? [] : queue.unconfirmedChanges.map(({ caller }) => caller);
+    const { inputs = [], entries = [] } = callers.findLast(this.isSamePage)?.unconfirmedWhenLeft ?? {};
+    const mayStillFail = ({ edit }: { readonly edit: Edit }) => edit.mayStillFail;
+    const unconfirmed = { inputs: inputs.filter(mayStillFail), entries: entries.filter(mayStillFail) };
+    // If the backend refuses an edit, it is rolled back on this page, and no longer on the closed one.
+    for (const { edit } of [...unconfirmed.inputs, ...unconfirmed.entries]) edit.holders.clear();
+    return unconfirmed;
   }
 
   /** Whether `page` is this page, or an earlier visit to it. */
@@ -254,7 +250,7 @@ export class PageController implements Caller {
    * Called just before a new page is drawn. Removes the values that actions of the previous page have added to requests.
    * If the stored page of the last visit was shown before, the new page may also replace all values of the states.
    */
-  private resetValuesForNewPage(isSameDocument: boolean, wasRemembered: boolean): void {
+  private prepareValuesForNewPage(isSameDocument: boolean, wasRemembered: boolean): void {
     const { inputValues, states } = this.scope;
     if (isSameDocument) inputValues.clearActionValuesNotSetByUser();
     else inputValues.clearActionValuesForNewDocument();
@@ -295,7 +291,7 @@ export class PageController implements Caller {
    * Whether the shopper has changed something on another page since this one was loaded. Lists with several parts are
    * exempt, because a reload would throw the shopper back to the top.
    */
-  get mustReloadForUserChanges(): boolean {
+  get mustReloadForOtherPages(): boolean {
     return this.loads.missesChangesOnOtherPages && !this.content.hasAppendedParts;
   }
 
@@ -322,58 +318,47 @@ export class PageController implements Caller {
   };
 
   /**
-   * Loads the next part of the page and waits for the response. Resolves to true if the part is still missing and will
-   * be requested again.
+   * Loads the next part of the page, or waits for it if it is already loading. Resolves to true if the part is still
+   * missing and will be requested again.
    */
   readonly loadMore = async (retry: () => void): Promise<boolean> => {
     const { latestPage } = this.content;
-    const isLoadingMore = this.pendingCalls.some(
+    if (!latestPage) return true;
+    const pendingEntry = this.pendingCalls.find(
       ({ call, roundTrip }) => call.loadMore && this.content.happenedOnCurrentPage(roundTrip),
     );
-    if (!latestPage || isLoadingMore) return true;
     const action = { type: 'get', url: latestPage.updatePageUrl } as const;
     const call = createActionCall(action, { loadMore: 'true' }, this.scope.states, 'page');
-    const entry = this.sendWhenReady({ ...call, retry });
+    const entry = pendingEntry ?? this.addToQueueAndSend({ ...call, retry });
     await entry.done;
     return hasFailedOrWasReplaced(entry);
   };
 
   /**
-   * Runs an action after everything that was changed before it: changes that wait to be sent are sent first, and the
-   * page's state is brought up to date. Usually there is nothing to wait for, and the action runs at once.
+   * Sends all waiting changes, updates the page's state, and then runs the action. Usually there is nothing to wait for,
+   * and the action runs at once.
    */
-  private sendChangesAndRunAction(action: ActionDefinition, event: ActionEvent): Promise<void> | undefined {
-    this.outbox.sendLostAndPostponedChanges(event.control);
+  private sendChangesAndRunAction(action: ActionDefinition, event: ActionEvent): Promise<void> {
     const run = () => this.runner.run(action, event);
-    const stateUpdate = this.updateStateBeforeAction(event);
-    return stateUpdate ? stateUpdate.then(run) : run();
-  }
-
-  /**
-   * Finishes all changes of the page's state, because an action may send values of the state. Returns undefined if
-   * nothing is left to change, so that the action can run at once.
-   */
-  private updateStateBeforeAction({ callbacks }: ActionEvent): Promise<void> | undefined {
-    // Observers normally run in the next frame. But the action may send values that they calculate: an "Order" tapped
-    // right after "+" must contain the new total. So the observers run before the action. Only the request for a
-    // changed amount doesn't wait for them, because an order could then be sent before the amount.
-    const isAmount = callbacks !== undefined;
-    const observersDone = isAmount ? undefined : this.observerRuns.runUntilNoneIsScheduled();
-    if (observersDone) return observersDone;
+    // Only changed amounts have callbacks. Their requests never wait, because an order could then be sent before them.
+    if (event.callbacks) return run();
+    this.outbox.sendLostAndPostponedChanges(event.control);
+    // Observers normally run in the next frame. But the action may send values that the observers calculate: an "Order"
+    // tapped right after "+" must contain the new total.
+    const observersDone = this.observerRuns.runUntilNoneIsScheduled();
+    if (observersDone) return observersDone.then(run);
     // The changes that were just sent may have updated the page's state. The components must render the new state
     // before the action runs. Example: "+" has set an amount to 1, and "None" sets it back to 0. Without a render in
     // between, the control would see no change of the state and still show 1.
-    return this.options.queue.hasJustSentOtherChanges ? Promise.resolve() : undefined;
+    return this.options.queue.hasJustSentOtherChanges ? Promise.resolve().then(run) : run();
   }
 
-  /** Whether a call is a search whose result nobody would see, because the page is being closed. */
-  private isSearchOfClosingPage({ role }: ActionCall): boolean {
-    return role === 'search' && this.outbox.isLeft && !this.content.isCoveredByOtherPage;
-  }
-
-  /** Sends the call of an action. Waits if the page is still the stored one of the last visit. */
-  private async waitForPageAndSendCall(call: ActionCall): Promise<void> {
-    const { content } = this;
+  /** Sends the call of an action, after a delay if necessary. */
+  private async waitAndSendCall(call: ActionCall): Promise<void> {
+    const { content, outbox } = this;
+    // Nobody would see the result of a search that starts while the page is being closed.
+    const isClosing = outbox.isLeft && !content.isCoveredByOtherPage;
+    if (isClosing && call.role === 'search') return;
     // The stored page of the last visit may ask for outdated things, so its requests wait for the new page.
     if (content.showsRememberedPage) await content.waitUntilRememberedPageReplaced();
     // Requests that trigger each other in a loop are slowed down.
@@ -382,20 +367,20 @@ export class PageController implements Caller {
     await this.sendCall(call);
   }
 
-  /** Returns the latest request that another tap on the same button would repeat. */
-  private findLatestCallRepeatedBy(call: ActionCall): ActionCall | undefined {
+  /** Returns the latest call by a tap that `call` seems to repeat, because both have the same URL. */
+  private findEarlierTapRepeatedBy(call: ActionCall): ActionCall | undefined {
     // An order is compared with those of an earlier visit to this page, too. Otherwise a shopper who goes back, opens
     // the cart again and presses "Order" would order twice.
     const isPage = (page?: Caller) => page === this || (call.role === 'order' && this.isSamePage(page));
-    const latest = this.options.queue.findLatestCallToSameUrl(call, isPage);
-    const wasMadeByTap = latest?.edit !== undefined;
-    if (!wasMadeByTap) return undefined;
-    // If a new document requests its own content, the request is always sent, even if the previous document has just
-    // sent the same one.
-    const isChange = roles[latest.role].changeBy !== undefined;
-    if (!isChange && !this.content.happenedOnCurrentPage(latest.edit)) return undefined;
-    // Taps are compared by the object of their button, which is a new one after the page was opened again.
-    return isButtonOpenedAgain(latest, call, this.options.id) ? { ...latest, control: call.control } : latest;
+    const earlier = this.options.queue.findLatestCallToSameUrl(call, isPage);
+    // A call without an edit was made by the page itself.
+    if (!earlier?.edit) return undefined;
+    // A new document needs its own response, even if the previous document has just sent the same request.
+    const isChange = roles[earlier.role].changeBy !== undefined;
+    if (!isChange && !this.content.happenedOnCurrentPage(earlier.edit)) return undefined;
+    // `ActionRunner` recognises a button by its `control` object. After the page was opened again, the same button has a
+    // new object, so the earlier tap gets the new object, too.
+    return isButtonOpenedAgain(earlier, call, this.options.id) ? { ...earlier, control: call.control } : earlier;
   }
 
   /**
@@ -410,7 +395,7 @@ export class PageController implements Caller {
 
   /** Opens a page whose document is a part of this page's document. This page is paused until the other one closes. */
   private openPageAboveThis(document: JsonMap, { id, view, onClose }: OpenedPage): void {
-    /** Created when the overlay opens. A second tap opens no second overlay, and so creates no second page. */
+    /** Undefined until the overlay opens. It never does if the shopper taps twice, because it is already open. */
     let page: PageController | undefined;
     this.options.showOverlay({
       id,
@@ -418,13 +403,19 @@ export class PageController implements Caller {
       fillsScreen: true,
       onOpen: () => this.pauseAndSendChanges(),
       view: (layer) => {
-        page = new PageController({ ...this.options, restoredInput: undefined, layer, openedBy: this });
+        page = new PageController({
+          ...this.options,
+          remembered: undefined,
+          restoredInput: undefined,
+          layer,
+          openedBy: this,
+        });
         page.content.showIfDifferentOrOutdated(document);
         const { content, refresh, loadMore, scope } = page;
         return view({ content, refresh, loadMore, scope: createScopeForLayer(scope, layer, scope.memory) });
       },
       onClose: () => {
-        page?.sendChangesAndClose();
+        page?.leaveAndClose();
         this.resumeAndReloadIfNeeded();
         onClose?.();
       },
@@ -436,7 +427,7 @@ export class PageController implements Caller {
     const { nearestPageWithUrl } = this;
     // A page without a URL of its own can't be loaded alone.
     if (nearestPageWithUrl !== this && roles[call.role].loadsPage) return nearestPageWithUrl.sendCall(call);
-    if (call.url !== '') await this.sendWhenReady(call).done;
+    if (call.url !== '') await this.addToQueueAndSend(call).done;
   }
 
   private createNavigationCall(url: string, origin?: Origin): ActionCall {
@@ -445,24 +436,27 @@ export class PageController implements Caller {
 
   /**
    * Adds a request to the queue, at the end or directly before `next`. It is sent when it no longer has to wait for
-   * others. Until the response is there, the page may show a placeholder, and orders may have to wait for a reload.
+   * others.
    */
-  private sendWhenReady(requestedCall: ActionCall, next?: QueueEntry): QueueEntry {
+  private addToQueueAndSend(requestedCall: ActionCall, next?: QueueEntry): QueueEntry {
     const { id, path, queue } = this.options;
     const call = { ...requestedCall, page: id, from: path, roundTrip: this.startRoundTripAndMarkEdits(requestedCall) };
     const entry = next ? queue.insertBefore(next, call, this) : queue.addAndCancelReplaced(call, this);
-    this.loads.noteQueuedRequest(entry, next !== undefined);
-    if (call.role === 'order' && this.mayShopperHaveReadOutdatedPage)
-      this.staleOrderGuards.set(entry, new StaleOrderGuard(this, call.control?.document, call.edit));
-    this.startMeasurementAndPlaceholderTimer(entry);
-    this.refetcher.trackSearchAndRepeatRefusedOnes(entry);
+    // A reload before an order can't contain the changes behind it in the queue.
+    if (!next) this.loads.countReflectedChanges(entry);
+    this.trackRequest(entry);
     queue.sendWhenReady(entry);
     return entry;
   }
 
-  /** Measures how long the page waits for the response, and shows a placeholder if that takes long. */
-  private startMeasurementAndPlaceholderTimer(entry: QueueEntry): void {
-    const stopMeasuring = this.options.measure(entry.call);
+  /** Prepares the page for what may happen while a request is waiting: an outdated order, a slow or missing response. */
+  private trackRequest(entry: QueueEntry): void {
+    const { call } = entry;
+    if (roles[call.role].loadsPage) this.loads.latestLoad = entry;
+    if (call.role === 'order' && this.mayShopperHaveReadOutdatedPage)
+      this.staleOrderGuards.set(entry, new StaleOrderGuard(this, call.control?.document, call.edit));
+    this.refetcher.trackSearchAndRepeatRefusedOnes(entry);
+    const stopMeasuring = this.options.measure(call);
     const placeholderTimer = setTimeout(() => this.placeholder.loadAndShowUnlessAnswered(entry), placeholderDelayMs);
     entry.onWaitEnd = () => {
       clearTimeout(placeholderTimer);
@@ -471,14 +465,16 @@ export class PageController implements Caller {
   }
 
   /** Creates the round trip of a call, and notes in the shopper's edits that the call sends them. */
-  private startRoundTripAndMarkEdits(call: ActionCall): RoundTrip {
-    const { role, edit, editsBefore, callbacks } = call;
-    const { loadsPage = false, changeBy } = roles[role];
+  private startRoundTripAndMarkEdits({ role, edit, editsBefore, callbacks }: ActionCall): RoundTrip {
+    const { loadsPage = false, isSearch, changeBy } = roles[role];
     const roundTrip = this.timeline.startRoundTripAndMarkEdits(changeBy !== undefined, editsBefore, edit);
     // Several taps on "+" are edits of their own, but one request sends their sum.
-    for (const changed of callbacks?.edits ?? []) changed.markSentInOwnCall(roundTrip);
+    for (const tap of callbacks?.edits ?? []) tap.markSentInOwnCall(roundTrip);
     roundTrip.isPageLoad = loadsPage;
-    noteIncludedSearches(roundTrip, call, this.loads.latestLoad);
+    if (isSearch) roundTrip.searchedAt = edit?.createdAt ?? roundTrip.createdAt;
+    // A reload sends the filters of the previous load again, so its response reflects the same searches.
+    const previousLoad = loadsPage ? this.loads.latestLoad?.roundTrip : undefined;
+    roundTrip.reflectsSearchesUntil = roundTrip.searchedAt ?? previousLoad?.reflectsSearchesUntil ?? 0;
     return roundTrip;
   }
 
@@ -488,7 +484,7 @@ export class PageController implements Caller {
 
   /** Sends a lost change again, in the same place of the queue. The page stays visible meanwhile. */
   retry(lost: QueueEntry): void {
-    const entry = this.sendWhenReady({ ...lost.call.repeat(), skeleton: '' }, lost);
+    const entry = this.addToQueueAndSend({ ...lost.call.repeat(), skeleton: '' }, lost);
     this.options.queue.removeLostEntryAfterRetry(lost, entry);
   }
 
@@ -529,7 +525,7 @@ export class PageController implements Caller {
 
   /** Reloads the page ahead of an order that is waiting in the queue. */
   private reloadBefore(order: QueueEntry): QueueEntry {
-    return this.nearestPageWithUrl.sendWhenReady(this.createNavigationCall('action:reload_page', 'page'), order);
+    return this.nearestPageWithUrl.addToQueueAndSend(this.createNavigationCall('action:reload_page', 'page'), order);
   }
 }
 
@@ -540,19 +536,4 @@ export class PageController implements Caller {
 function isButtonOpenedAgain(earlier: ActionCall, { control, layer }: ActionCall, pageId: string): boolean {
   const wasOpenedAgain = earlier.page !== pageId || earlier.layer !== layer;
   return wasOpenedAgain && control?.key !== undefined && control.key === earlier.control?.key;
-}
-
-/**
- * Notes in the round trip of a call which searches and filters of the shopper the response will reflect. `latestLoad` is
- * the latest request for the whole page.
- */
-function noteIncludedSearches(roundTrip: RoundTrip, { role, edit }: ActionCall, latestLoad?: QueueEntry): void {
-  const { loadsPage, isSearch } = roles[role];
-  if (isSearch) {
-    roundTrip.searchedAt = edit?.createdAt ?? roundTrip.createdAt;
-    roundTrip.coversSearchesUntil = roundTrip.searchedAt;
-  } else if (loadsPage) {
-    // A reload contains the parameters of the latest filter, so it covers the same searches as the load before it.
-    roundTrip.coversSearchesUntil = latestLoad?.roundTrip.coversSearchesUntil ?? 0;
-  }
 }

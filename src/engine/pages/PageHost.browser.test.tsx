@@ -355,7 +355,7 @@ async function show(render: JsonMap, options: Partial<PageOptions> = {}) {
     overlays.closeAll();
     root.unmount();
     element.remove();
-    all.page.sendChangesAndClose();
+    all.page.leaveAndClose();
   };
   await all.answer('action:load_page', { render });
   await expect.poll(body, { interval: 1 }).toBeTruthy();

@@ -53,7 +53,7 @@ export function captureRestorableUserInput(page: Page): SerializedUserInput {
  * shows these values. If a control in a tray has the same name as one on the page, only the newer of their values is
  * returned. A value from a tray is returned twice: for the tray, and for a control with the same name on the page.
  */
-export function findPendingUserInput(page: Page): UserInput {
+export function findUnconfirmedUserInput(page: Page): UserInput {
   const { inputs, entries } = collectUserInput(page, ({ mayStillFail }) => mayStillFail);
   const isInTray = ({ tray }: InputPlace) => Boolean(tray);
   const hasNewerNamesake = (input: InputSetByUser) =>

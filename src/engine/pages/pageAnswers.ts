@@ -44,7 +44,7 @@ interface AnsweredPage {
   readonly isClosed: boolean;
   readonly isUpToDate: boolean;
   /** Whether the shopper has changed something on another page since this one was requested. */
-  readonly mustReloadForUserChanges: boolean;
+  readonly mustReloadForOtherPages: boolean;
   /** The requests that the page waits for. */
   readonly pendingCalls: readonly QueueEntry[];
   reloadQuietly(): void;
@@ -73,7 +73,7 @@ export class PageAnswers {
     const { content, placeholder } = this.page;
     const { answer, roundTrip } = entry;
     const wasSent = answer !== undefined;
-    if (!wasSent) return placeholder.removeUnlessNeeded();
+    if (!wasSent) return placeholder.removeSoonUnlessNeeded();
     await this.applyAnswer(entry, answer).catch((error) => this.options.report({ type: 'page', error }));
     await content.waitUntilDrawn(roundTrip);
     reloadIfNewValuesAreHidden(this.page);
@@ -98,11 +98,11 @@ export class PageAnswers {
     page.refetcher.noteFailedPartOrSearchResult(entry, answer);
     if (mayLeavePageOutdated(entry, answer)) page.reloadQuietly();
     // The shopper has searched for something else since, so the results of this search aren't shown.
-    if (entry.isReplaced) return page.placeholder.removeUnlessNeeded();
+    if (entry.isReplaced) return page.placeholder.removeSoonUnlessNeeded();
     await this.applyResultToPageAndApp(this.omitUselessParts(answer, entry), entry);
     // The response may have closed the page.
     if (page.isClosed) return;
-    page.placeholder.removeUnlessNeeded();
+    page.placeholder.removeSoonUnlessNeeded();
     this.showErrorPageIfNothingElseComes(answer);
   }
 
@@ -153,7 +153,7 @@ export class PageAnswers {
     if (entry.call.loadMore && !offline) content.appendUnlessPageChanged(render, entry.roundTrip);
     else this.showPageUnlessOutdated(render, result, entry);
     // The page is visible even while the app still does what else the response asks for.
-    placeholder.removeUnlessNeeded();
+    placeholder.removeSoonUnlessNeeded();
   }
 
   /** Shows a document as the page, unless the page on the screen was requested later. */
@@ -169,7 +169,7 @@ export class PageAnswers {
     this.cacheKey = cacheKey;
     // If the shopper has changed something on another page while this one was loading, this page doesn't show the
     // change yet.
-    if (page.mustReloadForUserChanges) page.reloadQuietly();
+    if (page.mustReloadForOtherPages) page.reloadQuietly();
     // A stored page or an error page is only temporary, so even an older response may replace it.
     const standsIn = offline || (outcome !== 'done' && !roles[call.role].changeBy);
     page.content.showIfDifferentOrOutdated(document, standsIn ? undefined : roundTrip);
@@ -222,7 +222,7 @@ export class PageAnswers {
     // An outdated page reloads when the network is back.
     loads.markOutdated('quietly');
     content.showIfDifferentOrOutdated(this.options.createErrorPage(answer));
-    placeholder.removeUnlessNeeded();
+    placeholder.removeSoonUnlessNeeded();
   }
 }
 

@@ -57,16 +57,10 @@ export class PageLoads {
     if (this.neededReload !== 'visibly') this.neededReload = mode;
   }
 
-  /**
-   * Call this for each request of the page. `isInsertedBeforeOthers` is true for a reload that is sent ahead of a waiting
-   * order. Its response can't include the order and the changes behind it in the queue.
-   */
-  noteQueuedRequest(entry: QueueEntry, isInsertedBeforeOthers: boolean): void {
-    const { loadsPage } = roles[entry.call.role];
-    if (loadsPage) this.latestLoad = entry;
-    if (isInsertedBeforeOthers) return;
-    if (loadsPage) this.reflectedChangeCount = this.queue.userChangeCount;
-    // The shopper sees the effect of a change on the page itself.
+  /** Call this for each request that the page adds at the end of the queue. */
+  countReflectedChanges(entry: QueueEntry): void {
+    if (roles[entry.call.role].loadsPage) this.reflectedChangeCount = this.queue.userChangeCount;
+    // The page already shows the effect of a change that the shopper makes on the page itself.
     else if (entry.isUserChange) this.reflectedChangeCount++;
   }
 
@@ -79,7 +73,8 @@ export class PageLoads {
 
   /** Call this when a response is shown as the page. `isOutdated` tells whether it lacks recent changes. */
   updateFreshnessAfterPageShown(roundTrip: RoundTrip, isOutdated: boolean): void {
-    // If a later reload has failed, this response lacks the changes that the later reload was meant to load.
+    // If a newer reload has failed, the page stays outdated: this older response may lack the changes that made the
+    // reload necessary.
     const isLatest = !this.latestLoad || roundTrip.reflects(this.latestLoad.roundTrip);
     if (isOutdated) this.markOutdated('quietly');
     else if (isLatest && this.neededReload) this.markUpToDate();

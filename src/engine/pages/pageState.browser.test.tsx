@@ -231,7 +231,7 @@ function show(states: ContextDataStore) {
     </ThemeScope>,
   );
   const close = () => {
-    host.page.sendChangesAndClose();
+    host.page.leaveAndClose();
     root.unmount();
     element.remove();
   };

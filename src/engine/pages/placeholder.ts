@@ -63,12 +63,12 @@ export class Placeholder {
    * Removes the placeholder, unless the page still needs it. Call this after each response, and when the shopper returns
    * to the page.
    */
-  removeUnlessNeeded(): void {
+  removeSoonUnlessNeeded(): void {
     if (!this.shown || this.isNeeded(this.shown)) return;
     this.cancelRemoval();
     const remainingMs = this.shown.minShownUntil - performance.now();
     if (remainingMs > 0) {
-      this.removalTimer = setTimeout(() => this.removeUnlessNeeded(), remainingMs);
+      this.removalTimer = setTimeout(() => this.removeSoonUnlessNeeded(), remainingMs);
       return;
     }
     this.shown = undefined;

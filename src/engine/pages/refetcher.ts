@@ -167,7 +167,7 @@ function isSearch({ roundTrip }: QueueEntry): boolean {
 }
 
 function isFromLaterSearch(source: Source | undefined, { roundTrip: { searchedAt = 0 } }: QueueEntry): boolean {
-  return source instanceof RoundTrip && source.coversSearchesUntil > searchedAt;
+  return source instanceof RoundTrip && source.reflectsSearchesUntil > searchedAt;
 }
 
 /** Whether the content from `source` has replaced the result of a search, although it doesn't reflect the search. */
@@ -175,7 +175,7 @@ function hasOverwritten(source: Source | undefined, search: QueueEntry): boolean
   const { roundTrip, isUnsent } = search;
   const hasOrAwaitsResult = !isUnsent && !hasFailedOrWasReplaced(search);
   if (!hasOrAwaitsResult || !(source instanceof RoundTrip)) return false;
-  return source.coversSearchesUntil < (roundTrip.searchedAt ?? 0) && !roundTrip.reflects(source);
+  return source.reflectsSearchesUntil < (roundTrip.searchedAt ?? 0) && !roundTrip.reflects(source);
 }
 
 /**

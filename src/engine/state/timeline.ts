@@ -192,7 +192,7 @@ export class RoundTrip {
    */
   searchedAt: number | undefined;
   /** The request contains all search texts and filters that were set up to this time, so its response reflects them. */
-  coversSearchesUntil = 0;
+  reflectsSearchesUntil = 0;
 
   /**
    * `before` is the request that was answered last. It counts as the cause of a request that the page makes by itself.
@@ -252,7 +252,7 @@ export class RoundTrip {
     if (ownCall) return this.isUpToDateWith(ownCall);
     // The backend doesn't store searches. Only the response to a request that contained the search text reflects the
     // edit.
-    if (isSearch) return this.coversSearchesUntil >= createdAt;
+    if (isSearch) return this.reflectsSearchesUntil >= createdAt;
     // What observers calculate is as old as the change that triggered them, although they run a frame later. Example: a
     // price changes, the page is requested 5 ms later, and observers calculate the sum after 16 ms. The response to the
     // page request replaces that sum, too.
