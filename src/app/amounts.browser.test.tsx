@@ -218,7 +218,7 @@ function compare(screen: Screen, { cart }: Backend): string[] {
     Number(amount) === amountsAtOrders ? [] : [`${where}: ${amount} ${name}, not ${amountsAtOrders}`];
   const text = screen.all('[data-testid="beer_text"]')[0];
   const values = screen.pages.topPage?.scope.inputValues;
-  values?.clearActionValuesOfInputs();
+  values?.clearActionValuesThatReplaceInputs();
   const last = values?.get('identifier');
   return [
     ...[...cartOn(screen)].flatMap(([name, amount]) => differs('on screen', name, amount, cart.get(name))),

@@ -7,7 +7,12 @@ import { useRememberedValue } from '../engine/nodes/useRememberedValue';
 import type { InputPlace, InputSetByUser } from '../engine/nodes/userInput';
 import { isTyping } from '../engine/overlays/focus';
 import { type Listener, Listeners } from '../engine/state/listeners';
-import { isKnownValue, type OptimisticValue, rollBackIfFailed, withNewValue } from '../engine/state/optimisticValue';
+import {
+  createValueWithRollBack,
+  findLatestUnrefusedValue,
+  isDeclaredOrSetByUser,
+  type OptimisticValue,
+} from '../engine/state/optimisticValue';
 import { Edit, RoundTrip, type ValueHolder } from '../engine/state/timeline';
 import type { JsonMap } from '../records/codecs';
 import { deepEqual } from '../records/values';
@@ -119,7 +124,7 @@ export class Input<T> implements PageInput {
     this.noteWhetherValueFollowsDocuments(value);
     // A document can contain an earlier value of the shopper, which doesn't count as new. Example: an order has sent
     // the comment "Ring", and the shopper then changes the comment to "Ring twice". The next page still says "Ring".
-    const isNewValue = !isKnownValue(this.knownValues, value);
+    const isNewValue = !isDeclaredOrSetByUser(this.knownValues, value);
     this.noteDeclaredValueUnlessOrderIsPending(document, value);
     const isReplaced = this.mayDocumentReplace(document, isNewValue);
     if (isReplaced) {
@@ -142,7 +147,7 @@ export class Input<T> implements PageInput {
    * next document still says so, the other phone has won, so the value must count as new again.
    */
   private noteDeclaredValueUnlessOrderIsPending(document: JsonMap, value: T): void {
-    if (!this.page.timeline.mayOrderDecideAbout(document, this.edit)) this.declaredValue = value;
+    if (!this.page.timeline.mayDocumentMissEarlierEdit(document, this.edit)) this.declaredValue = value;
   }
 
   private replaceUserValue(value: T): void {
@@ -203,7 +208,7 @@ export class Input<T> implements PageInput {
     const { timeline } = this.page;
     // Orders don't contain the value of a control without a name, so the shopper needn't read it before the next tap.
     const noticedAt = this.isSentUnderUniqueName ? undefined : timeline.currentLogicalTime + 1;
-    timeline.noteChangeUnseenByShopper(this.shownAt, noticedAt);
+    timeline.blockOrdersUntilChangeNoticed(this.shownAt, noticedAt);
   }
 
   /**
@@ -212,14 +217,14 @@ export class Input<T> implements PageInput {
    */
   private holdBackOrdersFromBeforeEdit(newValue: T): void {
     if (this.edit && this.isUnexpected(newValue))
-      this.page.timeline.noteChangeUnseenByShopper(this.shownAt, this.edit.createdAt);
+      this.page.timeline.blockOrdersUntilChangeNoticed(this.shownAt, this.edit.createdAt);
   }
 
   /** Whether the shopper doesn't know that the control has this value now. Searches don't matter for orders. */
   private isUnexpected(newValue: T): boolean {
     if (this.onlySearches) return false;
     // If another control already has the new value, such as the same control in a tray, the shopper has set it there.
-    return !this.page.inputValues.isSentByOtherInput(this, this.options.toSentValues(newValue));
+    return !this.page.inputValues.hasOtherInputWithSameValues(this, this.options.toSentValues(newValue));
   }
 
   /**
@@ -248,7 +253,7 @@ export class Input<T> implements PageInput {
   private restoreValueBeforeRefusedEdit(): void {
     // The control still only searches, although the refused search is forgotten.
     this.wasSearch = this.onlySearches;
-    const earlier = rollBackIfFailed(this.optimisticValue);
+    const earlier = findLatestUnrefusedValue(this.optimisticValue);
     this.edit = earlier.source instanceof Edit ? earlier.source : undefined;
     // If there was no earlier edit, the value of the latest document is shown. That document may have arrived after the
     // refused edit.
@@ -293,7 +298,7 @@ export class Input<T> implements PageInput {
     if (this.edit) this.edit.isReplaced = true;
     this.edit = edit;
     edit.addInput(this.holder);
-    this.optimisticValue = withNewValue(this.optimisticValue, value, edit);
+    this.optimisticValue = createValueWithRollBack(this.optimisticValue, value, edit);
     this.page.inputValues.readFrom(this);
     this.page.inputValues.noteUserInput(this.sent());
     this.listeners.notify();
@@ -321,7 +326,7 @@ export class Input<T> implements PageInput {
   registerAsShown(): () => void {
     if (this.mountedCount++ === 0) this.shownAt = this.page.timeline.currentLogicalTime;
     const { source } = this.optimisticValue;
-    if (source instanceof Edit) this.page.states.restoreRemovedEntriesOf(source);
+    if (source instanceof Edit) this.page.states.restoreRemovedEntriesSetBy(source);
     this.page.inputValues.registerShownInput(this);
     return () => {
       if (--this.mountedCount === 0) this.shownAt = Number.POSITIVE_INFINITY;

@@ -137,7 +137,7 @@ export class Amount {
     const { source: replacedSource, quantity } = this.shown;
     // An order that the shopper pressed while the screen showed the old quantity isn't sent, because they may not want
     // the new one.
-    if (amount !== quantity) this.timeline.noteChangeUnseenByShopper(this.visibleSince);
+    if (amount !== quantity) this.timeline.blockOrdersUntilChangeNoticed(this.visibleSince);
     // If the document replaces an edit of the shopper, it does so on all pages that show this edit.
     const affectedAmounts = replacedSource
       ? [...this.amountsOnAllPages].filter(({ shown }) => shown.source === replacedSource)
@@ -154,7 +154,7 @@ export class Amount {
     // Before the shopper's edit, the screen showed a quantity that is outdated now. An order that was pressed then isn't
     // sent.
     if (amount !== this.shown.quantity && amount !== previous.quantity)
-      timeline.noteChangeUnseenByShopper(this.visibleSince, this.editThatSetQuantity?.createdAt);
+      timeline.blockOrdersUntilChangeNoticed(this.visibleSince, this.editThatSetQuantity?.createdAt);
     // The response to an older request can arrive later, with a quantity from before the last confirmation.
     const reflectsLastConfirmation = !previous.source || timeline.documentReflects(document, previous.source);
     if (reflectsLastConfirmation)

@@ -146,7 +146,7 @@ test('a lower limit reduces the amount, but not while the shopper is on another 
   expect([picker.view().amount, changes]).toEqual([12, []]);
   picker.update({ ...document, end: 9 });
   expect([picker.view().amount, changes]).toEqual([9, [[9, 'edit']]]);
-  outbox.markLeftAndSendChangesOfAllPages();
+  outbox.markPageLeftAndSendAllChanges();
   picker.update({ ...document, end: 5 });
   expect([picker.view().amount, changes]).toEqual([9, [[9, 'edit']]]);
 });
@@ -161,7 +161,7 @@ test('a number that is too small during typing is only shown in the field', () =
 
 function completeRoundTrip(timeline: Timeline, roundTrip: RoundTrip, isRefused = false): void {
   roundTrip.noteResult(isRefused ? 'refused' : 'accepted');
-  timeline.rememberLatestAnswer(roundTrip);
+  timeline.setLatestAnswer(roundTrip);
 }
 
 type RequestState = 'not sent' | 'waiting' | 'being sent' | 'accepted' | 'refused';

@@ -118,7 +118,7 @@ export function createActionCall(
     partialUpdates: action.partialUpdatesFallback ?? [],
     role: isPart ? 'part' : role,
     repeat() {
-      requestValues.clearActionValuesOfInputs();
+      requestValues.clearActionValuesThatReplaceInputs();
       return withCurrentValues(this, createActionCall(action, ownParameters, states, origin, requestValues));
     },
   };
@@ -200,7 +200,7 @@ interface StateValues {
 function readStates(ownParameters: NullableTexts, states: ContextDataStore): StateValues {
   const { fromContext, sendContextData } = CallParameters.read(ownParameters, () => {});
   const namedStates = fromContext.flatMap((id) => states.findStateCreatingMissing(id) ?? []);
-  const allStates = sendContextData ? states.listMountedAndGlobalStates() : [];
+  const allStates = sendContextData ? states.listStatesCreatingMissing() : [];
   return {
     entries: Object.assign({}, ...namedStates.map(visibleEntriesOf)),
     contextData: sendContextData ? { contextData: JSON.stringify(allStates.map(serializeState)) } : {},

@@ -52,7 +52,7 @@ export class ActionRunner {
       this.page.explain?.(order.url ?? '', { rule: 'missingField' });
       return;
     }
-    await this.createRun(event, event.edit ?? new Edit(0, event.cause)).runWithChosenActions(action);
+    await this.createRun(event, event.edit ?? new Edit(0, event.cause)).runWithFollowUps(action);
   }
 
   private async sendWithoutPageValues({ type, url, parameters }: ActionDefinition, event: ActionEvent): Promise<void> {
@@ -86,7 +86,7 @@ class ActionRun {
   /** Whether one of the actions has changed something on the page. */
   private hasChangedPage = false;
   /** Calls that seem to repeat an earlier one by accident, each with the earlier call. */
-  private readonly repeatedCalls: { readonly call: ActionCall; readonly earlier: ActionCall }[] = [];
+  private readonly postponedCalls: { readonly call: ActionCall; readonly earlier: ActionCall }[] = [];
   /** The app actions that have been started. */
   private readonly appActions: Promise<void>[] = [];
 
@@ -98,9 +98,9 @@ class ActionRun {
     private readonly edit: Edit,
   ) {}
 
-  async runWithChosenActions(action: ActionDefinition): Promise<void> {
+  async runWithFollowUps(action: ActionDefinition): Promise<void> {
     await this.runWithVariables(action, new Map());
-    this.sendRepeatedCallsIfPageChanged();
+    this.sendPostponedCallsIfPageChanged();
     await Promise.all(this.appActions);
   }
 
@@ -108,8 +108,8 @@ class ActionRun {
     // An observer runs because the page has changed, so its calls never count as accidental repeats.
     this.hasChangedPage = true;
     const variables: Variables = new Map();
-    const chosenActions = this.changeStatesAndChooseActions({ logicReactions }, variables);
-    await this.runChosenActions(chosenActions, variables);
+    const chosenActions = this.changeStatesAndFindFollowUps({ logicReactions }, variables);
+    await this.runInOrder(chosenActions, variables);
   }
 
   /**
@@ -123,7 +123,7 @@ class ActionRun {
     this.page.log?.('----------------- START OF ACTION -----------------', 'galvor:action');
     let chosenActions: readonly ActionDefinition[] = [];
     try {
-      chosenActions = this.changeStatesAndChooseActions(action, variables);
+      chosenActions = this.changeStatesAndFindFollowUps(action, variables);
     } catch (error) {
       // The request is still sent: a wrong name in a calculation must not keep shoppers from ordering.
       this.page.report(error);
@@ -134,10 +134,10 @@ class ActionRun {
     } catch (error) {
       this.page.report(error);
     }
-    await this.runChosenActions(chosenActions, variables);
+    await this.runInOrder(chosenActions, variables);
   }
 
-  private async runChosenActions(actions: readonly ActionDefinition[], variables: Variables): Promise<void> {
+  private async runInOrder(actions: readonly ActionDefinition[], variables: Variables): Promise<void> {
     for (const action of actions) {
       // Lets the current event handler finish first.
       await undefined;
@@ -149,7 +149,7 @@ class ActionRun {
    * Runs the calculations, conditions and state changes of an action, in this order, because each can use the results of
    * those before. Returns the actions that the calculations and conditions have chosen.
    */
-  private changeStatesAndChooseActions(action: Reactions, variables: Variables): ActionDefinition[] {
+  private changeStatesAndFindFollowUps(action: Reactions, variables: Variables): ActionDefinition[] {
     const { mathematicalReactions = [], logicReactions = [], reactions = [] } = action;
     const chosen: (ActionDefinition | undefined)[] = [];
     for (const calculation of mathematicalReactions) {
@@ -171,7 +171,7 @@ class ActionRun {
     const { values, contextId = null } = this.event;
     const ownParameters = { ...action.parameters, ...values, contextId };
     // An earlier action may have replaced the value of a control, but only for its own request.
-    this.inputValues.clearActionValuesOfInputs();
+    this.inputValues.clearActionValuesThatReplaceInputs();
     if (action.type === 'scrollTo') {
       this.scroll(ownParameters);
       return;
@@ -179,7 +179,7 @@ class ActionRun {
     if (!isAppActionUrl(action.url ?? '')) this.addToRequestsOfPage(ownParameters);
     if (action.type === 'internal') return;
     if (action.type === 'search' && !this.isSearchTextLongEnough(ownParameters)) return;
-    this.addFormValuesAndSend(action, ownParameters);
+    this.validateFormAndSend(action, ownParameters);
   }
 
   private scroll(ownParameters: ParameterValues): void {
@@ -203,12 +203,12 @@ class ActionRun {
     return { ...this.inputValues.toRecord(), ...ownParameters };
   }
 
-  private addFormValuesAndSend(action: ActionDefinition, ownParameters: ParameterValues): void {
+  private validateFormAndSend(action: ActionDefinition, ownParameters: ParameterValues): void {
     const { isFromForm, input } = this.event;
     const hasFormError = !isFromForm && this.page.form.addValuesOrShowErrors(input !== undefined);
     const call = this.createCall(action, ownParameters);
     // A placeholder would cover the field that the shopper has to correct, and close the keyboard.
-    this.sendUnlessRepeated(hasFormError ? { ...call, skeleton: '' } : call);
+    this.sendOrPostponeIfRepeated(hasFormError ? { ...call, skeleton: '' } : call);
   }
 
   private createCall(action: ActionDefinition, ownParameters: ParameterValues): ActionCall {
@@ -223,10 +223,10 @@ class ActionRun {
   }
 
   /** Sends a call. If it seems to repeat an earlier one by accident, it first waits until all actions of the tap have run. */
-  private sendUnlessRepeated(call: ActionCall): void {
+  private sendOrPostponeIfRepeated(call: ActionCall): void {
     const earlier = this.hasChangedPage ? undefined : this.findCallRepeatedBy(call);
-    if (earlier) this.repeatedCalls.push({ call, earlier });
-    else this.sendAndNoteAppAction(call);
+    if (earlier) this.postponedCalls.push({ call, earlier });
+    else this.sendAndCollectIfAppAction(call);
   }
 
   /**
@@ -234,14 +234,14 @@ class ActionRun {
    * tap on "Order" changes nothing, so no second order is sent while the first is being processed. A second tap on "+"
    * changes the amount, so its call is sent.
    */
-  private sendRepeatedCallsIfPageChanged(): void {
-    for (const { call, earlier } of this.repeatedCalls) {
-      if (this.hasChangedPage) this.sendAndNoteAppAction(call);
+  private sendPostponedCallsIfPageChanged(): void {
+    for (const { call, earlier } of this.postponedCalls) {
+      if (this.hasChangedPage) this.sendAndCollectIfAppAction(call);
       else if (call.role === 'order') this.page.explain?.(call.url, { rule: 'repeatedTap', other: earlier });
     }
   }
 
-  private sendAndNoteAppAction(call: ActionCall): void {
+  private sendAndCollectIfAppAction(call: ActionCall): void {
     const done = this.page.send(call);
     if (isAppActionUrl(call.url)) this.appActions.push(done);
   }

@@ -86,7 +86,7 @@ export class CallQueue {
   };
 
   get hasUnansweredCalls(): boolean {
-    return this.entries.some(({ isAnswered }) => !isAnswered);
+    return this.entries.some(({ hasEnded }) => !hasEnded);
   }
 
   /** The shopper's changes that the backend has neither accepted nor refused yet. */
@@ -98,7 +98,7 @@ export class CallQueue {
 
   /** Returns the calls of a page that have no response yet. */
   unansweredCallsOf(caller: Caller): readonly QueueEntry[] {
-    return this.entries.filter((entry) => entry.caller === caller && !entry.isAnswered && !entry.isReplaced);
+    return this.entries.filter((entry) => entry.caller === caller && !entry.hasEnded && !entry.isReplaced);
   }
 
   /** Returns the latest call to the same URL that is still being processed, among the calls of matching pages. */
@@ -328,7 +328,7 @@ export class CallQueue {
   private findCallToWaitFor(entry: QueueEntry, batch: readonly QueueEntry[]): QueueEntry | undefined {
     const entriesAhead = this.entriesAheadOf(entry).filter((other) => !batch.includes(other));
     return entriesAhead.find((other) =>
-      this.isAppInBackground ? entry.mustWaitInBackgroundFor(other) : entry.mustWaitFor(other),
+      this.isAppInBackground ? entry.mustWaitWhileAppInBackgroundFor(other) : entry.mustWaitFor(other),
     );
   }
 
@@ -390,7 +390,7 @@ export class CallQueue {
       if (batch.includes(other)) return false;
       // A page or search may also be missing a change that got lost and will be sent again later.
       if (other.needsRetry) return !entry.isUserChange;
-      return other.isUserChange && !other.isAnswered;
+      return other.isUserChange && !other.hasEnded;
     });
   }
 
@@ -529,7 +529,7 @@ export class CallQueue {
 function isSearchReplacedBy(earlier: QueueEntry, newer: QueueEntry): boolean {
   const [call, newerCall] = [earlier.call, newer.call];
   const areOnSamePage = earlier.caller === newer.caller && isReplaceableSearch(call) && isReplaceableSearch(newerCall);
-  if (!areOnSamePage || earlier.isAnswered || areSeparateSearches(call, newerCall)) return false;
+  if (!areOnSamePage || earlier.hasEnded || areSeparateSearches(call, newerCall)) return false;
   // When the page repeats a search by itself, the repeated search may belong to an older edit than the search that is
   // already in the queue.
   const isForOlderEdit = call.edit && newerCall.edit && newerCall.edit.createdAt < call.edit.createdAt;

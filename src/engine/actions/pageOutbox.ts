@@ -21,7 +21,7 @@ export class PageOutbox {
     >,
   ) {}
 
-  markLeftAndSendChangesOfAllPages(): void {
+  markPageLeftAndSendAllChanges(): void {
     this.isLeft = true;
     this.leaveListeners.notify();
     this.sendLostAndPostponedChanges();

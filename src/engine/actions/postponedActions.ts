@@ -57,11 +57,11 @@ export class PostponedActions {
    */
   scheduleOrReplace(timedActions: readonly TimedAction[], causeChain?: CauseChain): void {
     this.cancelWhere((waiting) => timedActions.some((timedAction) => isSameAction(waiting.timedAction, timedAction)));
-    for (const timedAction of timedActions) this.scheduleForWhenVisible(timedAction, causeChain);
+    for (const timedAction of timedActions) this.scheduleAfterDelayOnceVisible(timedAction, causeChain);
   }
 
   /** Runs an action after its delay, or later, when the app is visible again. */
-  private scheduleForWhenVisible(timedAction: TimedAction, causeChain: CauseChain | undefined): void {
+  private scheduleAfterDelayOnceVisible(timedAction: TimedAction, causeChain: CauseChain | undefined): void {
     const run = () => {
       this.waitingActions = this.waitingActions.filter((other) => other !== waitingAction);
       this.run(timedAction);

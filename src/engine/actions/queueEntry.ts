@@ -56,7 +56,7 @@ export class QueueEntry {
    * "gathered" calls wait until the current event handler has finished, so that calls of one queue can be sent
    * together.
    */
-  state: 'gathered' | 'waiting' | 'sent' | 'answered' = 'gathered';
+  state: 'gathered' | 'waiting' | 'sent' | 'ended' = 'gathered';
   answer: ActionResult | undefined;
   /** Whether a newer call has replaced this one. Its response is then ignored. */
   isReplaced = false;
@@ -106,8 +106,9 @@ export class QueueEntry {
     this.resolveDone();
   }
 
-  get isAnswered(): boolean {
-    return this.state === 'answered';
+  /** Whether the response has arrived, or the call was cancelled. A lost call has ended, too: another one repeats it. */
+  get hasEnded(): boolean {
+    return this.state === 'ended';
   }
 
   /** Whether the control has a newer value, or the shopper has switched to another account or shop. */
@@ -142,7 +143,7 @@ export class QueueEntry {
 
   /** Whether the backend has responded to this value, or to the newer one that was sent instead. */
   get isLatestSuccessorSettled(): boolean {
-    return this.latestSuccessorOrSelf.isAnswered && !this.latestSuccessorOrSelf.needsRetry;
+    return this.latestSuccessorOrSelf.hasEnded && !this.latestSuccessorOrSelf.needsRetry;
   }
 
   /** The edits that this call sends. */
@@ -153,7 +154,7 @@ export class QueueEntry {
 
   /** Whether this call has to wait for the response to another one ahead of it. */
   mustWaitFor(other: QueueEntry): boolean {
-    if (other.isAnswered || !this.mustArriveAfter(other)) return false;
+    if (other.hasEnded || !this.mustArriveAfter(other)) return false;
     const { changeBy, waitsForChanges = false } = roles[this.call.role];
     // The backend must receive changes in the right order, however long that takes. Pages and searches only wait for a
     // while.
@@ -166,8 +167,8 @@ export class QueueEntry {
    * app at any time, so calls only wait until the other one is sent. An order still waits for the responses to amounts
    * and choices.
    */
-  mustWaitInBackgroundFor(other: QueueEntry): boolean {
-    if (other.isAnswered || !this.mustArriveAfter(other)) return false;
+  mustWaitWhileAppInBackgroundFor(other: QueueEntry): boolean {
+    if (other.hasEnded || !this.mustArriveAfter(other)) return false;
     return other.isUnsent || (this.call.role === 'order' && other.blocksOrdersWhenFailed);
   }
 
@@ -202,7 +203,7 @@ export class QueueEntry {
 
   private noteResultAndStopTimers(result: NonNullable<RoundTrip['result']>): void {
     this.roundTrip.noteResult(result);
-    this.state = 'answered';
+    this.state = 'ended';
     this.stopWaitTimers();
   }
 

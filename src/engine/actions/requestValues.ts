@@ -1,5 +1,5 @@
 import { deepEqual } from '../../records/values';
-import { type OptimisticValue, rollBackIfFailed, withNewValue } from '../state/optimisticValue';
+import { createValueWithRollBack, findLatestUnrefusedValue, type OptimisticValue } from '../state/optimisticValue';
 import { Edit } from '../state/timeline';
 import { isParameterForSingleCall } from './callParameters';
 
@@ -42,7 +42,7 @@ export class RequestValues {
 
   get(name: string): string | undefined {
     const { input, substitute, actionValue } = this.parameters.get(name) ?? {};
-    const valueOfAction = actionValue && rollBackIfFailed(actionValue).value;
+    const valueOfAction = actionValue && findLatestUnrefusedValue(actionValue).value;
     if (valueOfAction !== undefined) return valueOfAction ?? undefined;
     const shownInput = substitute?.isShown ? substitute : input;
     return shownInput?.sent()[name] ?? undefined;
@@ -67,7 +67,7 @@ export class RequestValues {
       const parameter = this.getOrCreate(name);
       // If the edit is refused and there was no earlier value, the parameter isn't sent any more.
       const earlier = parameter.actionValue ?? { value: undefined };
-      parameter.actionValue = withNewValue<string | null | undefined>(earlier, value, edit);
+      parameter.actionValue = createValueWithRollBack<string | null | undefined>(earlier, value, edit);
     }
   }
 
@@ -90,7 +90,7 @@ export class RequestValues {
   }
 
   /** Whether another control already has these values, for example the same control in a tray. */
-  isSentByOtherInput(input: PageInput, values: ReturnType<PageInput['sent']>): boolean {
+  hasOtherInputWithSameValues(input: PageInput, values: ReturnType<PageInput['sent']>): boolean {
     // Controls without a name can't be told apart, so their values aren't compared.
     const names = Object.keys(values).filter((name) => name !== '');
     const others = names.map((name) => this.parameters.get(name)?.input);
@@ -120,7 +120,7 @@ export class RequestValues {
   }
 
   /** Called before each action. An action may override the value of a control, but only in its own request. */
-  clearActionValuesOfInputs(): void {
+  clearActionValuesThatReplaceInputs(): void {
     for (const parameter of this.parameters.values()) if (parameter.input) parameter.actionValue = undefined;
   }
 
@@ -145,7 +145,7 @@ export class RequestValues {
    * Called when the page has reloaded without a change. Removes the parameters of actions, except those that the
    * shopper has set.
    */
-  clearActionValuesNotSetByUser(): void {
+  clearActionValuesWithoutUserValue(): void {
     for (const parameter of this.parameters.values())
       if (parameter.userValue === undefined) parameter.actionValue = undefined;
   }

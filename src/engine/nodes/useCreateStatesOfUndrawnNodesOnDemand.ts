@@ -54,7 +54,7 @@ function mountStates(contexts: readonly NodeContext[], states: ContextDataStore)
   return contexts.flatMap((context) => {
     try {
       const state = states.getOrCreate(context);
-      state.applyStartValuesOncePerContext(context);
+      state.applyStartValuesUnlessApplied(context);
       return states.keepStateWhileMounted(state);
     } catch {
       // An invalid context is reported when its node is drawn.

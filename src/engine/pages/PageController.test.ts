@@ -918,7 +918,7 @@ test('leaves no timers or states behind after 200 pages', async () => {
     page.leaveAndClose();
   }
   expect(vi.getTimerCount()).toBe(0);
-  expect(states.listMountedAndGlobalStates()).toEqual([]);
+  expect(states.listStatesCreatingMissing()).toEqual([]);
 });
 
 test.each(['an answer', 'a tap', 'a control'])(

@@ -157,7 +157,7 @@ export class PageController implements Caller {
   pauseAndSendChanges(): void {
     if (this.content.isCoveredByOtherPage || this.isClosed) return;
     this.content.setCoveredByOtherPage(true);
-    this.outbox.markLeftAndSendChangesOfAllPages();
+    this.outbox.markPageLeftAndSendAllChanges();
     this.runActionsFor('onPagePaused');
   }
 
@@ -189,7 +189,7 @@ export class PageController implements Caller {
    */
   sendChangesAndRememberInput(): void {
     const { content, scope } = this;
-    this.outbox.markLeftAndSendChangesOfAllPages();
+    this.outbox.markPageLeftAndSendAllChanges();
     this.unconfirmedWhenLeft = content.latestPage ? findUnconfirmedUserInput(scope) : scope.memory.restoredInput;
   }
 
@@ -252,9 +252,9 @@ export class PageController implements Caller {
    */
   private prepareValuesForNewPage(isSameDocument: boolean, wasRemembered: boolean): void {
     const { inputValues, states } = this.scope;
-    if (isSameDocument) inputValues.clearActionValuesNotSetByUser();
+    if (isSameDocument) inputValues.clearActionValuesWithoutUserValue();
     else inputValues.clearActionValuesForNewDocument();
-    if (wasRemembered) states.acceptNextStartValuesInAllStates();
+    if (wasRemembered) states.letNextPageResetGlobalStates();
   }
 
   /**
@@ -274,7 +274,7 @@ export class PageController implements Caller {
   private get mayShopperHaveReadOutdatedPage(): boolean {
     const { timeline } = this;
     const { isOutdatedOrReloading, wasJustUpdated } = this.nearestPageWithUrl.loads;
-    return isOutdatedOrReloading || (wasJustUpdated && timeline.hadUnnoticedChangeAt(timeline.currentLogicalTime));
+    return isOutdatedOrReloading || (wasJustUpdated && timeline.didShopperMissChangeAt(timeline.currentLogicalTime));
   }
 
   /** Whether the app can restart without losing anything that the shopper has set. */
@@ -509,7 +509,9 @@ export class PageController implements Caller {
   /** Whether the latest request for the whole page was sent after the backend had made these changes. */
   private wasLatestLoadSentAfter(changes: readonly QueueEntry[]): boolean {
     const latestLoad = this.loads.latestLoad?.roundTrip;
-    return changes.every(({ latestSuccessorOrSelf }) => latestLoad?.isUpToDateWith(latestSuccessorOrSelf.roundTrip));
+    return changes.every(({ latestSuccessorOrSelf }) =>
+      latestLoad?.reflectsUnlessRefused(latestSuccessorOrSelf.roundTrip),
+    );
   }
 
   /** Returns why an order can't be sent, for example because the page is outdated, or now shows another total. */

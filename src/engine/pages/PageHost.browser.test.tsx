@@ -107,9 +107,9 @@ test('finds the states of rows that aren’t drawn yet', async () => {
   const { page } = await show({ body: [list(300)] });
   const { states } = page.scope;
   expect(document.querySelector('[data-testid="row 299"]')).toBe(null);
-  for (const state of states.listMountedAndGlobalStates()) state.set('chosen', 'yes');
+  for (const state of states.listStatesCreatingMissing()) state.set('chosen', 'yes');
   expect([
-    states.listMountedAndGlobalStates().length,
+    states.listStatesCreatingMissing().length,
     states.findStateCreatingMissing('row 299')?.get('chosen'),
   ]).toEqual([300, 'yes']);
   const lastRow = () => {
@@ -118,7 +118,7 @@ test('finds the states of rows that aren’t drawn yet', async () => {
   };
   await expect.poll(lastRow, { interval: 20 }).toBe('yes');
   page.content.replaceNodes([{ targetNodeId: 'list', widget: list(200) }]);
-  await expect.poll(() => states.listMountedAndGlobalStates().length).toBe(200);
+  await expect.poll(() => states.listStatesCreatingMissing().length).toBe(200);
 });
 
 test('doesn’t report errors in rows that aren’t drawn yet when a state is looked up', async () => {
@@ -140,7 +140,7 @@ test('gives a new document its own state', async () => {
   const { page } = await show(shop('Ana'));
   page.content.showIfDifferentOrOutdated(shop('Ben'));
   await expect.poll(() => find('name').textContent).toBe("Ben's");
-  expect(page.scope.states.listMountedAndGlobalStates().map(({ id }) => id)).toEqual(['Ben']);
+  expect(page.scope.states.listStatesCreatingMissing().map(({ id }) => id)).toEqual(['Ben']);
 });
 
 test('scrolls to the position that the document or an action gives', async () => {
@@ -323,11 +323,11 @@ test('leaves no elements, states, style rules or listeners behind after opening 
   const states = new ContextDataStore();
   const round = async () => {
     await show({ body: [box('card', 2000, { context: cart, text: 'Hi' })], ...pages }, { states });
-    expect(states.listMountedAndGlobalStates()).toHaveLength(1);
+    expect(states.listStatesCreatingMissing()).toHaveLength(1);
     remove();
   };
   const left = () => [
-    states.listMountedAndGlobalStates().length,
+    states.listStatesCreatingMissing().length,
     document.querySelectorAll('*').length,
     listeners.size,
     ruleCount(),

@@ -41,7 +41,7 @@ type IsWanted = (edit: Edit, input?: Input) => boolean;
 export function captureRestorableUserInput(page: Page): SerializedUserInput {
   const { memory, states } = page;
   // If this page never loaded, its input is what it took over from the previous page.
-  if (memory.restoredInput && memory.isEmpty && states.ownNonGlobalStates.length === 0)
+  if (memory.restoredInput && memory.isEmpty && states.localStatesOfThisPage.length === 0)
     return serializeUserInput(memory.restoredInput);
   const canBeRestored = (edit: Edit, input?: Input) =>
     !input || input.isSentUnderUniqueName || !(edit.mayStillFail || edit.hasFailed);
@@ -82,7 +82,7 @@ function collectUserInput(page: Page, isWanted: IsWanted): UserInput {
   const mayBeSetByAmount = (edit: Edit) => amounts.length > 0 && !isSetByInput(edit);
   const omittedEntries = entries.filter(({ edit, value }) => mayBeSetByAmount(edit) || isSecret(page, value));
   const omittedStates = new Set(omittedEntries.map(({ holder }) => holder));
-  const keptStates = page.states.ownNonGlobalStates.filter((state) => !omittedStates.has(state));
+  const keptStates = page.states.localStatesOfThisPage.filter((state) => !omittedStates.has(state));
   const holders = findHoldersWithCompleteEdits(
     [...inputs.map(({ holder }) => holder), ...keptStates],
     [...inputs, ...entries],
@@ -104,7 +104,7 @@ function collectInputs(page: Page, isWanted: IsWanted): readonly (InputSetByUser
 }
 
 function collectStateEntries(page: Page, isWanted: IsWanted, isSetByInput: (edit: Edit) => boolean) {
-  return page.states.ownNonGlobalStates
+  return page.states.localStatesOfThisPage
     .flatMap((state) => state.entriesSetByUser.map((entry) => ({ holder: state, ...entry })))
     .filter(({ edit }) => {
       // If a button has set an entry and also sent a request, the entry isn't restored. For example, the entry may say

@@ -89,7 +89,7 @@ export class PageAnswers {
   private async applyAnswer(entry: QueueEntry, answer: ActionResult): Promise<void> {
     const { page } = this;
     const { call, roundTrip } = entry;
-    page.scope.timeline.rememberLatestAnswer(roundTrip);
+    page.scope.timeline.setLatestAnswer(roundTrip);
     page.loads.updateFreshnessAfterAnswer(entry);
     // Other pages may share the states, so they change even if this page is closed.
     this.applyReactionsAndRollBackIfFailed(entry, answer);
@@ -236,7 +236,7 @@ export function changesPage({ render, partialUpdates, reactions }: ActionResult)
  * makes them match.
  */
 function reloadIfNewValuesAreHidden(page: AnsweredPage): void {
-  const hidesNewValues = page.scope.states.ownNonGlobalStates.some((state) => state.hidesNewerValuesBehindEdits);
+  const hidesNewValues = page.scope.states.localStatesOfThisPage.some((state) => state.hidesValuesBehindSettledEdits);
   if (page.isUpToDate && hidesNewValues) page.reloadQuietly();
 }
 

@@ -13,7 +13,7 @@ function context(id: string, values: Record<string, unknown> = {}, keepState = f
 function mount(page: ContextDataStore, node: NodeContext) {
   const state = page.getOrCreate(node);
   const unmount = page.keepStateWhileMounted(state);
-  state.applyStartValuesOncePerContext(node);
+  state.applyStartValuesUnlessApplied(node);
   return { state, unmount };
 }
 
@@ -57,7 +57,7 @@ describe('a state in the store', () => {
     parent.unmount();
     expect(page.findStateCreatingMissing('cart')).toBe(child.state);
     child.unmount();
-    expect(page.listMountedAndGlobalStates()).toEqual([]);
+    expect(page.listStatesCreatingMissing()).toEqual([]);
   });
 
   test('takes only new values from an updated node, but all values from a node that replaces the last one', () => {
@@ -66,14 +66,14 @@ describe('a state in the store', () => {
     state.set('count', 3);
     state.set('loading', true);
     const update = context('row', { count: 5, loading: false });
-    state.applyStartValuesOncePerContext(update);
+    state.applyStartValuesUnlessApplied(update);
     expect([state.get('count'), state.get('loading')]).toEqual([5, true]);
 
     const other = context('row', { loading: false });
     expect(page.getOrCreate(other)).toBe(state);
     unmount();
     page.keepStateWhileMounted(state);
-    state.applyStartValuesOncePerContext(other);
+    state.applyStartValuesUnlessApplied(other);
     expect([state.get('count'), state.get('loading')]).toEqual([5, false]);
   });
 
@@ -89,7 +89,7 @@ describe('a state in the store', () => {
   test('gets new values once when the current page replaces a stored one', () => {
     const page = new ContextDataStore();
     const { state } = mount(page, context('cart', { label: 'Cart' }, true));
-    page.acceptNextStartValuesInAllStates();
+    page.letNextPageResetGlobalStates();
     mount(page, context('cart', { label: '$4.49' }, true));
     mount(page.createViewForPage(), context('cart', { label: '$8.98' }, true));
     expect(state.get('label')).toBe('$4.49');
@@ -98,7 +98,7 @@ describe('a state in the store', () => {
   test('is removed when its node is never mounted', () => {
     const page = new ContextDataStore();
     page.getOrCreate(context('user', {}, true));
-    expect(page.listMountedAndGlobalStates()).toEqual([]);
+    expect(page.listStatesCreatingMissing()).toEqual([]);
     vi.runAllTimers();
     expect(() => page.getOrCreate(context('user'))).not.toThrow();
   });
@@ -110,7 +110,7 @@ describe('a state in the store', () => {
     state.set('count', 5);
     unmount();
     page.keepStateWhileMounted(state);
-    state.applyStartValuesOncePerContext(node);
+    state.applyStartValuesUnlessApplied(node);
     expect(page.findStateCreatingMissing('cart')).toBe(state);
     expect(state.get('count')).toBe(5);
   });
@@ -141,7 +141,7 @@ describe('a page above another one', () => {
     expect(first.findStateCreatingMissing('list')).toBeUndefined();
     above.unmount();
     title.unmount();
-    expect(first.listMountedAndGlobalStates()).toEqual([]);
+    expect(first.listStatesCreatingMissing()).toEqual([]);
     expect(below.state.get('page')).toBe(2);
   });
 
@@ -162,7 +162,7 @@ test.each([
   ['stays as the shopper has set it since', (state: ContextState) => state.set('count', 4), 4],
   [
     'stays as a new document declares it',
-    (state: ContextState) => void state.applyStartValuesOncePerContext(context('row', { count: 5 })),
+    (state: ContextState) => void state.applyStartValuesUnlessApplied(context('row', { count: 5 })),
     5,
   ],
 ])('an entry of a tray that opens again %s', (_, change, expected) => {

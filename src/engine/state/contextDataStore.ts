@@ -52,7 +52,7 @@ export class ContextDataStore {
   }
 
   /** The states that only this page uses, and that are removed with the page. */
-  get ownNonGlobalStates(): readonly ContextState[] {
+  get localStatesOfThisPage(): readonly ContextState[] {
     const states = [...this.usages.keys()].flatMap((id) => this.findStateMountedOnThisPage(id) ?? []);
     return states.filter(({ hasValuesOfOwnPage, isGlobal }) => hasValuesOfOwnPage && !isGlobal);
   }
@@ -69,7 +69,7 @@ export class ContextDataStore {
   }
 
   /** Returns the states of all mounted nodes, and the global ones. */
-  listMountedAndGlobalStates(): ContextState[] {
+  listStatesCreatingMissing(): ContextState[] {
     this.createMissingStates();
     return [...this.usages.keys()].flatMap((id) => this.findWithoutCreating(id) ?? []);
   }
@@ -88,20 +88,20 @@ export class ContextDataStore {
    * node is never mounted.
    */
   getOrCreate(context: NodeContext): ContextState {
-    const usedState = this.findUsedStateOrThrow(context);
+    const usedState = this.findStateOfPageOrGlobalState(context);
     if (usedState) {
       // The node that has used the state so far may be unmounted before the new one is mounted.
       this.reservedStates.add(usedState);
       return usedState;
     }
-    const state = this.prepared.get(context.id) ?? this.createStateForNextNode(context);
+    const state = this.prepared.get(context.id) ?? this.prepareStateUntilMounted(context);
     // The node needs its start values for its first render.
-    state.applyStartValuesOncePerContext(context);
+    state.applyStartValuesUnlessApplied(context);
     return state;
   }
 
   /** Returns the state that other nodes of this page already use, or a global state, which all pages share. */
-  private findUsedStateOrThrow({ id, keepState }: NodeContext): ContextState | undefined {
+  private findStateOfPageOrGlobalState({ id, keepState }: NodeContext): ContextState | undefined {
     const state = this.findWithoutCreating(id);
     if (!state?.isGlobal) return this.findStateMountedOnThisPage(id);
     if (!keepState) throw new Error(globalStateMessage(id));
@@ -121,7 +121,7 @@ export class ContextDataStore {
   }
 
   /** Restores the entries that were set together with a control, because the control is mounted again. */
-  restoreRemovedEntriesOf(edit: Edit): void {
+  restoreRemovedEntriesSetBy(edit: Edit): void {
     const entries = this.removedEntriesByEdit.get(edit);
     if (!entries) return;
     this.removedEntriesByEdit.delete(edit);
@@ -135,8 +135,8 @@ export class ContextDataStore {
   /**
    * Lets the next page replace all values, because the current values come from a stored page, which may be outdated.
    */
-  acceptNextStartValuesInAllStates(): void {
-    for (const id of this.usages.keys()) this.findWithoutCreating(id)?.acceptNextStartValues();
+  letNextPageResetGlobalStates(): void {
+    for (const id of this.usages.keys()) this.findWithoutCreating(id)?.letNextNodeResetValues();
   }
 
   /** Removes all states after a sign-out, so that the next account doesn't see any values of the previous one. */
@@ -207,7 +207,7 @@ export class ContextDataStore {
   }
 
   /** Creates the state of a node that is about to be mounted. If React discards the node, the state is forgotten. */
-  private createStateForNextNode(context: NodeContext): ContextState {
+  private prepareStateUntilMounted(context: NodeContext): ContextState {
     const stateOfOtherPage = this.findWithoutCreating(context.id);
     const state = new ContextState(context, stateOfOtherPage, this.timeline);
     this.restoreEntriesInto(state);

@@ -3,11 +3,11 @@ import type { EntrySetByUser } from '../nodes/userInput';
 import { findDesignTokenFamily } from './findDesignTokenFamily';
 import { type Listener, Listeners } from './listeners';
 import {
-  isKnownValue,
+  createValueWithRollBack,
+  findLatestUnrefusedValue,
+  isDeclaredOrSetByUser,
   type OptimisticValue,
-  rollBackIfFailed,
   withNewRollBackValue,
-  withNewValue,
 } from './optimisticValue';
 import { Edit, type Source, Timeline, type ValueHolder } from './timeline';
 
@@ -49,7 +49,7 @@ export class ContextState implements ValueHolder {
    * Whether the next start values replace the current ones, even in a global state. Set when the current values come
    * from a stored page.
    */
-  private acceptsNextStartValues = false;
+  private mayNextNodeResetValues = false;
   private readonly listeners = new Map<string, Listeners>();
   private readonly listenersToAll = new Listeners<ChangedEntries>();
 
@@ -82,13 +82,13 @@ export class ContextState implements ValueHolder {
    * Applies the start values that a node declares, except for entries with a newer value. Returns a function to call
    * when the node is removed or gets another context.
    */
-  applyStartValuesOncePerContext(context: NodeContext): () => void {
+  applyStartValuesUnlessApplied(context: NodeContext): () => void {
     // A global state keeps the values of its first node.
-    const isLate = this.isGlobal && !this.acceptsNextStartValues && context !== this.firstContext;
+    const isLate = this.isGlobal && !this.mayNextNodeResetValues && context !== this.firstContext;
     if (!isLate && !this.appliedContexts.has(context)) {
-      this.acceptsNextStartValues = false;
+      this.mayNextNodeResetValues = false;
       this.appliedContexts.add(context);
-      this.applyStartValues(context);
+      this.applyStartValuesKeepingNewerOnes(context);
     }
     return () => void this.appliedContexts.delete(context);
   }
@@ -97,16 +97,16 @@ export class ContextState implements ValueHolder {
    * Sets the values that a node declares. If a declared value can't replace the shopper's value, it is stored, and
    * shown if the backend refuses the shopper's value.
    */
-  private applyStartValues(context: NodeContext): void {
+  private applyStartValuesKeepingNewerOnes(context: NodeContext): void {
     const source = this.timeline.sourceOrDrawnSource(context);
     const startValues = readStartValues(context);
     const newValues = startValues.filter(([path, value]) => this.mayStartValueOverwrite(context, path, value));
     const hiddenValues = startValues.filter((startValue) => !newValues.includes(startValue));
-    if (source) for (const [path, value] of hiddenValues) this.setRollBackValue(path, value, source);
+    if (source) for (const [path, value] of hiddenValues) this.setRollBackValueAndRecalculate(path, value, source);
     // While an order with the shopper's value is on its way, the declared value isn't stored yet. If the next document
     // repeats that value, it still counts as new, and can replace the shopper's.
     const decidedValues = startValues.filter(
-      ([path]) => !this.timeline.mayOrderDecideAbout(context, this.sourceOfEntry(path)),
+      ([path]) => !this.timeline.mayDocumentMissEarlierEdit(context, this.sourceOfEntry(path)),
     );
     for (const [path, value] of decidedValues) this.declaredValues.set(path, value);
     // Two product pages may use the same id. From now on, this page no longer changes the values of the other one.
@@ -120,7 +120,7 @@ export class ContextState implements ValueHolder {
     const currentSource = this.inheritedFrom ? undefined : this.sourceOfEntry(path);
     // A value that the shopper had chosen before isn't new. Example: the response to choosing Monday arrives after the
     // shopper has gone on to Tuesday.
-    const isNewValue = !this.declaredValues.has(path) || !isKnownValue(this.createEntryWithDeclaredValue(path), value);
+    const isNewValue = !this.declaredValues.has(path) || !isDeclaredOrSetByUser(this.getDeclaredEntry(path), value);
     return this.timeline.mayDocumentOverwrite(context, currentSource, isNewValue);
   }
 
@@ -128,9 +128,7 @@ export class ContextState implements ValueHolder {
   get entriesSetByUser(): readonly EntrySetByUser[] {
     const { id } = this;
     return [...this.shared.entries].flatMap(([path, { value, source }]) =>
-      source instanceof Edit
-        ? [{ id, path, value, seen: this.createEntryWithDeclaredValue(path), edit: source.rootEdit }]
-        : [],
+      source instanceof Edit ? [{ id, path, value, seen: this.getDeclaredEntry(path), edit: source.rootEdit }] : [],
     );
   }
 
@@ -138,7 +136,7 @@ export class ContextState implements ValueHolder {
    * The latest value that documents have declared for an entry. Its `rollBackTo` chain holds the values that the
    * shopper set before.
    */
-  private createEntryWithDeclaredValue(path: string): OptimisticValue {
+  private getDeclaredEntry(path: string): OptimisticValue {
     return { value: this.declaredValues.get(path), rollBackTo: this.shared.entries.get(path)?.rollBackTo };
   }
 
@@ -160,13 +158,13 @@ export class ContextState implements ValueHolder {
    * stays.
    */
   restoreUnlessChanged({ path, value, seen, edit }: EntrySetByUser): void {
-    const isUnchanged = this.has(path) && isKnownValue(seen, this.declaredValues.get(path));
+    const isUnchanged = this.has(path) && isDeclaredOrSetByUser(seen, this.declaredValues.get(path));
     if (isUnchanged && !(this.sourceOfEntry(path) instanceof Edit)) this.set(path, value, edit);
   }
 
   /** Lets the values that the next node declares replace the current ones, even in a global state. */
-  acceptNextStartValues(): void {
-    this.acceptsNextStartValues = true;
+  letNextNodeResetValues(): void {
+    this.mayNextNodeResetValues = true;
   }
 
   /**
@@ -213,7 +211,7 @@ export class ContextState implements ValueHolder {
 
   rollBack(edit: Edit): void {
     const refused = [...this.shared.entries].filter(([, entry]) => entry.source === edit);
-    this.storeAndNotify(refused.map(([path, entry]) => [path, rollBackIfFailed(entry)]));
+    this.storeAndNotify(refused.map(([path, entry]) => [path, findLatestUnrefusedValue(entry)]));
   }
 
   /** The edits that have set the current values. */
@@ -230,7 +228,7 @@ export class ContextState implements ValueHolder {
     const { entries } = this.shared;
     if (source instanceof Edit) source.holders.add(this);
     this.storeAndNotify(
-      [...values].map(([path, value]) => [path, withNewValue(entries.get(path), value ?? null, source)]),
+      [...values].map(([path, value]) => [path, createValueWithRollBack(entries.get(path), value ?? null, source)]),
     );
   }
 
@@ -238,7 +236,7 @@ export class ContextState implements ValueHolder {
    * Stores a value from a response that doesn't reflect the shopper's latest edit. It is shown only if that edit is
    * refused.
    */
-  setRollBackValue(path: string, value: unknown, source: Source): void {
+  setRollBackValueAndRecalculate(path: string, value: unknown, source: Source): void {
     const { entries } = this.shared;
     const current = entries.get(path);
     if (!current) return;
@@ -261,7 +259,7 @@ export class ContextState implements ValueHolder {
    * Whether some values come from a new document, and others were calculated before it arrived. The page then has to be
    * reloaded, because the document may have changed a price in the calculation.
    */
-  get hidesNewerValuesBehindEdits(): boolean {
+  get hidesValuesBehindSettledEdits(): boolean {
     return [...this.entriesWithNewRollBackValue].some((path) => {
       const source = this.sourceOfEntry(path);
       // As long as the edit has no response, that response may still bring values that match.

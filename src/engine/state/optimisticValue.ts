@@ -17,7 +17,7 @@ export interface OptimisticValue<T = unknown> {
  * `rollBackTo` chain the values that the shopper had set. Example: the response to choosing Monday arrives after the
  * shopper has gone on to Tuesday.
  */
-export function isKnownValue(declared: OptimisticValue, value: unknown): boolean {
+export function isDeclaredOrSetByUser(declared: OptimisticValue, value: unknown): boolean {
   return deepEqual(declared.value, value) || wasSetByUser(declared.rollBackTo, value);
 }
 
@@ -29,7 +29,7 @@ function wasSetByUser(current: OptimisticValue | undefined, value: unknown): boo
 }
 
 /** Sets a new value. If it comes from an edit, an earlier value is kept, to be restored if the backend refuses the edit. */
-export function withNewValue<T>(
+export function createValueWithRollBack<T>(
   current: OptimisticValue<T> | undefined,
   value: T,
   source: Source | undefined,
@@ -42,7 +42,7 @@ export function withNewValue<T>(
 function findValueBefore<T>(edit: Edit, current: OptimisticValue<T> | undefined): OptimisticValue<T> | undefined {
   // The edit may set the value a second time.
   if (!current || current.source === edit) return current?.rollBackTo;
-  const earlier = rollBackIfFailed(current);
+  const earlier = findLatestUnrefusedValue(current);
   if (!(earlier.source instanceof Edit)) return earlier;
   const { isReplacedWithoutOwnCall, sentIn, mayStillFail } = earlier.source;
   // If the control got a newer value before the earlier one was sent, the earlier value isn't kept for a rollback.
@@ -60,7 +60,7 @@ function findValueBefore<T>(edit: Edit, current: OptimisticValue<T> | undefined)
  */
 export function withNewRollBackValue<T>(current: OptimisticValue<T>, value: T, source: Source): OptimisticValue<T> {
   if (!(current.source instanceof Edit)) return current;
-  const earlier = current.rollBackTo && rollBackIfFailed(current.rollBackTo);
+  const earlier = current.rollBackTo && findLatestUnrefusedValue(current.rollBackTo);
   // If the response doesn't reflect the earlier edit either, its value is only shown if both edits are refused. So it
   // is stored below the earlier edit in the `rollBackTo` chain.
   if (earlier?.source && !source.reflects(earlier.source))
@@ -69,7 +69,7 @@ export function withNewRollBackValue<T>(current: OptimisticValue<T>, value: T, s
 }
 
 /** Returns the current value or, if the backend has refused it, the latest earlier value that wasn't refused. */
-export function rollBackIfFailed<T>(current: OptimisticValue<T>): OptimisticValue<T> {
+export function findLatestUnrefusedValue<T>(current: OptimisticValue<T>): OptimisticValue<T> {
   const hasFailed = current.source instanceof Edit && current.source.hasFailed;
   return hasFailed ? findLastSentValue(current) : current;
 }

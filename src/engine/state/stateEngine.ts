@@ -37,7 +37,7 @@ export class StateEngine {
     const operand = resolveOperand(expression.value, variables, state);
     const currentSource = state.sourceOfEntry(path);
     if (expression.operation === 'set' && currentSource && !source.reflects(currentSource)) {
-      state.setRollBackValue(path, operand, source);
+      state.setRollBackValueAndRecalculate(path, operand, source);
       return false;
     }
     const currentValue = state.get(path);

@@ -8,7 +8,7 @@ function changeCount(sent: 'alone' | 'with an order' | 'not at all') {
   const timeline = new Timeline();
   const context = (count: number) => NodeContext.read({ id: 'row', contextData: [{ path: 'count', value: count }] });
   const state = new ContextState(context(0), undefined, timeline);
-  state.applyStartValuesOncePerContext(context(0));
+  state.applyStartValuesUnlessApplied(context(0));
   const before = timeline.startRoundTripAndMarkEdits(false, []);
   const edit = new Edit();
   state.set('count', 3, edit);
@@ -16,7 +16,7 @@ function changeCount(sent: 'alone' | 'with an order' | 'not at all') {
   const change = timeline.startRoundTripAndMarkEdits(true, includedEdits, sent === 'alone' ? edit : undefined);
   const during = timeline.startRoundTripAndMarkEdits(false, []);
   change.noteResult('accepted');
-  timeline.rememberLatestAnswer(change);
+  timeline.setLatestAnswer(change);
   const sources = {
     before,
     change,
@@ -28,7 +28,7 @@ function changeCount(sent: 'alone' | 'with an order' | 'not at all') {
     /** Returns the count after a document from this source has declared one. */
     declareCount(from: keyof typeof sources, count: number) {
       const source: Source = sources[from];
-      timeline.drawWithSource(source, undefined, () => state.applyStartValuesOncePerContext(context(count)));
+      timeline.drawWithSource(source, undefined, () => state.applyStartValuesUnlessApplied(context(count)));
       return state.get('count');
     },
   };
@@ -82,7 +82,7 @@ test('the response to a change may miss another change that was answered while i
   for (const change of changes) change.markSent();
   for (const change of changes) {
     change.noteResult('accepted');
-    timeline.rememberLatestAnswer(change);
+    timeline.setLatestAnswer(change);
   }
   expect(changes[1]?.mayMissRecentChange).toBe(true);
 });

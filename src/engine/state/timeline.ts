@@ -243,13 +243,13 @@ export class RoundTrip {
    */
   reflects(other: Source): boolean {
     if (other === this) return true;
-    return other instanceof Edit ? this.reflectsEdit(other) : this.isNewerThan(other);
+    return other instanceof Edit ? this.reflectsEdit(other) : this.isKnownToFollow(other);
   }
 
   private reflectsEdit(edit: Edit): boolean {
     const { isPostponed, ownCall, isSearch, partOf, includedIn, createdAt } = edit;
     if (isPostponed) return false;
-    if (ownCall) return this.isUpToDateWith(ownCall);
+    if (ownCall) return this.reflectsUnlessRefused(ownCall);
     // The backend doesn't store searches. Only the response to a request that contained the search text reflects the
     // edit.
     if (isSearch) return this.reflectsSearchesUntil >= createdAt;
@@ -257,13 +257,13 @@ export class RoundTrip {
     // price changes, the page is requested 5 ms later, and observers calculate the sum after 16 ms. The response to the
     // page request replaces that sum, too.
     if (partOf) return this.reflects(partOf);
-    if (includedIn) return this.isUpToDateWith(includedIn);
+    if (includedIn) return this.reflectsUnlessRefused(includedIn);
     // The edit was never sent. A page that was requested after such an edit replaces it.
     return createdAt < this.createdAt;
   }
 
   /** Whether the backend wrote this response later, or with more knowledge, than the other one. */
-  private isNewerThan(other: RoundTrip): boolean {
+  private isKnownToFollow(other: RoundTrip): boolean {
     // Of two searches, the one that the shopper started later wins, even if the earlier search was repeated since.
     if (this.searchedAt && other.searchedAt && this.searchedAt !== other.searchedAt)
       return this.searchedAt > other.searchedAt;
@@ -289,7 +289,7 @@ export class RoundTrip {
    * Whether this response reflects a change. Also true if the backend has refused the change, because there is nothing
    * to reflect then.
    */
-  isUpToDateWith(change: RoundTrip): boolean {
+  reflectsUnlessRefused(change: RoundTrip): boolean {
     return change.result === 'refused' || this.reflects(change);
   }
 }
@@ -350,7 +350,7 @@ export class Timeline {
     return roundTrip;
   }
 
-  rememberLatestAnswer(roundTrip: RoundTrip): void {
+  setLatestAnswer(roundTrip: RoundTrip): void {
     this.latestAnswered = roundTrip;
     if (roundTrip.isChange) latestAnsweredChanges = [roundTrip, ...latestAnsweredChanges.slice(0, 1)];
   }
@@ -360,7 +360,7 @@ export class Timeline {
    * `visibleSince` and `noticedAt` aren't sent, because the shopper saw the old value. By default, the shopper notices
    * the new value half a second from now.
    */
-  noteChangeUnseenByShopper(visibleSince: number, noticedAt = Number.POSITIVE_INFINITY): void {
+  blockOrdersUntilChangeNoticed(visibleSince: number, noticedAt = Number.POSITIVE_INFINITY): void {
     const period: OutdatedPeriod = { visibleSince, noticedAt };
     // Periods within the new one are removed, because they block no additional orders.
     const otherPeriods = this.outdatedPeriods.filter(
@@ -380,7 +380,7 @@ export class Timeline {
    * Whether the shopper saw an outdated value at `readAt`, when they pressed an order button. The value has changed
    * without the shopper doing anything, and they hadn't noticed yet.
    */
-  hadUnnoticedChangeAt(readAt: number): boolean {
+  didShopperMissChangeAt(readAt: number): boolean {
     return this.outdatedPeriods.some(({ visibleSince, noticedAt }) => visibleSince < readAt && readAt < noticedAt);
   }
 
@@ -407,7 +407,7 @@ export class Timeline {
    * value is new, the response to the order with the edit decides which value wins. Example: an order with size 4 is on
    * its way, and the document says 6, which was chosen on another phone.
    */
-  mayOrderDecideAbout(document: object, edit: Source | undefined): boolean {
+  mayDocumentMissEarlierEdit(document: object, edit: Source | undefined): boolean {
     const source = this.sourceOrDrawnSource(document);
     if (!(edit instanceof Edit && source instanceof RoundTrip)) return false;
     return source.isSentAfter(edit.rootEdit) && !source.reflects(edit);
