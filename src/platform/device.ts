@@ -26,8 +26,8 @@ export interface Device {
   readonly fileCache: FileCache;
   readonly isOnline: typeof isOnline;
   /**
-   * Use this for work that can't wait when the app goes to the background. The phone may end the app at any time then, so
-   * only work that is done at once is safe.
+   * Runs work that can't wait once the app is in the background. The phone may then end the app at any moment, so the
+   * work must be synchronous.
    */
   readonly runNowIfHiddenAndWheneverHidden: typeof runNowIfHiddenAndWheneverHidden;
   /** Runs a task while no other tab runs one with the same name. */

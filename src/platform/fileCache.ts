@@ -6,8 +6,8 @@ export interface FileCache {
   /** Returns a text, which then counts as recently used. */
   readUnlessExpired(key: string): Promise<string | undefined>;
   /**
-   * Stores a text, unless older texts were deleted after `requestedAt` (milliseconds since 1970): the response may then
-   * be outdated.
+   * Stores the text of a response that was requested at `requestedAt` (milliseconds since 1970). Does nothing if texts
+   * were deleted after that time, because the response may be outdated or belong to another shopper.
    */
   write(key: string, text: string, lifetimeSeconds: number, requestedAt?: number): Promise<void>;
   deleteAll(): Promise<void>;
@@ -22,7 +22,7 @@ const maxLifetimeSeconds = 30 * 24 * 60 * 60;
 const writtenHeader = 'written-at';
 const lifetimeHeader = 'lifetime';
 
-/** The time of writing of each file, by path, beginning with the least recently used file. */
+/** When each file was written (milliseconds since 1970), by path. The least recently used file comes first. */
 type FileList = Map<string, number>;
 
 export const browserFileCache: FileCache = {
@@ -43,8 +43,8 @@ export const browserFileCache: FileCache = {
     const path = await filePathFor(key);
     const files = await listFiles();
     const cache = await caches.open(cacheName);
-    // This comes last, because the shopper may have signed out during the steps above.
-    if (wasRequestedBefore(deletedUntil, requestedAt)) return;
+    // Checked only now, because the shopper may have signed out during the steps above.
+    if (isOlderThanDeletion(requestedAt, deletedUntil)) return;
     const writtenAt = Date.now();
     addAsMostRecentlyUsed(path, writtenAt, files);
     const lifetime = Math.min(lifetimeSeconds, maxLifetimeSeconds);
@@ -67,13 +67,13 @@ export const browserFileCache: FileCache = {
   },
 };
 
-/** Responses that were requested before this time are not stored, in milliseconds since 1970. */
+/** A time in milliseconds since 1970. Responses that were requested before it are not stored. */
 let deletedUntil = 0;
 let fileList: Promise<FileList> | undefined;
 
 /**
  * Lists all cached files. The list is kept in memory, because looking for each file on the disk would delay every tap.
- * Files from before the start of the app are in the order of writing, and have the time 0.
+ * Files that were cached before the app started come first, and count as written at the time 0.
  */
 function listFiles(): Promise<FileList> {
   fileList ??= caches
@@ -101,36 +101,37 @@ async function deleteFiles(paths: readonly string[], files: FileList): Promise<v
 /** Stores texts until the app is closed, for browsers without a file cache and for tests. */
 export function memoryFileCache(): FileCache {
   const files = new Map<string, { readonly text: string; readonly writtenAt: number; readonly seconds: number }>();
-  let emptiedUntil = 0;
+  let deletedUntil = 0;
   return {
     async readUnlessExpired(key) {
       const file = files.get(key);
       return file && isRecent(file.writtenAt, file.seconds * 1000) ? file.text : undefined;
     },
     async write(key, text, seconds, requestedAt = Date.now()) {
-      if (wasRequestedBefore(emptiedUntil, requestedAt)) return;
+      // The shopper may have signed out since the request.
+      if (isOlderThanDeletion(requestedAt, deletedUntil)) return;
       files.set(key, { text, writtenAt: Date.now(), seconds });
     },
     async deleteAll() {
-      emptiedUntil = Date.now();
+      deletedUntil = Date.now();
       files.clear();
     },
     async deleteWrittenBefore(time) {
-      emptiedUntil = time;
+      deletedUntil = Math.max(deletedUntil, time);
       for (const [key, { writtenAt }] of files) if (wasWrittenBefore(time, writtenAt)) files.delete(key);
     },
   };
 }
 
 /**
- * Whether a response was requested before the latest deletion. A deletion in the future doesn't count: its time was noted
- * while the phone's clock was wrong.
+ * Whether a response was requested before the latest deletion. Returns false if the deletion lies in the future, because
+ * the phone's clock was wrong then.
  */
-function wasRequestedBefore(deletedUntil: number, requestedAt: number): boolean {
+function isOlderThanDeletion(requestedAt: number, deletedUntil: number): boolean {
   return requestedAt < deletedUntil && deletedUntil <= Date.now();
 }
 
-/** Whether a text is older than this time. A text from the future was written while the phone's clock was wrong. */
+/** Whether a text was written before `time`. Also true if it lies in the future, because the clock was wrong then. */
 function wasWrittenBefore(time: number, writtenAt: number): boolean {
   return writtenAt <= time || writtenAt > Date.now();
 }

@@ -20,9 +20,9 @@ export const startFilePattern = /^\/?assets\/(rolldown-runtime|start|opening|scr
 const isCachedByServiceWorker = findOwnFile();
 
 /**
- * From the second visit on, the service worker has cached all files, so there is no need to fetch them before the
- * import. Keep this in a function: if top-level code makes a request, Chrome parses the whole file again to find the
- * line that made the request.
+ * Looks for this script in the cache of the service worker. If it is there, so are all other files, and the app needn't
+ * fetch them before an import. Keep this in a function: if top-level code makes a request, Chrome parses the whole
+ * script again to find the line that made the request.
  */
 async function findOwnFile(): Promise<unknown> {
   if (!globalThis.navigator?.serviceWorker?.controller) return undefined;
@@ -39,10 +39,8 @@ const styleRequests = new Map<string, Promise<void>>();
  * browser's cache.
  */
 export async function loadChunk<T>(importChunk: () => Promise<T>, neededFiles: readonly string[] = []): Promise<T> {
-  const startFiles = neededFiles.filter((file) => startFilePattern.test(file));
-  for (const file of startFiles) if (!isStyleSheet(file)) preload(file);
   try {
-    await fetchUnlessCached(neededFiles.filter((file) => !startFiles.includes(file)));
+    await fetchIntoCache(neededFiles);
     const importing = importChunk().catch((error) => {
       throw new ReloadNeededError(error);
     });
@@ -56,10 +54,15 @@ export async function loadChunk<T>(importChunk: () => Promise<T>, neededFiles: r
   }
 }
 
-/** Fetches files into the browser's cache, unless the service worker has them. */
-async function fetchUnlessCached(files: readonly string[]): Promise<void> {
+/**
+ * Fetches files into the browser's cache, unless the service worker has them. The files of the app's start are only
+ * preloaded: waiting for them would delay the first page, and without that page nothing could offer a retry.
+ */
+async function fetchIntoCache(files: readonly string[]): Promise<void> {
+  for (const file of files) if (startFilePattern.test(file) && !isStyleSheet(file)) preload(file);
   if (await isCachedByServiceWorker) return;
-  await trackLoading(Promise.all(files.map((file) => shareRequest(fileRequests, file, fetchWithRetry))));
+  const laterFiles = files.filter((file) => !startFilePattern.test(file));
+  await trackLoading(Promise.all(laterFiles.map((file) => shareRequest(fileRequests, file, fetchWithRetry))));
 }
 
 /**
@@ -78,49 +81,47 @@ export async function retryUntilCodeLoaded<T>(load: () => Promise<T>): Promise<T
 }
 
 const loadingChunks = new Set<Promise<unknown>>();
-/** Called when a chunk begins or ends to load. */
+/** Called when `loadingChunks` has changed and then stayed the same for `reportDelayMs`. */
 const loadingListeners = new Set<() => void>();
-
 /** Shorter waits for code are not reported, because a loading indicator would only flash. */
-const lateAfterMs = 150;
+const reportDelayMs = 150;
+let reportTimer: ReturnType<typeof setTimeout> | undefined;
 
 /**
- * Runs a function, and tells `onChange` whether the function is waiting for a code chunk to load. At the end, `onChange`
- * always gets false, even if nothing was late.
+ * Runs an asynchronous function for a control with a loading indicator. `onChange` gets true while the function waits
+ * for a code chunk, and false when the chunk has loaded or the function has ended.
  */
-export function watchChunkLoading(run: () => unknown, onChange: (isLate: boolean) => void): void {
+export function watchChunkLoading(run: () => unknown, onChange: (isLoading: boolean) => void): void {
   // Chunks that were already loading belong to other functions.
   const otherChunks = new Set(loadingChunks);
   const result = run();
   if (!(result instanceof Promise)) return;
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const reportLater = () => {
-    clearTimeout(timer);
-    timer = setTimeout(() => onChange([...loadingChunks].some((chunk) => !otherChunks.has(chunk))), lateAfterMs);
-  };
+  const report = () => onChange([...loadingChunks].some((chunk) => !otherChunks.has(chunk)));
+  loadingListeners.add(report);
   const stop = () => {
-    loadingListeners.delete(reportLater);
-    clearTimeout(timer);
+    loadingListeners.delete(report);
     onChange(false);
   };
-  loadingListeners.add(reportLater);
-  reportLater();
   result.then(stop, stop);
 }
 
 /** Lists the chunk in `loadingChunks` until it has loaded. */
 async function trackLoading(chunk: Promise<unknown>): Promise<void> {
-  const notifyListeners = () => {
-    for (const listener of loadingListeners) listener();
-  };
   loadingChunks.add(chunk);
-  notifyListeners();
+  notifyListenersLater();
   try {
     await chunk;
   } finally {
     loadingChunks.delete(chunk);
-    notifyListeners();
+    notifyListenersLater();
   }
+}
+
+function notifyListenersLater(): void {
+  clearTimeout(reportTimer);
+  reportTimer = setTimeout(() => {
+    for (const listener of loadingListeners) listener();
+  }, reportDelayMs);
 }
 
 /** Returns the earlier request for this file, or starts one. A failed request is forgotten, so that it can be repeated. */
@@ -145,7 +146,7 @@ async function fetchWithRetry(file: string): Promise<void> {
   }
 }
 
-/** Fetches a whole file. Fails when no data arrives for a while. */
+/** Fetches a whole file, so that the import finds it in the browser's cache. Fails when no data arrives for a while. */
 async function fetchCompletely(file: string, cache: RequestCache): Promise<void> {
   const timeout = new AbortController();
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -156,9 +157,11 @@ async function fetchCompletely(file: string, cache: RequestCache): Promise<void>
   restartTimer();
   try {
     const response = await fetch(`/${file}`, { cache, signal: timeout.signal });
+    // After an error of the server, a later attempt may succeed. Other wrong responses mean that the file is gone.
     if (response.status >= 500) throw new Error(`The response has the status ${response.status}.`);
     const type = isStyleSheet(file) ? 'css' : 'javascript';
     if (!response.ok || !response.headers.get('content-type')?.includes(type)) throw new ReloadNeededError(file);
+    // The browser only caches the file if its content is read to the end.
     await response.body?.pipeTo(new WritableStream({ write: restartTimer }));
   } finally {
     clearTimeout(timer);

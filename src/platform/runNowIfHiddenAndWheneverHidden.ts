@@ -6,8 +6,8 @@ export function runNowIfHiddenAndWheneverHidden(run: () => void): () => void {
   const check = () => {
     if (document.hidden) run();
   };
-  // Capturing listeners are called before all others. So a request that has waited for `run` is sent before the requests
-  // that other listeners send, such as a newer value of the same control.
+  // Capturing listeners are called before all others. So the request that `run` sends goes out before those of other
+  // listeners, which may contain a newer value of the same control.
   document.addEventListener('visibilitychange', check, { capture: true });
   check();
   return () => document.removeEventListener('visibilitychange', check, { capture: true });

@@ -40,13 +40,13 @@ export function isLocaleKey(key: string | null): boolean {
   return key === localeKeys.language || key === localeKeys.country;
 }
 
-/** Exists while somebody is signed in. Its value is "true" if the tokens have to be renewed soon. */
+/** The key of a setting that exists while somebody is signed in. It is "true" if the tokens have to be renewed soon. */
 export const sessionKey = 'pending_refresh_token';
 
-/** Tells the backend which of the shopper's accounts is in use. */
+/** The key of the setting that tells the backend which of the shopper's accounts is in use. */
 export const accountKey = 'x-poc-id';
 
-/** The shopper's ID at the sign-in server. */
+/** The key under which the shopper's ID at the sign-in server is stored. */
 export const shopperKey = 'shopper';
 
 /**

@@ -75,7 +75,7 @@ async function findHistoryPosition(): Promise<number> {
   return position;
 }
 
-/** Going back cancels a navigation that is still loading. The added entry makes sure that this stays on the same page. */
+/** Goes back, which cancels a navigation that is still loading. The entry is added so that the app's page stays open. */
 async function cancelNavigation(): Promise<void> {
   history.pushState(history.state, '');
   await goBackOneStep();

@@ -11,10 +11,7 @@ interface WebPageOptions {
   /** Called when a page could not load because the phone is offline. It is requested again when the phone is online. */
   readonly onOffline: () => void;
   readonly onMessage: (data: unknown, origin: string) => void;
-  /**
-   * Called when the page has navigated to a host that isn't allowed. Going back in the history would load that host
-   * again.
-   */
+  /** Called when the frame is empty because its page has navigated to a host that isn't allowed. */
   readonly onRefused: () => void;
 }
 
@@ -27,12 +24,12 @@ export class WebPage {
   private readonly pageFrame: HTMLIFrameElement;
   /** Whether the next page to load is the first one or a reload. Neither adds an entry to the browser's history. */
   private isFirstLoadOrReload = true;
-  /** The URL of the shown page, if it has the app's own origin. */
+  /** The URL of the page in the frame, if it has the app's own origin. */
   private sameOriginUrl: string | undefined;
   /** When a page last tried to open a host that isn't allowed, in milliseconds since 1970. */
   private blockedAt = 0;
   /** How many steps the shopper can go back within the frame. It is an estimate for pages of other origins. */
-  private historySteps = 0;
+  private backSteps = 0;
   private historyLength = history.length;
 
   constructor(
@@ -50,7 +47,7 @@ export class WebPage {
 
   /** Goes back one step within the frame. Does nothing on the first page. */
   goBackWithinFrame(): void {
-    if (this.sameOriginWindow?.navigation?.canGoBack || this.historySteps > 0) history.back();
+    if (this.sameOriginWindow?.navigation?.canGoBack || this.backSteps > 0) history.back();
     // Some browsers have no history entry for the page before the blocked one.
     else if (isBlockedPage(this.sameOriginWindow)) this.loadInitialUrl();
   }
@@ -91,7 +88,7 @@ export class WebPage {
     pageFrame.title = outerFrame.title;
     pageFrame.sandbox.value = 'allow-scripts allow-forms allow-same-origin';
     pageFrame.src = options.url.href;
-    pageFrame.addEventListener('load', () => this.showLoadedPageOrHandleFailure());
+    pageFrame.addEventListener('load', () => this.handleLoad());
     outerWindow.addEventListener('message', ({ source, data, origin }) => {
       if (source === pageFrame.contentWindow) options.onMessage(data, origin);
     });
@@ -101,8 +98,8 @@ export class WebPage {
   }
 
   /**
-   * Replaces the browser's error page by the last page of the app's own origin. If that page redirects to the blocked
-   * host once more, an empty page replaces it.
+   * Leaves a blocked page, in whose place the browser shows an error. If the last page of the app's own origin has just
+   * redirected to the blocked host again, the frame stays empty.
    */
   private returnToLastSameOriginPage(): void {
     const isRepeated = isRecent(this.blockedAt, 3000);
@@ -118,31 +115,37 @@ export class WebPage {
 
   private readonly reloadWhenOnline = () => this.reloadOrLoadInitialUrl();
 
-  /** Called when the frame has loaded a page, or the browser's error page instead. */
-  private showLoadedPageOrHandleFailure(): void {
-    const { sameOriginWindow, options } = this;
+  /** Called when the frame has loaded a page, the browser's error page, or the empty page in place of a blocked one. */
+  private handleLoad(): void {
+    const { sameOriginWindow: page, options } = this;
     // The browser's error page has another origin.
-    const isOffline = !sameOriginWindow && !navigator.onLine;
-    const isBlocked = isBlockedPage(sameOriginWindow);
-    this.pageFrame.hidden = isOffline || isBlocked;
+    const isOffline = !page && !navigator.onLine;
+    this.pageFrame.hidden = isOffline || isBlockedPage(page);
     if (isOffline) {
       addEventListener('online', this.reloadWhenOnline, { once: true });
       options.onOffline();
       return;
     }
     removeEventListener('online', this.reloadWhenOnline);
-    this.countHistorySteps();
-    this.sameOriginUrl = isBlocked ? undefined : sameOriginWindow?.location.href;
-    if (sameOriginWindow && !isBlocked) this.keepNavigationInFrameAndAllowedUrls(sameOriginWindow);
-    if (isBlocked) options.onRefused();
-    else options.onLoad(this.sameOriginUrl);
+    this.updateBackSteps();
+    if (isBlockedPage(page)) {
+      this.sameOriginUrl = undefined;
+      options.onRefused();
+      return;
+    }
+    this.sameOriginUrl = page?.location.href;
+    if (page) this.keepNavigationInFrameAndAllowedUrls(page);
+    options.onLoad(this.sameOriginUrl);
   }
 
-  /** A longer history means that the shopper has opened another page in the frame. Otherwise they have gone back. */
-  private countHistorySteps(): void {
+  /**
+   * Adds a step if the history has become longer, because the shopper has then opened another page in the frame.
+   * Otherwise they have gone back, which removes a step.
+   */
+  private updateBackSteps(): void {
     const hasNewEntry = history.length > this.historyLength;
     this.historyLength = history.length;
-    if (!this.isFirstLoadOrReload) this.historySteps = Math.max(0, this.historySteps + (hasNewEntry ? 1 : -1));
+    if (!this.isFirstLoadOrReload) this.backSteps = Math.max(0, this.backSteps + (hasNewEntry ? 1 : -1));
     this.isFirstLoadOrReload = false;
   }
 

@@ -54,7 +54,7 @@ export const localFiles = {
     signOutController = new AbortController();
     const documents = await openFolder();
     for await (const name of documents.keys()) {
-      // A file that is still downloading can't be deleted yet. The download is aborted and removes the file itself.
+      // A file can't be deleted while it is being downloaded. `saveOrThrowIfInvalid` deletes it after the abort.
       await documents.removeEntry(name).catch(async (error) => {
         if (await findFile(name)) throw error;
       });
@@ -90,7 +90,7 @@ async function openFolder(): Promise<FileSystemDirectoryHandle> {
   return root.getDirectoryHandle('files', { create: true });
 }
 
-/** Returns a file whose download is complete. Others are still empty. */
+/** Returns undefined if there is no such file, or if its download isn't complete. Until then, the file is empty. */
 async function findFile(name: string): Promise<File | undefined> {
   const documents = await openFolder();
   const handle = await documents.getFileHandle(checkFileName(name)).catch(() => undefined);

@@ -38,13 +38,13 @@ async function compressPicture(file: File, maxWidth: number, maxHeight: number, 
 }
 
 /**
- * Lets the shopper record or choose a video. Returns undefined if they cancel, or if the chosen video is longer than
- * `maxSeconds`.
+ * Lets the shopper record or choose a video. Returns undefined if they cancel, or if a chosen video is longer than
+ * `maxPickedSeconds`. A recording can have any length.
  */
-export async function recordOrPickVideo(fromCamera: boolean, maxSeconds = Infinity): Promise<File | undefined> {
+export async function recordOrPickVideo(fromCamera: boolean, maxPickedSeconds = Infinity): Promise<File | undefined> {
   const file = await pickFile('video/*', fromCamera);
-  if (!file || fromCamera || maxSeconds === Infinity) return file;
-  return (await videoDuration(file)) <= maxSeconds ? file : undefined;
+  if (!file || fromCamera || maxPickedSeconds === Infinity) return file;
+  return (await videoDuration(file)) <= maxPickedSeconds ? file : undefined;
 }
 
 function pickFile(accept: string, fromCamera: boolean): Promise<File | undefined> {

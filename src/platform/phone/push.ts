@@ -41,7 +41,7 @@ async function subscribeOrReplace(pushManager: PushManager, publicKey: string): 
   } catch (error) {
     const { name } = error as DOMException;
     if (name === 'AbortError') return undefined;
-    // The browser allows only one subscription. The one for another key has to be removed first.
+    // The browser allows only one subscription. If there is one with another key, it has to be removed first.
     const isReplaceable = name === 'InvalidStateError' && (await push.unsubscribeFromPush());
     if (!isReplaceable) throw error;
     return subscribeOrReplace(pushManager, publicKey);

@@ -3,8 +3,9 @@ import css from './transfer.module.css';
 type Content = ReadableStream<Uint8Array<ArrayBuffer>>;
 
 /**
- * Shows a progress bar at the top of the screen during an upload or download. `watch` makes the bar follow the data
- * that arrives; browsers don't report the progress of uploads.
+ * Shows a progress bar at the top of the screen during an upload or download. For a download, `watch` makes the bar
+ * follow the received data. For an upload, the bar only shows that something happens, because browsers don't report how
+ * much was sent.
  */
 export async function showProgressOf<T>(
   transfer: (watch: (content: Content, size: number | undefined) => Content) => Promise<T>,

@@ -24,17 +24,19 @@ export async function switchToStoredLanguage(device: Device): Promise<void> {
   // Translations of an older release are shown until the new ones have loaded.
   showTexts(storedTranslations, locale);
   const file = `${import.meta.env.TRANSLATIONS}/${locale.language}.json`;
-  // The app contains the English texts. Only English in Bulgaria has a text of its own.
+  // The English texts are built into the app. Only the variant for Bulgaria, "en-BG", differs from them.
   const isBuiltIn = locale.language === 'en' && locale.region !== 'BG';
   if (file === storedFile || isBuiltIn) return;
-  const loading = retryUntilCodeLoaded(async () => {
-    const translations = await device.fetchTranslations(file);
-    // The shopper may have chosen another language in the meantime.
-    if (storedLocale(device.store).language !== tag) return;
-    device.store.write(storedKey, JSON.stringify([file, translations] satisfies StoredTranslations));
-    showTexts(translations, locale);
-  });
-  await withTimeout(loading, timeLimits.translations);
+  await withTimeout(loadAndShowTexts(file, locale, device), timeLimits.translations);
+}
+
+async function loadAndShowTexts(file: string, locale: Intl.Locale, device: Device): Promise<void> {
+  const { language } = storedLocale(device.store);
+  const translations = await retryUntilCodeLoaded(() => device.fetchTranslations(file));
+  // The shopper may have chosen another language in the meantime.
+  if (storedLocale(device.store).language !== language) return;
+  device.store.write(storedKey, JSON.stringify([file, translations] satisfies StoredTranslations));
+  showTexts(translations, locale);
 }
 
 /** Texts that are missing in the translations stay English. */
