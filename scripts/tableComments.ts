@@ -57,7 +57,7 @@ function parseTable(
     cleanComment(groups.about ?? ''),
   ]);
   // Matches "...header" and "appAction(pictureFields", for example.
-  const includedTables = [...text.matchAll(/(?:\.\.\.|ction\()(\w+)/g)].map(([, table = '']) => table);
+  const includedTables = [...text.matchAll(/(?:\.\.\.|ction\(\s*)(\w+)/g)].map(([, table = '']) => table);
   return [
     name ?? variable,
     { about: about && cleanComment(about), fields: Object.fromEntries(fields), includedTables },

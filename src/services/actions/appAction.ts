@@ -11,7 +11,6 @@ import { splitByParameterSets } from './mergeCalls';
 /** An action that the app itself carries out, such as "action:logout". */
 export interface AppAction {
   readonly parameterRecord: RecordType<Fields>;
-  readonly receivesForm: boolean;
   readonly run: ActionHandler;
 }
 
@@ -23,26 +22,9 @@ type Run<F extends Fields> = (
 
 /**
  * Creates an app action from the table of its parameters. The parameters never contain secrets. The action doesn't run
- * if a required parameter is missing.
+ * if a required parameter is missing. With `receivesForm`, the values of the inputs on the page are parameters, too.
  */
-export function appAction<F extends Fields>(fields: F, run: Run<F>): AppAction {
-  return createAction(fields, run, { receivesForm: false });
-}
-
-/**
- * Creates an app action that also receives the values of the inputs on the page. It stores these values, or sends them
- * to the backend.
- */
-export function formReceivingAppAction<F extends Fields>(fields: F, run: Run<F>): AppAction {
-  return createAction(fields, run, { receivesForm: true });
-}
-
-/** Creates an action that checks its parameters against the table `fields` before it runs. */
-function createAction<F extends Fields>(
-  fields: F,
-  run: Run<F>,
-  { receivesForm }: { readonly receivesForm: boolean },
-): AppAction {
+export function appAction<F extends Fields>(fields: F, run: Run<F>, { receivesForm = false } = {}): AppAction {
   const parameterRecord = record('', fields);
   const runOnce: ActionHandler = async ({ filledIn, ...call }, app) => {
     // A parameter of the action itself replaces an input of the same name.
@@ -54,7 +36,6 @@ function createAction<F extends Fields>(
   };
   return {
     parameterRecord,
-    receivesForm,
     async run(request, app) {
       // If there are several sets of parameters, only the last run reloads the page, so only its result counts.
       let result: ActionResult | undefined;

@@ -92,7 +92,7 @@ async function closeModal({ result, call, page }: CallResult, { navigation }: Ap
   if (result.closeModal && navigation.current?.id === page) navigation.closeOverlays(call.roundTrip?.chain);
 }
 
-/** Shows the messages of a response. If a call has failed and nothing else explains it, shows one of the app itself. */
+/** Shows the messages of a response. If a call has failed and nothing explains the failure, shows a message of the app. */
 async function showMessages(
   { result, call, page }: CallResult,
   { messages, device, navigation }: AppServices,
@@ -143,7 +143,7 @@ function failureMessage(
   if (reportsFailure === 'never') return undefined;
   if (result.outcome === 'outdated') return createBanner('warning', 'outdatedMessage');
   if (mustShopperCheckChange(result, call)) return createUncertainChangeMessage(call);
-  // The page that opens after a failure explains it.
+  // No message is needed: the page that opens after the failure explains it.
   if (call.parameters.openPageFail) return undefined;
 
   const hasNoResponse = isUnansweredOrUnreadable(result);
@@ -200,8 +200,8 @@ function explainsNothing(result: ActionResult, isPageVisible: boolean): boolean 
 }
 
 /**
- * The fields with which a response can explain a failure. Shoppers see a message on any page, but the page fields only
- * change the page that has sent the call.
+ * The fields with which a response can explain a failure. `pageFields` only change the page that has sent the call, so
+ * they explain nothing if the shopper is on another page.
  */
 const messageFields = ['message', 'overlayMessage', 'goTo'] as const;
 const pageFields = ['render', 'partialUpdates', 'reactions', 'customAppAlert'] as const;
@@ -225,8 +225,8 @@ async function reload({ result, page }: CallResult, app: AppServices): Promise<v
 }
 
 /**
- * Opens the pages that the response and the call name. Then closes the old page, or the dialog that has sent the call.
- * By then the new page covers it, so nobody sees it close.
+ * Opens the pages that are named in the response and in the call's parameters. Then closes the old page, or the dialog
+ * that has sent the call. The new page already covers the old one, so nobody sees it close.
  */
 async function openNextPages(callResult: CallResult, app: AppServices): Promise<void> {
   const { call, page } = callResult;
@@ -242,7 +242,7 @@ function postponeRedirect({ result, call, page }: CallResult, { navigation }: Ap
   if (loadsPage(call) && result.goTo) navigation.updatePage(page, { valid: false });
 }
 
-/** Opens the pages that the response names, and those that the call names for its outcome. */
+/** Opens the page that the response names, and the pages that the call's parameters name for success or failure. */
 async function openNamedPages({ result, call, page }: CallResult, app: AppServices): Promise<void> {
   const { goTo = '' } = result;
   const { openPageFinish = '' } = call.parameters;
@@ -287,7 +287,7 @@ function reloadPreviousPage(call: ActionCall, page: string, app: AppServices): v
   const { pagesInStack } = app.navigation;
   const previous = pagesInStack[pagesInStack.findIndex(({ id }) => id === page) - 1];
   if (previous) app.navigation.updatePage(previous.id, { valid: false });
-  // If the response has just loaded the first page, another reload would never end.
+  // If this response has just loaded the first page, a reload would bring the same response again, and never end.
   else if (!loadsPage(call)) reloadCurrentPage(app);
 }
 

@@ -73,7 +73,8 @@ async function loadLicencesPage({ navigation }: AppServices): Promise<ActionResu
 
 /**
  * Reloads the page with this id, without using the cache. If the page has just been closed, the page that is now on top
- * is reloaded instead. If the phone has lost the shop's routes, the app starts again.
+ * is reloaded instead. If the phone has lost the shop's routes, signs the shopper out and restarts the app, which loads
+ * the routes again.
  */
 export async function reloadPageOrSignOutIfRoutesLost(
   pageId: string | undefined,
@@ -115,6 +116,7 @@ export async function fetchUrlOrReloadPage(request: ActionRequest, app: AppServi
   const { parameters = {}, inList, page } = request;
   const { url, type, ...others } = parameters;
   if (url === undefined) return reloadPageOrSignOutIfRoutesLost(page, app);
+  // "agregated" is the backend's spelling.
   const sent = inList ? { agregated: JSON.stringify([others]) } : others;
   return callBackendAndSignOutIfAsked({ ...request, url, type, parameters: sent }, app);
 }
@@ -147,7 +149,7 @@ function findPageToChange({ page: id, role }: ActionRequest, navigation: Navigat
   return isLateFilter ? undefined : (page ?? navigation.current);
 }
 
-/** Requests the page of a path. When it has loaded, starts what follows a page, such as questions to the shopper. */
+/** Requests the page of a path. When it has loaded, starts the tasks that wait for it, such as questions to the shopper. */
 async function requestPage(path: string, parameters: Texts, app: AppServices): Promise<ActionResult> {
   await app.lifecycle.configurationReady;
   const route = await findRouteOrReloadRoutes(path, app);
@@ -155,12 +157,10 @@ async function requestPage(path: string, parameters: Texts, app: AppServices): P
   // The first page may be cached from an earlier visit. The prices and the cart may have changed since.
   const request = { parameters, from: path, preferFresh: isFirstPage, opensPage: true };
   const result = await requestRoute(route, request, app);
+  // Without a route nothing has loaded, so no tasks follow.
   if (typeof route === 'string') return result;
-
-  if (isFirstPage && isPageMissing(result)) {
-    const replacement = await requestMovedFirstPage(path, route, parameters, app);
-    if (replacement) return replacement;
-  }
+  const movedPage = isFirstPage && isPageMissing(result) && (await requestMovedFirstPage(path, route, parameters, app));
+  if (movedPage) return movedPage;
   runTasksAfterPageLoad(path, app, { hasFailed: result.outcome !== 'done' });
   return result;
 }
@@ -196,11 +196,11 @@ export async function findRouteOrReloadRoutes(path: string, app: AppServices): P
   return (await findRoute(routes, path)) ?? (areUpToDate ? 'noSuchPage' : 'routesNotLoaded');
 }
 
-/** Sends a request to the URL of a route. If there is no URL, the result says why the page can't be loaded. */
+/** Sends a request to the URL of a route. Without a route or a URL, the result says why the page can't be loaded. */
 async function requestRoute(route: RouteOrReason, request: ActionRequest, app: AppServices): Promise<ActionResult> {
   if (route === 'noSuchPage') return missingResult;
-  // The route of the app's own offline page has no URL. That page is shown when the routes couldn't be loaded, so both
-  // cases have the result of that failure.
+  // The app's own offline page has a route without a URL. It is shown when the shop's routes couldn't be loaded, so a
+  // request for it has the same result as a request without routes.
   if (route === 'routesNotLoaded' || !route.url)
     return isUnreached(await waitForLatestRoutesResult(app)) ? unreachedResult : unansweredResult;
   return callBackendAndSignOutIfAsked({ ...request, url: route.url }, app);

@@ -8,8 +8,9 @@ import { callBackendAndSignOutIfAsked, findRouteOrReloadRoutes, hasNothingToShow
 import { openPageOrSite } from './openPage';
 
 /**
- * Loads a part of a page, such as the next products of a list. If the URL is the path of another page, that page opens
- * instead. If this fails, the result is an error page, except for a call that changes something: then the page stays.
+ * Loads a part of a page, such as the next products of a list. If the URL is the path of another page, opens that page
+ * instead. If the request fails, the result is an error page. Only a call that changes something, such as an order, keeps
+ * the current page after a failure.
  */
 export async function loadPagePartOrOpenPage(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   app.messages.hideCurrentIfRead();
@@ -19,7 +20,7 @@ export async function loadPagePartOrOpenPage(request: ActionRequest, app: AppSer
   return withErrorPage(app, app.navigation.findPage(request.page)?.path ?? '', result);
 }
 
-/** Requests a part of the page, or opens the page whose path is the URL of the request. */
+/** If the URL of the request is the path of a page, opens that page. Otherwise requests a part of the current page. */
 async function requestPartOrOpenPage(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   switch (await findTarget(request, app)) {
     case 'part':
@@ -49,6 +50,6 @@ async function findTarget(
     const route = await findRouteOrReloadRoutes(path, app);
     return typeof route === 'string' ? 'unknownPage' : 'page';
   }
-  // With any other type, a path without a route is a relative URL of the backend.
+  // For types other than "navigation", a path without a route is a relative URL of the backend.
   return (await findRoute(app.device.documents.routes, path)) ? 'page' : 'part';
 }

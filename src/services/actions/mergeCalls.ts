@@ -7,12 +7,10 @@ import { isTrue } from '../../platform/settings';
 import type { ActionRequest } from './actionHandler';
 import { omitAppParameters } from './loadPage';
 
-/*
- * Calls that have waited in a queue together are sent to the backend as one request. The parameter "agregated" (the
- * backend's spelling) contains the list of their parameters. Documents can also pass such a list to an app action.
+/**
+ * Merges calls that have waited in a queue together, so that they are sent as one request. Its parameter "agregated" (the
+ * backend's spelling) contains a list with the parameters of each call.
  */
-
-/** Merges several calls to the same URL into one, which sends the parameters of all of them. */
 export function mergeParametersIntoLastCall(calls: readonly ActionCall[]): ActionCall {
   // URLs must not contain secrets, so these are only sent in a body.
   const maySendSecrets = calls.every(({ type }) => methodHasBody(type));
@@ -32,11 +30,14 @@ function collectControlParameters(calls: readonly ActionCall[]): Texts {
   return Object.fromEntries(keys.map((key) => [key, 'true']));
 }
 
-/** Splits a request into one request for each set of parameters. Only the last one reloads the page. */
+/**
+ * Splits the request of an app action into one request for each set of parameters. A document can pass several sets as a
+ * JSON list in the parameter "agregated" (the backend's spelling).
+ */
 export function splitByParameterSets(request: ActionRequest): readonly ActionRequest[] {
   const { agregated, ...others } = request.parameters ?? {};
   if (agregated === undefined) return [{ ...request, parameters: others }];
-  // This is a single set of parameters, but the backend expects it in a list.
+  // With "true", the other parameters are the only set, and the backend expects them in a list.
   if (agregated === 'true') return [{ ...request, parameters: others, inList: true }];
   return parseParameterSets(agregated).map((parameters, index, sets) => ({
     ...request,
@@ -45,6 +46,7 @@ export function splitByParameterSets(request: ActionRequest): readonly ActionReq
     secretKeys: [],
     filledIn: {},
     inList: true,
+    // An action that is followed by another one doesn't reload the page, so that only the last one does.
     isFollowed: request.isFollowed || index < sets.length - 1,
   }));
 }

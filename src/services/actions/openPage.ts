@@ -7,7 +7,7 @@ import { findRoute } from '../../network/routes';
 import { isUserDeletedPage, readSpecialRoutes } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
 import { listOriginsInsideApp } from '../links/deepLinkSettings';
-import { hasOrigin, parseAppAddress, parseUntrustedLink } from '../navigation/appAddress';
+import { type AppAddress, hasOrigin, parseAppAddress, parseUntrustedLink } from '../navigation/appAddress';
 import type { PageRequest } from '../navigation/navigation';
 import type { ActionRequest } from './actionHandler';
 import { reloadCurrentPage, reloadPageOrSignOutIfRoutesLost } from './loadPage';
@@ -25,35 +25,42 @@ export async function openPageOrSite(request: ActionRequest, app: AppServices): 
     app.report(new Error('The pages redirect to each other endlessly.'));
     return failedResult;
   }
-  return openPage(url, request, app);
+  const isLink = omitSecrets(request).deeplink !== undefined;
+  return isLink ? openLinkedPage(url, request, app) : openPage(parseAppAddress(url), request, app);
 }
 
-/** Opens a page of the app. If the shopper already sees this page, it is reloaded instead. */
-async function openPage(url: string, request: ActionRequest, app: AppServices): Promise<ActionResult> {
-  const { navigation, device, report } = app;
-  const ownParameters = omitSecrets(request);
-  const isLink = ownParameters.deeplink !== undefined;
-  const { path, query, address } = isLink ? parseUntrustedLink(url) : parseAppAddress(url);
+/**
+ * Opens the page of a link from outside the app. If the shopper already sees this page, it is reloaded with the
+ * parameters of the link, and no second page opens.
+ */
+async function openLinkedPage(url: string, request: ActionRequest, app: AppServices): Promise<ActionResult> {
+  const page = parseUntrustedLink(url);
   // The page for deleted accounts ends the session, so only the app itself may open it.
-  if (isLink && isUserDeletedPage(path, device.store)) return failedResult;
+  if (isUserDeletedPage(page.path, app.device.store)) return failedResult;
+  const { current } = app.navigation;
+  if (current?.path !== page.path) return openPage(page, request, app);
+  const parameters = omitParametersForApp({ ...omitSecrets(request), ...page.query });
+  app.navigation.updatePage(current.id, { address: page.address, parameters });
+  return reloadPageOrSignOutIfRoutesLost(current.id, app);
+}
 
-  const route = await findRoute(device.documents.routes, path);
-  const allParameters = { ...ownParameters, ...query };
-  const parameters = omitParametersForApp(allParameters);
-  const { current } = navigation;
-  // A link to the page that is already open changes its parameters, and opens no second page.
-  if (isLink && current?.path === path) {
-    navigation.updatePage(current.id, { address, parameters });
-    return reloadPageOrSignOutIfRoutesLost(current.id, app);
-  }
+/** Opens a page of the app. If the shopper has tapped the tab that they already see, its page is reloaded instead. */
+async function openPage(
+  { path, query, address }: AppAddress,
+  request: ActionRequest,
+  app: AppServices,
+): Promise<ActionResult> {
+  const route = await findRoute(app.device.documents.routes, path);
+  const { current } = app.navigation;
   if (current?.id === request.page && current?.address === address && isMainPage(path, app)) {
-    // The shopper has tapped the tab on which they are. During a reload, the page stays visible.
+    // A new page would show a placeholder, but during a reload the old content stays visible.
     reloadCurrentPage(app);
     return emptyResult;
   }
-  const opening = OpeningParameters.read(allParameters, report);
+  const parameters = { ...omitSecrets(request), ...query };
+  const opening = OpeningParameters.read(parameters, app.report);
   const introAnimation = opening.introAnimation ?? route?.introAnimation;
-  addToNavigation({ path, address, parameters, introAnimation }, opening, app);
+  addToNavigation({ path, address, parameters: omitParametersForApp(parameters), introAnimation }, opening, app);
   return emptyResult;
 }
 

@@ -18,7 +18,10 @@ export async function askPermissionAndRegisterForPush(app: AppServices): Promise
   return isPermitted && (await sendPushToken(app)) ? emptyResult : failedResult;
 }
 
-/** Asks for push messages, but not on the first page, and not again after the shopper has refused. */
+/**
+ * Asks whether the shop may send push messages, and registers for them. Does nothing on the first page, where the question
+ * would come too early, and after the shopper has refused.
+ */
 export async function registerForPushUnlessRefusedOrOnFirstPage(app: AppServices): Promise<void> {
   const { navigation, device } = app;
   if (navigation.latestReferrerPath === undefined) return;
@@ -57,7 +60,7 @@ async function pausePush({ device }: AppServices): Promise<void> {
 
 /**
  * Sends the phone's push address to the engagement service, which sends the messages. Returns false if the phone can't
- * receive any.
+ * receive messages.
  */
 async function sendPushToken(app: AppServices): Promise<boolean> {
   const { push } = await app.device.loadPhone();

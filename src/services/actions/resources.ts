@@ -58,7 +58,7 @@ export async function waitForLatestRoutesResult({ device }: Pick<Dependencies, '
   return (await latestLoads.get(device)) ?? emptyResult;
 }
 
-/** Loads the routes, and then the app's texts, because the configuration can determine the language. */
+/** Loads the routes before the app's texts, because the configuration that contains the routes can set the language. */
 async function loadResources(app: Dependencies, cache: CacheOptions): Promise<ActionResult> {
   const { device, report } = app;
   storePhoneLocale(device.store);
@@ -87,7 +87,7 @@ export async function loadRoutesUnlessNewerThan(
   // If this time lies in the future, the phone's clock was changed, and nobody knows how old the routes are.
   if (replacedAt >= since && replacedAt <= Date.now()) return { areUpToDate: true };
 
-  // While this call has waited, another one may have started the next request.
+  // While this call was waiting, another one may have started the next request.
   const latestLoad = latestLoads.get(device);
   const nextLoad = latestLoad === runningLoad ? undefined : latestLoad;
   const { outcome } = await (nextLoad ?? loadRoutesAndTexts(app, { skipCache, cacheValidSince: since }));

@@ -42,14 +42,14 @@ async function announceEndedSession(_: string, app: AppServices): Promise<void> 
     await (await import('../session/endedSession')).offerSignInAfterSessionEnd(app);
 }
 
-/** Asks every shopper once, on the first page of the shop. */
+/** Asks every shopper once whether the app may track them, on the first page of the shop. */
 async function askForTracking(path: string, app: AppServices): Promise<void> {
   const { store } = app.device;
   if (isStartPage(path, store) && readTrackingAnswer(store) === 'notSet')
     await (await import('../consent/trackingQuestion')).askAboutTrackingOnceOnStartPage(app);
 }
 
-/** Asks for consent to uses of data on the home page or the entrance page, if the shopper has not answered yet. */
+/** On the home page or the entrance page, asks for consent to the use of the shopper's data, unless they have answered. */
 async function showConsentBanner(path: string, app: AppServices): Promise<void> {
   const { store } = app.device;
   const { home, entrance, offline } = readSpecialRoutes(store);

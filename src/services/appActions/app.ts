@@ -3,7 +3,7 @@ import { appAction } from '../actions/appAction';
 
 const doNothing = appAction({}, async () => undefined);
 
-/** Actions for the app itself. */
+/** Actions that affect the whole app and not only one page, such as clearing its cache. */
 export const actions = {
   /** Deletes all responses that the app has cached. */
   'action:clear_cache': appAction({}, async (_, { device }) => {

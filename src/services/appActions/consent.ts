@@ -28,7 +28,7 @@ export const actions = {
    */
   'action:enable_tracking_permission': appAction(
     {
-      /** "enabled" to allow sharing, or "disabled" to forbid it. */
+      /** "enabled" if the shopper allows the app to share their activity, or "disabled" if not. */
       enabled: parameter.text(''),
     },
     async ({ enabled }, app) => {

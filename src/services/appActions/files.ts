@@ -2,7 +2,7 @@ import { parameter } from '../../engine/actions/parameters';
 import { ButtonItem, emptyResult, failedResult } from '../../engine/actions/response';
 import type { PictureOptions } from '../../platform/phone/pickers';
 import { required } from '../../records/codecs';
-import { appAction, formReceivingAppAction, otherParameters } from '../actions/appAction';
+import { appAction, otherParameters } from '../actions/appAction';
 import { omitAppParameters } from '../actions/loadPage';
 import type { AppServices } from '../appServices';
 
@@ -30,11 +30,11 @@ export const actions = {
     await takeOrChoosePicture(options, app);
   }),
 
-  /** Lets the shopper record or choose a video, and then discards it. */
+  /** Lets the shopper record or choose a video, and then discards it. Pages call this action to test the camera. */
   'action:get_video': appAction(
     {
       ...source,
-      /** The maximum duration in seconds. A longer video is ignored. */
+      /** The maximum duration of a chosen video, in seconds. A longer one is ignored. Recordings can have any length. */
       maxDuration: parameter.integer(),
     },
     async ({ source, maxDuration }, { device }) => {
@@ -47,7 +47,7 @@ export const actions = {
    * Lets the shopper take or choose a photo, and uploads it to the backend. The response is handled like that of any
    * request. The action fails if the shopper chooses no photo.
    */
-  'action:get_image_and_upload': formReceivingAppAction(
+  'action:get_image_and_upload': appAction(
     {
       ...pictureFields,
       /** The URL that receives the photo, as the field `file` of a form. */
@@ -63,6 +63,7 @@ export const actions = {
       const upload = { url, fromPath, method: 'post', parameters: omitAppParameters(fields), skipCache: false, file };
       return (await app.device.loadPhone()).showProgressOf(() => app.network.request(upload));
     },
+    { receivesForm: true },
   ),
 
   /**
@@ -126,7 +127,7 @@ async function takeOrChoosePicture(
 /** The downloads in progress, by file name. */
 const runningDownloads = new Map<string, Promise<void>>();
 
-/** Downloads a file. If this file is already being downloaded, because of a second tap, waits for that download. */
+/** Downloads a file. If it is already being downloaded, because the shopper has tapped twice, waits for that download. */
 function startOrJoinDownload(fileName: string, download: () => Promise<void>): Promise<void> {
   const running = runningDownloads.get(fileName) ?? download().finally(() => runningDownloads.delete(fileName));
   runningDownloads.set(fileName, running);

@@ -2,7 +2,7 @@ import { parameter } from '../../engine/actions/parameters';
 import { emptyResult } from '../../engine/actions/response';
 import { isMap, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
-import { appAction, followingRequest, formReceivingAppAction, otherParameters } from '../actions/appAction';
+import { appAction, followingRequest, otherParameters } from '../actions/appAction';
 import {
   changeParametersAndReloadPage,
   fetchUrlOrReloadPage,
@@ -16,7 +16,7 @@ import {
  */
 export const actions = {
   /** Replaces the content of the current page with the page of another route. */
-  'action:load_page': formReceivingAppAction(
+  'action:load_page': appAction(
     {
       /** The route of the page to load. */
       path: required(parameter.text()),
@@ -24,27 +24,30 @@ export const actions = {
       '*': otherParameters(),
     },
     ({ path, '*': pageParameters }, app) => loadPageOrErrorPage(path, pageParameters, app),
+    { receivesForm: true },
   ),
 
   /** Reloads the page from the backend, without using the cache. */
   'action:reload_page': appAction({}, (_, app, { page }) => reloadPageOrSignOutIfRoutesLost(page, app)),
 
   /** Sends a request to the backend. Without a `url`, it reloads the page. */
-  'action:fetch_or_reload': formReceivingAppAction(followingRequest, (_, app, request) =>
-    fetchUrlOrReloadPage(request, app),
-  ),
+  'action:fetch_or_reload': appAction(followingRequest, (_, app, request) => fetchUrlOrReloadPage(request, app), {
+    receivesForm: true,
+  }),
 
   /** Changes the parameters of the page, and reloads it with them. Use it for filters and for the order of a list. */
-  'action:update_page_parameters': formReceivingAppAction(followingRequest, (_, app, request) =>
-    changeParametersAndReloadPage(request, app),
+  'action:update_page_parameters': appAction(
+    followingRequest,
+    (_, app, request) => changeParametersAndReloadPage(request, app),
+    { receivesForm: true },
   ),
 
   /** Replaces the page with a document that is part of the action. No request is sent. */
   'action:update_page_content': appAction(
     {
       /**
-       * The document of the page as a JSON string, or a whole response with `render` and `appAction`. If it contains no
-       * page and no theme, nothing changes.
+       * The document of the page as a JSON string, or a whole response with `render` and `action`. If it contains neither
+       * a page nor a theme, nothing changes.
        */
       page_content: required(parameter.map()),
     },

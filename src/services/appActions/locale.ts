@@ -3,7 +3,7 @@ import { type StoredLocale, storedLocale, storeLocale } from '../../platform/set
 import { switchToStoredLanguage } from '../../platform/texts/appText';
 import { withTimeout } from '../../platform/timeLimits';
 import { required } from '../../records/codecs';
-import { followingRequest, formReceivingAppAction } from '../actions/appAction';
+import { appAction, followingRequest } from '../actions/appAction';
 import { fetchUrlOrReloadPage } from '../actions/loadPage';
 import { loadRoutesAndTexts } from '../actions/resources';
 import type { AppServices } from '../appServices';
@@ -17,7 +17,7 @@ const resourcesTimeoutMs = 3000;
 
 export const actions = {
   /** Changes the country of the shop. All open pages are reloaded when the shopper returns to them. */
-  'action:change_country': formReceivingAppAction(
+  'action:change_country': appAction(
     {
       /** The code of the country, such as "CO". */
       country: required(parameter.text()),
@@ -30,10 +30,11 @@ export const actions = {
       await app.device.fileCache.deleteAll();
       return fetchUrlOrReloadPage(request, app);
     },
+    { receivesForm: true },
   ),
 
   /** Changes the language. All open pages are reloaded when the shopper returns to them. */
-  'action:change_language': formReceivingAppAction(
+  'action:change_language': appAction(
     {
       /** The code of the language, such as "es-CO". */
       language: required(parameter.text()),
@@ -47,15 +48,17 @@ export const actions = {
       await withTimeout(loadRoutesAndTexts(app), resourcesTimeoutMs);
       return fetchUrlOrReloadPage(request, app);
     },
+    { receivesForm: true },
   ),
 
   /** Changes the country and the language, and signs the shopper out, because an account belongs to one country. */
-  'action:change_locale': formReceivingAppAction(
+  'action:change_locale': appAction(
     { country: required(parameter.text()), language: required(parameter.text()) },
     async ({ country, language }, app) => {
       await storeAndApplyLocale({ country, language }, app);
       return keepPostponedLinkDuring(app, () => signOutAndRestart(app));
     },
+    { receivesForm: true },
   ),
 };
 

@@ -3,7 +3,7 @@ import type { Texts } from '../../network/dependencies';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { isSecretSetting, parseJsonArrayOrEmpty } from '../../platform/settings';
 import { required } from '../../records/codecs';
-import { appAction, followingRequest, formReceivingAppAction, otherParameters } from '../actions/appAction';
+import { appAction, followingRequest, otherParameters } from '../actions/appAction';
 import { fetchUrlOrReloadPage, reloadCurrentPage, reloadPageOrSignOutIfRoutesLost } from '../actions/loadPage';
 
 /** How long "action:save_user_preferences_map" waits before it reloads the page. */
@@ -15,7 +15,7 @@ export const actions = {
    * Stores one setting on the phone. Requests can contain stored settings: the parameter "user:tax" sends the setting
    * "tax".
    */
-  'action:save_user_preference': formReceivingAppAction(
+  'action:save_user_preference': appAction(
     {
       /** The name of the setting. */
       key: required(parameter.text()),
@@ -28,13 +28,14 @@ export const actions = {
       if (!isSecretSetting(key)) app.device.store.write(key, value);
       return shouldUpdate && !isFollowed ? reloadPageOrSignOutIfRoutesLost(page, app) : undefined;
     },
+    { receivesForm: true },
   ),
 
   /**
    * Stores several settings on the phone: the action's own parameters, and everything that the shopper has filled in on
    * the page.
    */
-  'action:save_user_preferences_map': formReceivingAppAction(
+  'action:save_user_preferences_map': appAction(
     {
       /** Each other parameter is stored as a setting of that name. An empty text deletes the setting. */
       '*': otherParameters(),
@@ -61,13 +62,14 @@ export const actions = {
       if (!options.shouldUpdate || isFollowed) return;
       setTimeout(() => reloadCurrentPage({ runOnPage }, { skeleton: 'spinner' }), reloadDelayMs);
     },
+    { receivesForm: true },
   ),
 
   /**
    * Saves the shopper's choice of a store or account. All open pages are reloaded, because their content depends on
    * this choice.
    */
-  'action:save_selected_poc': formReceivingAppAction(
+  'action:save_selected_poc': appAction(
     {
       /** The id of the store or account. It is sent with every request as the header "x-poc-id". */
       pocId: required(parameter.text()),
@@ -79,6 +81,7 @@ export const actions = {
       app.outsideServices().then((services) => services?.identifyUserOrForgetInMonitoring(), app.report);
       return fetchUrlOrReloadPage(request, app);
     },
+    { receivesForm: true },
   ),
 
   /** Sets the same entry in several states at once. */

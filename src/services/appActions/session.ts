@@ -1,5 +1,5 @@
 import { parameter } from '../../engine/actions/parameters';
-import { appAction, formReceivingAppAction, otherParameters } from '../actions/appAction';
+import { appAction, otherParameters } from '../actions/appAction';
 import { endSessionKeepingPageAndForm } from '../session/endedSession';
 import { finishReturnedOrOpenRequestedJourney } from '../session/journey';
 import { signOutAndRestart } from '../session/signOut';
@@ -22,7 +22,7 @@ export const actions = {
    * Opens the pages on which shoppers sign in, sign up or change their account, and returns to the current page. The
    * action fails if the shopper doesn't sign in.
    */
-  'action:open_oauth_journey': formReceivingAppAction(
+  'action:open_oauth_journey': appAction(
     {
       /**
        * The name of the journey at the authorization server. A journey is a series of pages, such as those for signing
@@ -47,6 +47,7 @@ export const actions = {
       '*': otherParameters(),
     },
     (_, app, request) => finishReturnedOrOpenRequestedJourney(request, app),
+    { receivesForm: true },
   ),
 
   /** Renews the access token of the shopper. */

@@ -22,7 +22,10 @@ interface SignedToken {
   readonly subjectClaim: unknown;
 }
 
-/** How long a token is still sent after it has expired. Backends must accept it for this long, like access tokens. */
+/**
+ * How long a token is still sent after it has expired. Backends accept it for two more minutes, like an expired access
+ * token.
+ */
 const graceSeconds = 120;
 
 /**
@@ -38,38 +41,32 @@ export class DeviceToken {
   ) {}
 
   /**
-   * Returns the latest token as long as it can be used, or else a new one. Returns undefined if the section requires no
-   * token, or if no token can be created.
+   * Returns the latest token as long as backends accept it, or else a new one. Returns undefined if the section "security"
+   * requires no token, or if no token can be created.
    */
   async signOrReuseToken(section: JsonMap): Promise<string | undefined> {
-    const {
-      min_version,
-      expiration_time_in_seconds: lifetimeSeconds,
-      key_identification,
-    } = TokenSettings.read(section);
+    const { min_version, expiration_time_in_seconds: lifetimeSeconds } = TokenSettings.read(section);
     const isOldApp = isOlderVersion(appInfo.version, min_version);
     if (isOldApp || !section.device_certificate || lifetimeSeconds <= 0) return undefined;
 
     const subjectClaim = readSettingForOsAndApp(section, 'sub_override');
     const { latest } = this;
-    const isUsable = latest && isRecent(latest.signedAt, (lifetimeSeconds + graceSeconds) * 1000);
-    if (isUsable && latest.subjectClaim === subjectClaim) return latest.token;
+    const isAccepted = latest && isRecent(latest.signedAt, (lifetimeSeconds + graceSeconds) * 1000);
+    if (isAccepted && latest.subjectClaim === subjectClaim) return latest.token;
 
-    const signedAt = Date.now();
-    const expiresAtSeconds = Math.floor(signedAt / 1000 + lifetimeSeconds);
-    const token = this.createClaims(subjectClaim, expiresAtSeconds)
-      .then((claims) => signToken(key_identification, claims, text.read(section.device_certificate)))
-      .catch((error) => void this.report(error));
-    // Requests that follow during the signing wait for the same token.
-    this.latest = { signedAt, subjectClaim, token };
+    const token = this.signNewToken(section, subjectClaim).catch((error) => void this.report(error));
+    // Requests that are sent while the token is being signed wait for it, too.
+    this.latest = { signedAt: Date.now(), subjectClaim, token };
     return token;
   }
 
   /**
-   * Returns the claims of the token. `subjectClaim` can name another claim whose value the backend wants as the subject
-   * ("sub"), instead of the installation's id.
+   * Signs a token with the key in the section. `subjectClaimName` can name another claim whose value the backend wants as
+   * the subject ("sub"), instead of the installation's id.
    */
-  private async createClaims(subjectClaim: unknown, exp: number): Promise<object> {
+  private async signNewToken(section: JsonMap, subjectClaimName: unknown): Promise<string> {
+    const { expiration_time_in_seconds: lifetimeSeconds, key_identification } = TokenSettings.read(section);
+    const exp = Math.floor(Date.now() / 1000 + lifetimeSeconds);
     const claims: Record<string, string> = {
       sub: getOrCreateInstallationId(this.device.store),
       os: appInfo.os,
@@ -77,14 +74,14 @@ export class DeviceToken {
       app_version: appInfo.version,
       package_name: appInfo.packageName,
     };
-    const subject = claims[String(subjectClaim)] ?? claims.sub;
-    return { ...claims, sub: subject, exp };
+    const sub = claims[String(subjectClaimName)] ?? claims.sub;
+    return signToken(key_identification, { ...claims, sub, exp }, text.read(section.device_certificate));
   }
 }
 
 /**
- * Compares two version numbers. This doesn't use `localeCompare` with the option `numeric`, because on a cheap phone
- * that takes longer than signing the token.
+ * Whether a version number is older than another one. `localeCompare` with the option `numeric` would be too slow on cheap
+ * phones.
  */
 function isOlderVersion(version: string, other: string): boolean {
   const numbers = version.split('.').map(Number);

@@ -30,8 +30,8 @@ export function createNetworkSettings(
   return {
     configurationUrl: developerChoice.configurationUrl ?? configurationUrl,
     authorizationServerUrl: fillUrlTemplate(build.authorizationServerUrl, { tenant: textIn('auth', 'tenant') }).url,
-    // The host of the build's configuration URL is always trusted. On the first start there are no sections yet, so the
-    // app requests the configuration from this host, even if the sections name another URL later.
+    // The host of the build's configuration URL is always trusted: the first start loads the configuration from there,
+    // because no section with another URL is known yet.
     trustedHosts: [...build.trustedHosts, new URL(build.configurationUrl).host],
     timeoutMs: Math.min(timeoutSeconds > 0 ? timeoutSeconds * 1000 : timeLimits.request, maxTimerMs),
   };

@@ -108,7 +108,8 @@ test('keeps a section that is missing in a response, and removes one that is emp
   );
   await sections.readUpToDate('auth');
   await sections.storeNowAndAfterChanges();
-  for (const next of [start(), start()]) {
+  for (const startAgain of [start, start]) {
+    const next = startAgain();
     expect([await next.readUpToDate('auth'), await next.readUpToDate('deep_link')]).toEqual([{ tenant: 'co' }, {}]);
     await next.storeNowAndAfterChanges();
   }

@@ -34,15 +34,15 @@ interface SectionDependencies {
 interface KnownSections {
   readonly country: string | undefined;
   readonly sections: SectionMap;
-  /** What the latest request for these sections has led to. "none" means that they come from the phone's storage. */
+  /** The outcome of the latest request for these sections. "none" means that they come from the phone's storage. */
   readonly latestRequest: keyof typeof requestIntervals;
   /** When the flag service was last asked, in milliseconds since 1970. */
   readonly askedAt: number;
 }
 
 /**
- * How many milliseconds after a request the flag service is asked again. Without the sign-in section nobody can sign
- * in, so it is requested again sooner if it is missing.
+ * How long to wait before the flag service is asked again, in milliseconds. The wait is shorter if the sign-in section is
+ * missing, because nobody can sign in without it.
  */
 const requestIntervals = {
   answered: { anySection: Number.POSITIVE_INFINITY, missingSignIn: 30_000 },
@@ -50,7 +50,7 @@ const requestIntervals = {
   none: { anySection: 0, missingSignIn: 0 },
 };
 const signInSection: SectionName = 'auth';
-/** The key of the secret that contains the last valid sections, and of the setting that contains their country. */
+/** The key under which the last valid sections are stored as a secret, and their country as a setting. */
 const storedSectionsKey = 'persistent:sections';
 
 /**
@@ -63,11 +63,14 @@ export class Sections {
   private request: Promise<void> | undefined;
   /** Resolves when `request` ends, or after a short timeout. */
   private requestOrTimeout: Promise<void> | undefined;
-  /** Resolves when the stored sections have been read. */
-  private restoring: Promise<void> | undefined;
+  /** Resolves when the stored sections have been read. They are used until the flag service has responded. */
+  private readonly restored: Promise<void>;
+  /** Whether sections from later responses are stored, too. */
   private isStoring = false;
 
-  constructor(private readonly dependencies: SectionDependencies) {}
+  constructor(private readonly dependencies: SectionDependencies) {
+    this.restored = this.restoreSections().catch(dependencies.report);
+  }
 
   /**
    * Returns a section. It is empty if the backend has no such section or can't be reached. If an older version is
@@ -75,10 +78,10 @@ export class Sections {
    */
   async readUpToDate(name: SectionName): Promise<JsonMap> {
     await this.refreshAndWaitForStoredSections();
-    const isMissing = this.knownSections?.sections[name] === undefined;
-    if (isMissing && this.mayRequest(name)) await this.startOrJoinRequest();
-    else if (this.mayRequest()) await this.requestOrTimeout;
-    return this.knownSections?.sections[name] ?? {};
+    const isMissing = this.latestForCountry?.sections[name] === undefined;
+    if (isMissing && this.isRequestDue(name)) await this.startOrJoinRequest();
+    else if (this.isRequestDue()) await this.requestOrTimeout;
+    return this.latestForCountry?.sections[name] ?? {};
   }
 
   /**
@@ -86,20 +89,20 @@ export class Sections {
    * requested in the background.
    */
   readNowAndRefreshIfOutdated(name: SectionName): JsonMap {
-    if (this.mayRequest()) void this.startOrJoinRequest();
-    return this.knownSections?.sections[name] ?? {};
+    if (this.isRequestDue()) void this.startOrJoinRequest();
+    return this.latestForCountry?.sections[name] ?? {};
   }
 
   /** Resolves when the stored sections have been read. If they are outdated, newer ones are requested meanwhile. */
   async refreshAndWaitForStoredSections(): Promise<void> {
-    if (this.mayRequest()) void this.startOrJoinRequest();
-    await this.restoring;
+    if (this.isRequestDue()) void this.startOrJoinRequest();
+    await this.restored;
   }
 
   /** Resolves when stored or new sections are available, or after a short timeout, because pages wait for this. */
   async loadSectionsWithinTimeLimit(): Promise<void> {
     const anySections = this.refreshAndWaitForStoredSections().then(() =>
-      this.knownSections ? undefined : this.startOrJoinRequest(),
+      this.latestForCountry ? undefined : this.startOrJoinRequest(),
     );
     await withTimeout(anySections, timeLimits.firstSettings);
   }
@@ -118,17 +121,20 @@ export class Sections {
   }
 
   /** The latest sections, unless the shopper has changed the country since. */
-  private get knownSections(): KnownSections | undefined {
-    return this.latest?.country === this.country ? this.latest : undefined;
+  private get latestForCountry(): KnownSections | undefined {
+    return this.latest?.country === this.currentCountry ? this.latest : undefined;
   }
 
-  private get country(): string | undefined {
+  private get currentCountry(): string | undefined {
     return storedLocale(this.dependencies.device.store).country;
   }
 
-  /** Whether the latest request is so long ago that the flag service may be asked again, for example for `missing`. */
-  private mayRequest(missing?: SectionName): boolean {
-    const known = this.knownSections;
+  /**
+   * Whether enough time has passed since the latest request to ask the flag service again. `missing` is a section that is
+   * needed but unknown.
+   */
+  private isRequestDue(missing?: SectionName): boolean {
+    const known = this.latestForCountry;
     if (!known) return true;
     const { anySection, missingSignIn } = requestIntervals[known.latestRequest];
     return !isRecent(known.askedAt, missing === signInSection ? missingSignIn : anySection);
@@ -137,7 +143,7 @@ export class Sections {
   /** Requests all sections. Simultaneous calls share one request. Never rejects. */
   private startOrJoinRequest(): Promise<void> {
     if (!this.request) {
-      this.request = this.restoreAndRequestSections().finally(() => {
+      this.request = this.requestSections().finally(() => {
         this.request = undefined;
       });
       this.requestOrTimeout = withTimeout(this.request, timeLimits.firstSettings);
@@ -145,25 +151,22 @@ export class Sections {
     return this.request;
   }
 
-  /** Reads the stored sections, which are used until the flag service has responded, and requests new ones. */
-  private async restoreAndRequestSections(): Promise<void> {
-    const { report } = this.dependencies;
-    const { country } = this;
-    this.restoring = this.restoreSections(country).catch(report);
+  private async requestSections(): Promise<void> {
+    const country = this.currentCountry;
     const received = await this.fetchSections();
-    await this.restoring;
-    // If the shopper has changed the country in the meantime, these sections are the wrong ones.
-    if (country !== this.country) return this.restoreAndRequestSections();
+    // If the response arrives first, it is added to the stored sections, because it may not contain all of them.
+    await this.restored;
+    // The received sections are the wrong ones if the shopper has changed the country in the meantime.
+    if (country !== this.currentCountry) return this.requestSections();
 
     this.latest = {
       country,
-      // A section that is missing in the response stays as it was. An empty section replaces the old one, and turns its
-      // service off.
-      sections: { ...this.knownSections?.sections, ...received },
+      // An empty section replaces the old one, and turns its service off.
+      sections: { ...this.latestForCountry?.sections, ...received },
       latestRequest: received ? 'answered' : 'failed',
       askedAt: Date.now(),
     };
-    if (received && this.isStoring) this.storeNowAndAfterChanges().catch(report);
+    if (this.isStoring) this.storeNowAndAfterChanges().catch(this.dependencies.report);
   }
 
   /** Fetches all sections from the flag service. Returns undefined if this fails. */
@@ -177,15 +180,15 @@ export class Sections {
     }
   }
 
-  /** Reads the stored sections if they are for this country and no others are known yet. */
-  private async restoreSections(country: string | undefined): Promise<void> {
+  /** Reads the stored sections if they are for the current country. */
+  private async restoreSections(): Promise<void> {
     const { secrets, store } = this.dependencies.device;
-    if (this.latest || !country || store.read(storedSectionsKey) !== country) return;
+    const country = this.currentCountry;
+    if (!country || store.read(storedSectionsKey) !== country) return;
     const { [storedSectionsKey]: text } = await secrets.read([storedSectionsKey]);
     // Earlier versions of the app stored the sections as the backend had sent them, with encrypted values.
     const sections = await this.decryptSections(text ? mapOf(map).read(parseJsonOrThrow(text)) : {});
-    // The flag service may have responded in the meantime.
-    this.latest ??= { country, sections, latestRequest: 'none', askedAt: 0 };
+    this.latest = { country, sections, latestRequest: 'none', askedAt: 0 };
   }
 
   private async decryptSections(encrypted: SectionMap): Promise<SectionMap> {
