@@ -2,7 +2,7 @@ import { readSpecialRoutes } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
 import { isClosedByBackButton, isPage, type Navigation, waitForChange } from '../navigation/navigation';
 
-/** A question that the app asks by itself. */
+/** A question that the app asks although the shopper hasn't requested it. */
 interface Question {
   readonly id: string;
   /** Whether the question still has to be asked. This is checked again just before the question appears. */
@@ -55,7 +55,7 @@ async function showOverCurrentPage(show: () => void, app: AppServices): Promise<
 /** Resolves when the dialog or page with the question is closed. */
 async function waitUntilAnswered(isDue: Question['isDue'], { navigation, consentChanges }: AppServices): Promise<void> {
   const question = navigation.stack.findLast(isClosedByBackButton);
-  // If the shopper answers the question in another tab, it is closed in this one.
+  // Closes the question here, too, if the shopper has answered it in another tab.
   const stopListening = consentChanges.add(async () => {
     if (question && !(await isDue())) navigation.closePageOrOverlay(question.id);
   });

@@ -59,22 +59,22 @@ export async function isConsentRequiredInCountry({ sections, device }: AppServic
   return isConsentRequired(await sections.readUpToDate('privacy_config'), device.store);
 }
 
-/** Shows the consent banner if there is a use of their data that the shopper hasn't been asked about yet. */
+/** Shows the consent banner if the shopper hasn't been asked about every use of their data yet. */
 export async function showConsentBannerIfDue(
   app: AppServices,
   { isCausedByShopper = false }: CauseOptions = {},
 ): Promise<void> {
-  // Most shoppers have answered, so the banner isn't loaded for them.
+  // Most shoppers have already answered the banner's question, so the banner isn't loaded for them.
   if (!isBannerDue(app)) return;
   const view = createBannerView(app, loadBannerDataIfDue(app));
   if (isCausedByShopper) await showSheetSoon(app, 'consent', view);
-  // The app asks this question by itself, so it needs an answer.
+  // The shopper hasn't requested the banner, but has to answer it, so it can't be closed without an answer.
   else await askWithSheet(app, { id: 'consent', isDue: () => isBannerDue(app), isClosable: false }, view);
 }
 
 /**
- * Returns undefined if the shopper has answered for all categories of the consent service. These can be fewer than the
- * uses in the shop's settings.
+ * Returns undefined if the shopper has answered for every category that the consent service lists. The shop's settings can
+ * list more categories, but the banner can't ask about those.
  */
 async function loadBannerDataIfDue(app: AppServices): Promise<BannerData | undefined> {
   const data = await loadBannerData(app);
@@ -120,14 +120,15 @@ export async function askForContactPreferencesIfCountryRequiresIt(app: AppServic
   if (!(await isConsentRequiredInCountry(app))) return;
   const { store } = app.device;
   const { notificationPreference: pagePath, offline } = readSpecialRoutes(store);
-  // A shop without a page for this question can name the offline page instead.
+  // Shops without a page for this question leave its path empty, or set it to the offline page. The app's own sheet then
+  // asks the question.
   if (pagePath && pagePath !== offline) await openPreferencesPage(pagePath, app);
   else await showContactPreferences(app);
   // If the shopper has signed out in the meantime, the question wasn't answered.
   if (await app.session.isSignedIn()) store.write(preferencesKey, 'true');
 }
 
-/** Opens the shop's page for the contact settings when no other question is open. Resolves when it is closed. */
+/** Opens the shop's page for the contact settings once no question to the shopper is open. Resolves when it is closed. */
 async function openPreferencesPage(path: string, app: AppServices): Promise<void> {
   const isDue = async () => !isTrue(app.device.store.read(preferencesKey)) && app.session.isSignedIn();
   const show = () => app.runOnPage({ action: path, type: 'navigation', parameters: {} });
@@ -232,8 +233,8 @@ interface Question extends Omit<Sheet, 'view'> {
 }
 
 /**
- * Opens a sheet by which the app itself asks something, as soon as nothing covers the start page. `view` is undefined if
- * there is nothing to ask. Rejects if the content can't be loaded.
+ * Opens a sheet with a question that the shopper hasn't requested, as soon as nothing covers the start page. `view`
+ * resolves to undefined if there is nothing to ask. Rejects if the content can't be loaded.
  */
 async function askWithSheet(
   app: AppServices,
@@ -266,7 +267,7 @@ async function showSheetWhileLoading(
   id: string,
   view: Promise<SheetView | undefined>,
 ): Promise<void> {
-  // React shows the animation until this promise resolves.
+  // React shows the loading animation until this promise resolves.
   const laterView: SheetView = (layer) => view.then((loadedView) => loadedView?.(layer)).catch(() => undefined);
   const layer = openSheet(app, { id, view: laterView, isClosable: true });
   let hasContent = false;

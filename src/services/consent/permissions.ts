@@ -48,16 +48,16 @@ export function storeConsentAnswersByCategory(store: KeyValueStore, answers: Rea
 }
 
 /**
- * Whether there is a use of their data that the shopper hasn't been asked about yet. `uses` defaults to the uses in the
- * shop's settings. Shoppers who don't allow tracking are never asked.
+ * Whether the consent banner has to ask the shopper about one of these categories of data use. By default, these are the
+ * categories in the shop's settings. Shoppers who don't allow tracking are never asked.
  */
-export function isBannerDue({ device: { store }, sections }: Dependencies, uses?: readonly string[]): boolean {
+export function isBannerDue({ device: { store }, sections }: Dependencies, categoryIds?: readonly string[]): boolean {
   const { categories } = sections.readNowAndRefreshIfOutdated('privacy_config');
   if (readTrackingAnswer(store) !== 'enabled') return false;
   if (store.read(bannerKey) !== 'true') return true;
-  const usesInSettings = isMap(categories) ? Object.values(categories).map(String) : [];
+  const idsInSettings = isMap(categories) ? Object.values(categories).map(String) : [];
   const answers = readConsentAnswersByCategory(store);
-  return (uses ?? usesInSettings).some((id) => answers[id] === undefined);
+  return (categoryIds ?? idsInSettings).some((id) => answers[id] === undefined);
 }
 
 /** Whether consent is required in the shopper's country. If the list of countries can't be read, it is required. */

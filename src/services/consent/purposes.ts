@@ -74,7 +74,7 @@ function channelsOf({ id, customPreferences }: PurposeText, choices: readonly Co
     .sort((one, other) => (one.label.toLowerCase() < other.label.toLowerCase() ? -1 : 1));
 }
 
-/** Returns the title and the text above the purposes, and the label of the button below them. */
+/** Returns the texts of the sheet for contact settings: its title, its message and the label of its button. */
 export function readContactDialogTexts(textsAndPurposes: JsonMap) {
   const textAt = (...path: readonly string[]) => {
     const value = valueAt(textsAndPurposes, ...path, 'text');

@@ -14,7 +14,10 @@ import {
 } from './choices';
 import { type ConsentConfig, fetchContactPreferences, sendConsentReceipt } from './consentService';
 
-/** The minimum time between two receipts of a shopper. Changes within this time are sent together. */
+/**
+ * The minimum time between two consent receipts of a shopper. A receipt is the request that tells the consent service what
+ * the shopper has chosen. Changes within this time are sent together.
+ */
 const receiptIntervalMs = 180_000;
 
 type Stores = Pick<Device, 'secrets' | 'store'>;
@@ -74,15 +77,15 @@ function expandAllPurposes(
   return mergeChoices(singleChoices, laterChoices);
 }
 
-/** A choice for all purposes replaces all earlier ones, so it can only be the first. */
+/** Whether the list begins with a choice for all purposes. Such a choice replaces all earlier ones, so it comes first. */
 function beginsWithAllPurposes([first]: readonly ContactChoice[]): boolean {
   return first !== undefined && isForSameOption(first, allPurposes);
 }
 
 /**
- * Sends all unsent choices, also those of shoppers who have signed out since. Rejects if a receipt can't be sent; its
- * choices stay stored. If the current shopper has sent a receipt only recently, their choices have to wait, and
- * `retryAfterMs` says for how long. Otherwise it is 0.
+ * Sends the unsent choices of each shopper as a consent receipt, even if the shopper has signed out since. Rejects if a
+ * receipt can't be sent; its choices stay stored. `retryAfterMs` is how long the current shopper's choices have to wait
+ * because their latest receipt was sent only recently, or 0.
  */
 export function sendUnsentReceipts(
   device: Stores,
@@ -108,7 +111,7 @@ export function sendUnsentReceipts(
   });
 }
 
-/** Deletes the sent choices from the unsent ones. Choices that the shopper has made in the meantime stay. */
+/** Removes choices from the stored list of unsent ones. Choices that the shopper has made in the meantime stay. */
 function markSent(
   device: Stores,
   identifier: string,
@@ -149,7 +152,7 @@ export async function syncChoicesWithService(
   const fromService = await fetchContactPreferences(identifier, onPhone.choices, config);
   const undecided = findUndecided(fromService, onPhone.choices);
   if (undecided.length > 0) await queueContactChoices(device, identifier, undecided);
-  // The time of the latest receipt stays, because this was no receipt.
+  // The time of the latest receipt doesn't change, because these choices were received and not sent.
   const { at } = await readSentContactChoicesAndTime(secrets, identifier);
   await storeSentContactChoices(secrets, identifier, fromService, at);
   return mergeChoices(mergeChoices(allChoices, fromService), onPhone.unsent);
@@ -165,7 +168,10 @@ function findUndecided(
   return fromService.filter((choice) => choice.enabled === -1 && !isDecidedOnPhone(choice));
 }
 
-/** Returns the choices that the phone knows, without asking the consent service. */
+/**
+ * Returns the choices that the phone knows, without asking the consent service. Also returns those that aren't sent yet,
+ * and the time of the latest receipt.
+ */
 export async function readKnownContactChoices(
   secrets: SecretStore,
   identifier: string,

@@ -3,7 +3,7 @@ import { type RecordOf, record } from '../../records/record';
 import type { Sections } from '../configuration/sections';
 
 const DeepLinkSettings = record('DeepLinkSettings', {
-  /** Origins whose URLs belong to the app and open inside it. */
+  /** Origins whose URLs must not be launched in the browser, because they belong to the app and open inside it. */
   launchUrlDenyList: listOf(text)([]),
   /** The beginnings of campaign links. The query of such a link contains its actual target. */
   deferredDeepLinkList: listOf(text)([]),
@@ -15,7 +15,7 @@ interface Dependencies {
   readonly report: (error: unknown) => void;
 }
 
-/** Returns the settings for links that are already loaded, without waiting for newer ones. */
+/** Returns the link settings that are already loaded, without waiting for newer ones. */
 function readDeepLinkSettings({ sections, report }: Dependencies): DeepLinkSettings {
   return DeepLinkSettings.read(sections.readNowAndRefreshIfOutdated('deep_link'), report);
 }

@@ -29,7 +29,7 @@ export interface Notice {
   readonly call: ActionCall | undefined;
   /** When the notice was first shown, in the app's logical time. */
   seenAt?: number;
-  /** Whether this is an error or a warning. Such a notice stays until the shopper has had enough time to read it. */
+  /** True for errors and warnings. They stay until the shopper has had enough time to read them. */
   readonly isImportant: boolean;
   /** How long it takes to read the message. */
   readonly readingTimeMs: number;
@@ -57,8 +57,8 @@ interface MessageDependencies {
 
 /**
  * Shows dialogs and notices over the pages, one notice at a time. An error or a warning stays until the shopper has had
- * time to read it. Meanwhile, a new success message is shown first, and a new error waits. All other notices are
- * replaced by the next message.
+ * time to read it: the next error waits, and a success message only interrupts it. All other notices are replaced by the
+ * next message.
  */
 export class Messages {
   /** The first notice is visible now. The others follow one after the other. */
@@ -100,7 +100,7 @@ export class Messages {
       const showBanner = () => this.show({ ...content, type: 'banner' }, options);
       this.showDialogAfterOthersUnlessRepeated(content, options.run ?? this.dependencies.run).catch(showBanner);
     } else {
-      this.addNoticeAndDropOlderResponses(this.createNotice(content, options));
+      this.addNoticeAndDropObsolete(this.createNotice(content, options));
     }
   }
 
@@ -130,18 +130,14 @@ export class Messages {
    * Adds a notice, which replaces older ones with the same text. Notices from earlier responses disappear, except for
    * unread errors and warnings.
    */
-  private addNoticeAndDropOlderResponses(notice: Notice): void {
+  private addNoticeAndDropObsolete(notice: Notice): void {
     const remaining = this.isSameResponse ? this.notices : this.unreadImportant;
     const others = remaining.filter(({ message }) => message !== notice.message);
     // A success message is shown before older errors. A shopper who doesn't see that the order has arrived may place it
     // again.
     if (this.isSameResponse || notice.isImportant) this.setNotices([...others, notice]);
     else this.setNotices([notice, ...others]);
-    this.expectMoreFromSameResponse();
-  }
-
-  /** The app shows all messages of a response one after the other, without waiting in between. */
-  private expectMoreFromSameResponse(): void {
+    // All messages of a response are added synchronously, so the next ones belong to it until this microtask runs.
     this.isSameResponse = true;
     queueMicrotask(() => {
       this.isSameResponse = false;

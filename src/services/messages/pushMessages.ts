@@ -15,22 +15,21 @@ const mediaSource = 'pushNotification';
  */
 export async function handlePushMessage({ message, isTapped }: PushEvent, app: AppServices): Promise<void> {
   const { link = '' } = message;
-  const { lifecycle, navigation, messages, sections, report } = app;
-  await Promise.all([lifecycle.firstPageShown, sections.readUpToDate('deep_link')]);
-  navigation.mediaSource = mediaSource;
+  await Promise.all([app.lifecycle.firstPageShown, app.sections.readUpToDate('deep_link')]);
+  // Analytics events name the push message as the source of this visit.
+  app.navigation.mediaSource = mediaSource;
   const isAppPage = leadsToAppPage(link, app);
-  const openMessageLink = () => openOrPostponeLink(isAppPage ? addMediaSource(link, mediaSource) : link, app);
-  if (isTapped && isAppPage) return openMessageLink();
-
-  // The attribution service opens the pages of campaigns by itself, so their links get no button.
-  const hasButton = !isListedCampaignLink(link, app) && (isAppPage || /^https:/.test(link));
-  // The buttons of other messages run actions. A link from outside must not run any, so this button only opens the
-  // link.
-  messages.show(createBanner(message, hasButton), { run: () => void openMessageLink().catch(report) });
+  const openLink = () => openOrPostponeLink(isAppPage ? addMediaSource(link, mediaSource) : link, app);
+  if (isTapped && isAppPage) return openLink();
+  // By default, a message's button runs any action. A link from outside must not run actions, so `run` only opens it.
+  app.messages.show(createBanner(message, app), { run: () => void openLink().catch(app.report) });
 }
 
-function createBanner({ title, body, link }: PushEvent['message'], hasButton: boolean): MessageContent {
+/** Creates a banner with a button for the link, if it leads to a page of the app or to a website. */
+function createBanner({ title, body, link = '' }: PushEvent['message'], app: AppServices): MessageContent {
   const banner = { type: 'banner', style: 'info', message: body || title };
-  if (!hasButton) return banner;
+  const canOpen = leadsToAppPage(link, app) || /^https:/.test(link);
+  // The attribution service opens the pages of campaigns by itself, so their links get no button.
+  if (!canOpen || isListedCampaignLink(link, app)) return banner;
   return { ...banner, actions: [ButtonItem.read({ key: title, label: title, action: link, type: 'navigation' })] };
 }

@@ -36,15 +36,12 @@ export function isPage(entry: PageOrOverlay): entry is OpenPage {
   return 'path' in entry;
 }
 
-/** Whether the back button returns to this entry. */
+/** The back button ignores some overlays, such as tooltips. */
 export function isClosedByBackButton(entry: PageOrOverlay): boolean {
   return isPage(entry) || !entry.isIgnoredByBackButton;
 }
 
-/**
- * Resolves at the next change of the navigation, such as when a page or a dialog opens or closes, or of another object
- * with listeners.
- */
+/** Resolves at the next change of an object with listeners. The navigation changes when a page or dialog opens or closes. */
 export function waitForChange({ subscribe }: Pick<Navigation, 'subscribe'>): Promise<void> {
   return new Promise((resolve) => {
     const end = subscribe(() => {
@@ -121,10 +118,7 @@ export class Navigation {
     return this.referrerPath;
   }
 
-  /**
-   * Returns the path of the page from which the latest page with this `path` was opened, even if other pages now lie on
-   * top of it.
-   */
+  /** Finds the latest page with this `path`, and returns the path of the page that has opened it. */
   findReferrerPath(path: string | undefined): string | undefined {
     const index = this.pagesInStack.findLastIndex((page) => page.path === path);
     const isCovered = index >= 0 && index < this.pagesInStack.length - 1;
@@ -157,7 +151,7 @@ export class Navigation {
     const page = openTabs.find(({ address }) => address === request.address);
     this.tabsInBackground = openTabs.filter(({ path }) => path !== request.path);
     if (page) this.showPageAndCloseMenus([], { ...page, ...request });
-    // The tab wasn't open, or with another query and therefore with other content.
+    // The tab wasn't open yet, or it was open with a different query and so has different content.
     else this.openNewPageAbove([], request);
   }
 
@@ -178,13 +172,14 @@ export class Navigation {
     const page = this.findPage(pageId);
     if (pageIndex < 1 || !page || !paths.includes(page.path)) return;
     const [first] = this.pagesInStack;
-    // The first page may be another tab. It then stays in memory.
+    // If the first page belongs to another tab of the bottom bar, that tab stays in memory.
     if (first && first.path !== page.path && paths.includes(first.path)) this.tabsInBackground = [first];
     this.replaceStackAndNotifyClosedOverlays(this.stack.slice(pageIndex));
   }
 
   /**
-   * Opens a page in place of the latest page with this path and of everything above it. The first page always stays.
+   * Opens a page in place of the latest page with this path and of everything above that page. The first page always
+   * stays.
    */
   replacePagesFromButKeepFirst(path: string, request: PageRequest): void {
     const index = this.stack.findLastIndex((entry) => isPage(entry) && entry.path === path);
@@ -225,7 +220,7 @@ export class Navigation {
     };
   }
 
-  /** Closes the dialog, tray or page on top. */
+  /** Closes the dialog, tray or page on top. Skips entries that the back button ignores, such as tooltips. */
   closeTopLikeBackButton(): void {
     const top = this.stack.findLast(isClosedByBackButton);
     if (top) this.closePageOrOverlay(top.id);
@@ -243,7 +238,7 @@ export class Navigation {
     if (top && !isPage(top) && this.mayLeave(top)) this.closePageOrOverlay(top.id);
   }
 
-  /** Closes an overlay, or a page together with its overlays. The only page can't be closed. */
+  /** Closes an overlay, or a page together with its overlays. Does nothing if this is the last open page. */
   closePageOrOverlay(id: string): void {
     const index = this.stack.findIndex((entry) => entry.id === id);
     const entry = this.stack[index];
@@ -252,7 +247,7 @@ export class Navigation {
     this.replaceStackAndNotifyClosedOverlays(this.stack.toSpliced(index, count));
   }
 
-  /** Whether the shopper has opened a dialog or tray over the page on top after the action or response in `cause`. */
+  /** Whether the shopper has opened a dialog or tray on the current page since the action or response in `cause`. */
   hasOpenOverlayFromUserSince(cause: CauseChain): boolean {
     const top = this.stack.findLastIndex(isPage);
     return this.stack.slice(top + 1).some((entry) => !isPage(entry) && entry.chain.hasUserActedSince(cause));
@@ -287,8 +282,8 @@ export class Navigation {
   }
 
   /**
-   * Resets all pages except for the one on top, because another shopper has signed in. They are loaded again when they
-   * are next shown.
+   * Removes everything that was loaded for another shopper, except for the page on top. The pages below it get a new id,
+   * so that they are loaded again when they are next shown. Overlays and the other tabs are closed.
    */
   resetAllButTopPage(): void {
     const top = this.current;
@@ -337,7 +332,7 @@ export class Navigation {
     this.showPageAndCloseMenus(below, opened);
   }
 
-  /** Shows a page above these entries, and closes all others. Tooltips and menus close, too. */
+  /** Shows a page above the entries in `below`, and closes all others. Tooltips and menus in `below` close, too. */
   private showPageAndCloseMenus(below: readonly PageOrOverlay[], page: OpenPage): void {
     this.referrerPath = this.current?.path ?? this.referrerPath;
     const closesNow = (entry: PageOrOverlay) =>
@@ -345,16 +340,15 @@ export class Navigation {
     this.replaceStackAndNotifyClosedOverlays([...below.filter((entry) => !closesNow(entry)), page]);
   }
 
-  /** Replaces the open pages and overlays, and tells the removed overlays that they are closed. */
+  /** Replaces the open pages and overlays, and calls `onClose` of the overlays that are no longer open. */
   private replaceStackAndNotifyClosedOverlays(entries: readonly PageOrOverlay[]): void {
-    const removed = this.stack.filter((entry) => !entries.some(({ id }) => id === entry.id));
-    const previousPage = this.current;
+    const closed = this.stack.filter((entry) => !entries.some(({ id }) => id === entry.id));
+    const hasNewPage = entries.findLast(isPage)?.id !== this.current?.id;
+    // The chain of pages that have opened each other without a tap shows whether they redirect to each other endlessly.
+    if (hasNewPage) this.latestNavigation = new CauseChain(this.latestNavigation, seenAfterMs);
     this.currentStack = entries;
-    // Counts the pages that have followed each other without a tap, to find pages that redirect to each other endlessly.
-    if (this.current?.id !== previousPage?.id)
-      this.latestNavigation = new CauseChain(this.latestNavigation, seenAfterMs);
     this.listeners.notify();
-    // This comes last, because `onClose` can open the next page or dialog.
-    for (const entry of removed) if (!isPage(entry)) entry.onClose?.();
+    // `onClose` can open the next page or dialog, so it is called last.
+    for (const entry of closed) if (!isPage(entry)) entry.onClose?.();
   }
 }

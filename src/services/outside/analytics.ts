@@ -2,7 +2,7 @@ import { readSpecialRoutes } from '../../network/specialRoutes';
 import { boolean, type JsonMap } from '../../records/codecs';
 import { record } from '../../records/record';
 import type { OutsideDependencies } from './dependencies';
-import { eventRules, isEventAllowedByRulesOrConsent, isTargetingAllowed, omitNullAndUndefined } from './eventRules';
+import { eventRules, isAllowedWithoutConsent, isTargetingAllowed, omitNullAndUndefined } from './eventRules';
 import { readOrCreateAnonymousIdIfAllowed } from './identifiers';
 import { OutsideService } from './outsideService';
 import { maskPersonalTraits, type UserTraits } from './traits';
@@ -19,7 +19,10 @@ export class Analytics extends OutsideService {
     super({ section: 'analytics', key: 'write_key' }, dependencies);
   }
 
-  /** Reports an event. With `ignoresTrackSetting`, this also happens if the shop's settings turn events off. */
+  /**
+   * Reports an event. With `ignoresTrackSetting`, the event is reported even if the shop's settings turn events off, and
+   * without consent if they allow that.
+   */
   async track(eventName: string, properties: JsonMap, ignoresTrackSetting: boolean): Promise<void> {
     const details = {
       eventName,
@@ -31,13 +34,12 @@ export class Analytics extends OutsideService {
 
   private async mayTrack(eventName: string, ignoresTrackSetting: boolean): Promise<boolean> {
     const settings = await this.readSettings();
-    if (!ignoresTrackSetting) return settings.track && isTargetingAllowed(this.dependencies);
-    // Only these events may also be sent without consent, if the shop's settings say so. Other services follow this
-    // setting for all events.
-    return isEventAllowedByRulesOrConsent(eventName, { ...settings, track: true }, this.dependencies);
+    if (ignoresTrackSetting && isAllowedWithoutConsent(eventName, settings)) return true;
+    return (ignoresTrackSetting || settings.track) && isTargetingAllowed(this.dependencies);
   }
 
-  async identifyAsFarAsAllowed(traits: UserTraits): Promise<void> {
+  /** Sends the shopper's data, and lets the backend link it to the shopper's account if the shopper allows that. */
+  async sendTraitsAndLinkAccountIfAllowed(traits: UserTraits): Promise<void> {
     if (!(await this.isConfigured())) return;
     await this.sendTraitsMaskedUnlessAllowed(traits);
     // `action:identify` lets the backend link the analytics data of this phone to the shopper.

@@ -48,12 +48,13 @@ export class Attribution extends OutsideService {
   /** Reports an event. The shop's settings can rename its properties for this service. */
   async trackIfAllowed(eventName: string, properties: JsonMap): Promise<void> {
     const maySend = async () => isEventAllowedByRulesOrConsent(eventName, await this.readSettings(), this.dependencies);
-    // Without permission, there is nothing to prepare. It is checked again when the event is sent.
+    // Without permission, there is nothing to prepare. The permission is checked again when the event is sent.
     if (!(await maySend())) return;
     if (eventName === attributesEvent) {
       await this.queueCall('setAdditionalData', { customData: properties }, maySend);
     } else {
-      const eventValues = this.createEventValues(properties, await this.readRemappingRules(eventName));
+      const { country } = storedLocale(this.dependencies.device.store);
+      const eventValues = remapProperties({ country, ...properties }, await this.readRemappingRules(eventName));
       await this.queueCall('logEvent', { eventName, eventValues }, maySend);
     }
   }
@@ -64,26 +65,7 @@ export class Attribution extends OutsideService {
     return listOf(RemappingRule).read(rules ?? []);
   }
 
-  /**
-   * Returns the properties of an event in the format of the service: with the country, and under the names from the
-   * rules.
-   */
-  private createEventValues(properties: JsonMap, rules: readonly RemappingRule[]): JsonMap {
-    // The rules change nested values. Other services receive the same properties, so the rules get a copy.
-    const values: Record<string, unknown> = {
-      country: storedLocale(this.dependencies.device.store).country,
-      ...structuredClone(properties),
-    };
-    for (const rule of rules) applyRemappingRule(values, rule);
-    // The service only accepts text in these properties.
-    for (const { rootLevelAttribute = '' } of rules) {
-      const value = values[rootLevelAttribute];
-      if (value !== undefined && typeof value !== 'string') values[rootLevelAttribute] = JSON.stringify(value);
-    }
-    return values;
-  }
-
-  async identifyAsFarAsAllowed(traits: UserTraits): Promise<void> {
+  async identifyIfAllowed(traits: UserTraits): Promise<void> {
     const { userId } = traits;
     await this.queueCall('setCustomerUserId', { userId }, () => this.mayIdentify());
     await this.sendTraitsMaskedUnlessAllowed(traits);
@@ -114,6 +96,19 @@ export class Attribution extends OutsideService {
   private async readSettings() {
     return MarketingSettings.read(await this.dependencies.sections.readUpToDate('marketing_analytics'));
   }
+}
+
+/** Returns the properties of an event, with the copies under other names that the rules add for this service. */
+function remapProperties(properties: JsonMap, rules: readonly RemappingRule[]): JsonMap {
+  // The rules change nested values. Other services receive the same properties, so the rules get a copy.
+  const values: Record<string, unknown> = structuredClone(properties);
+  for (const rule of rules) applyRemappingRule(values, rule);
+  // The service only accepts text in these properties.
+  for (const { rootLevelAttribute = '' } of rules) {
+    const value = values[rootLevelAttribute];
+    if (value !== undefined && typeof value !== 'string') values[rootLevelAttribute] = JSON.stringify(value);
+  }
+  return values;
 }
 
 /** Converts traits to the format of the service, in which a missing trait is an empty text. */

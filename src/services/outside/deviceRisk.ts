@@ -33,7 +33,7 @@ export class DeviceRisk extends OutsideService {
     if (typeof installationId === 'string') tabStore.write(deviceRiskKey, installationId);
   }
 
-  async identifyAsFarAsAllowed({ uniqueUserId }: UserTraits): Promise<void> {
+  async sendAccountIfAllowed({ uniqueUserId }: UserTraits): Promise<void> {
     const { country = '' } = storedLocale(this.dependencies.device.store);
     this.knowsAccount = true;
     await this.queueCall('setAccountId', { accountId: `${country}_${uniqueUserId}` }, () => this.isAllowed());

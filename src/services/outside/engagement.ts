@@ -30,13 +30,13 @@ export class Engagement extends OutsideService {
 
   async trackIfAllowed(eventName: string, properties: JsonMap): Promise<void> {
     const maySend = async () => isEventAllowedByRulesOrConsent(eventName, await this.readSettings(), this.dependencies);
-    // Without permission, there is nothing to prepare. It is checked again when the event is sent.
+    // Without permission, there is nothing to prepare. The permission is checked again when the event is sent.
     if (!(await maySend())) return;
     const calls = await this.createEventCalls(eventName, omitNullAndUndefined(properties));
     for (const [operation, details] of calls) await this.queueCall(operation, details, maySend);
   }
 
-  /** Converts an event to calls of the service, which has separate ones for purchases and for the shopper's attributes. */
+  /** Converts an event to calls of the service. Purchases and the shopper's attributes have calls of their own. */
   private async createEventCalls(eventName: string, properties: JsonMap): Promise<readonly ServiceCall[]> {
     if (eventName === attributesEvent) return Object.entries(properties).map(createAttributeCall);
     const { purchaseEventInfo, sendPurchaseAsCustom } = await this.readSettings();
@@ -47,7 +47,7 @@ export class Engagement extends OutsideService {
     return sendPurchaseAsCustom ? [purchaseEvent, customEvent] : [purchaseEvent];
   }
 
-  async identifyAsFarAsAllowed(traits: UserTraits): Promise<void> {
+  async identifyIfAllowed(traits: UserTraits): Promise<void> {
     const { userId, uniqueUserId } = traits;
     await this.trackIfAllowed('User Identified', { userId: uniqueUserId });
     await this.queueIfMayIdentify('changeUser', { userId });

@@ -13,8 +13,8 @@ export const eventRules = {
 type EventRules = RecordOf<ReturnType<typeof record<typeof eventRules>>>;
 
 /**
- * Whether the shopper allows the use of their data for targeting. Analytics and marketing services only receive data
- * for this purpose.
+ * Whether the shopper allows the use of their data for targeting. Analytics and marketing services receive no data without
+ * this permission, unless the shop's settings make an exception.
  */
 export function isTargetingAllowed(dependencies: ConsentDependencies): Promise<boolean> {
   return isPurposeAllowed('targeting', dependencies);
@@ -26,9 +26,11 @@ export async function isEventAllowedByRulesOrConsent(
   rules: EventRules,
   dependencies: ConsentDependencies,
 ): Promise<boolean> {
-  const { track, shouldTrackAllEvents, trackDenyList } = rules;
-  if (shouldTrackAllEvents && !trackDenyList.includes(event)) return true;
-  return track && isTargetingAllowed(dependencies);
+  return isAllowedWithoutConsent(event, rules) || (rules.track && isTargetingAllowed(dependencies));
+}
+
+export function isAllowedWithoutConsent(event: string, rules: EventRules): boolean {
+  return rules.shouldTrackAllEvents && !rules.trackDenyList.includes(event);
 }
 
 export function isDefined<T>(value: T): value is NonNullable<T> {

@@ -17,7 +17,7 @@ type ErrorIncident = Extract<Incident, { kind: 'error' }>;
 /** An incident with a duration: a request, or the time that a shopper had to wait. */
 type TimedIncident = Extract<Incident, { trace: string }>;
 
-/** Waiting times are frequent and not urgent, so this many are sent together. */
+/** How many waiting times are sent in one message. They are frequent and not urgent. */
 const waitsPerMessage = 20;
 
 /** Sends errors, requests and waiting times to a monitoring service, in the JSON format of OpenTelemetry. */
@@ -74,8 +74,8 @@ export class Monitoring {
     else if (incident.error !== this.ownError) void this.errors.add(incident, this.isAllowed);
   };
 
-  /** Adds the shopper to everything that is sent from now on, if they allow the monitoring. */
-  async identifyAsFarAsAllowed({ userId, uniqueUserId, city, state, country, accountIds }: UserTraits): Promise<void> {
+  /** Names the shopper in everything that is sent from now on, if they allow the monitoring. */
+  async rememberUserIfAllowed({ userId, uniqueUserId, city, state, country, accountIds }: UserTraits): Promise<void> {
     if (!(await this.isAllowed())) return;
     this.user = {
       'enduser.id': userId,

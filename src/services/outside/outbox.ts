@@ -64,20 +64,19 @@ export class Outbox<Message> {
    * that can't be sent stay in the queue.
    */
   flush(): Promise<void> {
-    const sending = this.added.then(() => this.send());
+    const sending = this.added.then(() => this.sendAllowedAndDropOthers());
     this.sending = this.sending.then(() => sending);
     return this.sending;
   }
 
   /** Sends the waiting messages that are still allowed, and schedules the next attempt if some remain. */
-  private async send(): Promise<void> {
+  private async sendAllowedAndDropOthers(): Promise<void> {
     clearTimeout(this.timer);
     this.timer = undefined;
     const waiting = this.waiting;
     if (waiting.length === 0) return;
     this.waiting = [];
     this.pendingRequests++;
-    // Messages that the shopper no longer allows are dropped here.
     const allowed = await findAllowed(waiting);
     if (allowed.length > 0) await this.sendOrRequeue(allowed);
     this.pendingRequests--;
@@ -98,14 +97,14 @@ export class Outbox<Message> {
     }
   }
 
-  /** Puts messages that couldn't be sent back to the beginning of the queue. */
+  /** Returns unsent messages to the front of the queue. */
   private requeue(unsent: readonly Waiting<Message>[]): void {
     this.hasFailed = true;
     this.waiting = [...unsent, ...this.waiting].slice(-maxWaiting);
   }
 }
 
-/** Returns the messages that may still be sent. If this can't be found out for a message, it may not. */
+/** Returns the messages that may still be sent. Leaves out a message if its check fails. */
 async function findAllowed<Message>(waiting: readonly Waiting<Message>[]): Promise<readonly Waiting<Message>[]> {
   const permissions = await Promise.all(waiting.map(({ maySend }) => maySend().catch(() => false)));
   return waiting.filter((_, index) => permissions[index]);

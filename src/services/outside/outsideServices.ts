@@ -60,12 +60,18 @@ export class OutsideServices {
     return delivery;
   }
 
-  /** Tells the services who is signed in, as far as each may know it. */
+  /** Tells each service who is signed in, as far as the shopper's consent and the shop's settings allow. */
   async identifyUserOrForgetInMonitoring(): Promise<void> {
     const tokens = await this.dependencies.session.readStoredTokens();
     if (!tokens) return this.monitoring.forgetUser();
     const traits = await readTraits(tokens.token, this.dependencies);
-    await this.waitAndReportErrors(this.allServices.map((service) => service.identifyAsFarAsAllowed(traits)));
+    await this.waitAndReportErrors([
+      this.analytics.sendTraitsAndLinkAccountIfAllowed(traits),
+      this.engagement.identifyIfAllowed(traits),
+      this.attribution.identifyIfAllowed(traits),
+      this.deviceRisk.sendAccountIfAllowed(traits),
+      this.monitoring.rememberUserIfAllowed(traits),
+    ]);
   }
 
   /** Tells the services to which address they can send push messages, if the shopper allows that. */
@@ -87,7 +93,7 @@ export class OutsideServices {
     ]);
   }
 
-  /** Called when the shopper signs out. The fraud detection forgets the account, and all services get their messages. */
+  /** Called when the shopper signs out. Makes the fraud detection forget the account, and sends all waiting messages. */
   async clearRiskAccountAndFlushAllServices(): Promise<void> {
     await this.deviceRisk.clearAccount().catch(this.dependencies.report);
     await this.flush();
@@ -96,11 +102,8 @@ export class OutsideServices {
   /** Sends all waiting messages, because the app may be about to close. */
   async flush(): Promise<void> {
     await this.eventsDelivered;
-    await this.waitAndReportErrors(this.allServices.map((service) => service.flush()));
-  }
-
-  private get allServices() {
-    return [this.analytics, this.engagement, this.attribution, this.deviceRisk, this.monitoring];
+    const services = [this.analytics, this.engagement, this.attribution, this.deviceRisk, this.monitoring];
+    await this.waitAndReportErrors(services.map((service) => service.flush()));
   }
 
   /** Waits for calls to several services. If one fails, the error is reported, and the others go on. */

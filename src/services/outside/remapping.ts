@@ -29,7 +29,7 @@ export type RemappingRule = RecordOf<typeof RemappingRule>;
 
 type Properties = Record<string, unknown>;
 
-/** Applies a rule to the properties of an event, and adds the copies to them. */
+/** Copies properties of an event to the name that the rule gives, and converts the copies to the type in the rule. */
 export function applyRemappingRule(event: Properties, rule: RemappingRule): void {
   followPath(event, rule.propertyName.split('/'));
 
