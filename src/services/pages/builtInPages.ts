@@ -54,7 +54,7 @@ export function createNotFoundPage({ message }: ActionResult, home: string): Jso
 /** Returns the page for phones without a network: the one that the backend has sent for this purpose, or the app's own. */
 export function readOrCreateOfflinePage(store: KeyValueStore): ActionResult {
   const storedPage = map.read(parseJsonOrThrow(store.read('no_network_page') ?? '{}'));
-  // The page itself reports components that this version of the app doesn't know.
+  // All components count as known here, because the page itself reports those that this version of the app lacks.
   const allComponents = { has: () => true };
   if (!hasKnownNodeOrEmptyBody(storedPage, allComponents)) return createOfflinePage();
   return {

@@ -18,7 +18,10 @@ import { parametersForAllJourneys } from './storedJourney';
  * who can sign in again.
  */
 
-/** The key of the parameters with which a page has opened the sign-in. They are deleted when the session ends. */
+/**
+ * The key of the parameters with which a page has opened the sign-in. The end of the session deletes them, so they are
+ * first copied to `endedSessionKey`.
+ */
 const signInParametersKey = 'sign_in';
 /** The key of the page that was open in this tab when the session ended. */
 const lastPageKey = 'last_place';
@@ -54,8 +57,8 @@ export async function endSessionKeepingPageAndForm(app: AppServices): Promise<Ac
 }
 
 /**
- * Stores that the session has ended, with the parameters for the next sign-in. Other tabs read the shopper's id there.
- * Returns this id.
+ * Stores that the session has ended, with the parameters for the next sign-in and the shopper's id, which the other tabs
+ * need. Returns the id.
  */
 async function storeEndedSession({ session, device, report }: AppServices): Promise<string> {
   const { store } = device;
@@ -66,12 +69,15 @@ async function storeEndedSession({ session, device, report }: AppServices): Prom
   return shopper;
 }
 
-/** Signs out in this tab, because the session has ended in another one. */
+/**
+ * Signs out in this tab, because the shopper was signed out in another one. If the session has ended by itself, stores the
+ * page for the next sign-in.
+ */
 export function followSignOutInOtherTab(app: AppServices): Promise<ActionResult> {
   const endedSession = parseTexts(app.device.store.read(endedSessionKey));
-  const follow = () => clearTabAndRestartAfterSignOut(app);
-  // Without this entry, the shopper has signed out themselves in the other tab, so nothing is kept.
-  return endedSession ? keepPageAndFormDuring(follow, endedSession.shopper, app) : follow();
+  const signOut = () => clearTabAndRestartAfterSignOut(app);
+  // If there is no such entry, the shopper has signed out on purpose, so nothing is kept.
+  return endedSession ? keepPageAndFormDuring(signOut, endedSession.shopper, app) : signOut();
 }
 
 /**

@@ -12,8 +12,8 @@ import { Journey, storeJourney } from './storedJourney';
 
 /**
  * Opens a journey: pages of the authorization server on which shoppers sign in, sign up or change their account. At the
- * end of the journey, the shopper returns to the current page. If the browser has kept the app in memory, this function
- * then handles the response. If the app has to start again, `openPagesAfterSignInOrTimeout` does so.
+ * end of the journey, the shopper returns to the current page. This function then handles the response of the server,
+ * unless the browser has closed the app in the meantime: the next start calls `openPagesAfterSignInOrTimeout` for this.
  */
 export async function finishReturnedOrOpenRequestedJourney(
   request: ActionRequest,
@@ -87,7 +87,7 @@ async function visitJourney(
   return returnedJourney ? continueAfterJourney(returnedJourney, app) : endWithoutResponse(journey, hasLoaded, app);
 }
 
-/** Creates a journey from the page on top. A name such as "signin_" is completed with the shopper's country. */
+/** Creates a journey that returns to the current page. A name such as "signin_" is completed with the shopper's country. */
 function createJourney(name: string, parameters: Journey['parameters'], { device, navigation }: AppServices): Journey {
   const { country = '' } = storedLocale(device.store);
   const fullName = name.endsWith('_') ? name + country : name;

@@ -60,7 +60,7 @@ function isTrackingAllowed(store: KeyValueStore): boolean {
   return readTrackingAnswer(store) === 'enabled';
 }
 
-/** Returns the ids with which the analytics continue on the sign-in pages, as far as the shopper allows this. */
+/** Returns the ids by which analytics recognise the shopper on the sign-in pages, as far as the shopper allows this. */
 async function createAnalyticsParameters(token: string | undefined, app: AppServices): Promise<Texts> {
   const { store } = app.device;
   // The shop's settings can allow an anonymous id without consent. It is then only sent as a part of the context.

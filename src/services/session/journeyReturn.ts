@@ -13,7 +13,8 @@ export interface ReturnedJourney {
 }
 
 /**
- * Ends the journey of this tab if the authorization server has responded. Returns undefined if no response is stored.
+ * Starts to finish the sign-in of this tab, or a similar journey, if the authorization server has responded. Returns
+ * undefined if no response is stored.
  */
 export function finishReturnedSignIn(app: AppServices): ReturnedJourney | undefined {
   const answered = takeJourneyWithMatchingResponse(app.device);
@@ -23,9 +24,9 @@ export function finishReturnedSignIn(app: AppServices): ReturnedJourney | undefi
 }
 
 /**
- * After a sign-in, opens the page to which the journey leads, and resets all pages that were loaded before. Set
- * `arePagesNew` if no page was loaded before the sign-in. Returns the remaining effects of the result, for the page
- * that has opened the journey.
+ * After a sign-in, opens the page that its result names, and resets all pages that were loaded before. Set `arePagesNew`
+ * if all open pages were loaded after the sign-in. Returns the rest of the result, such as messages, for the page that has
+ * opened the sign-in.
  */
 export async function continueAfterJourney(
   { journey, result }: ReturnedJourney,
@@ -41,7 +42,7 @@ export async function continueAfterJourney(
   const isStillOnPage = address === journey.address;
   if (goTo && goTo !== address && isStillOnPage) {
     await openPageOrSite({ url: goTo }, app);
-    // The new page now covers the one that was on top, so that one is reset, too.
+    // The page that was on top is now covered by the new one, and must be reset like the other covered pages.
     if (!arePagesNew) navigation.resetAllButTopPage();
   } else if (!arePagesNew) {
     runOnPage({ action: 'action:load_page', type: 'get', parameters: { ...parameters, path, skeleton: 'spinner' } });

@@ -9,12 +9,12 @@ import type { TokenRecord } from './tokens';
 /** The minimum time between two attempts to renew the tokens, even if the first one has failed. */
 const renewalIntervalMs = 600_000;
 
-/** The session of the shopper who is signed in. For all other shoppers, it loads no code and sends no requests. */
+/** The session of the signed-in shopper. While nobody is signed in, it loads no code and sends no requests. */
 export class Session {
   /** The access token after the latest attempt to renew it, and the time of this attempt. */
   private latestRenewal: { readonly token: string; readonly at: number } | undefined;
-  /** Returns the latest tokens without reading the phone's storage, if they can still be used. */
-  private readTokensInMemory = (): TokenRecord | undefined => undefined;
+  /** Returns the latest tokens from memory, if they can still be used. */
+  private readCachedTokens = (): TokenRecord | undefined => undefined;
 
   constructor(private readonly dependencies: SessionDependencies) {
     // The first request needs the tokens, and opening their storage takes a moment.
@@ -48,7 +48,7 @@ export class Session {
     const { renewTokensOnce } = await import('./renewal');
     const renewal = renewTokensOnce(this.dependencies, refusedToken).then(async (tokens) => {
       // Tokens that arrive after the timeout are still used for the next requests.
-      await this.keepTokensInMemory(tokens);
+      await this.cacheTokens(tokens);
       return tokens;
     });
     const timeout = delay(timeLimits.renewal).then(() => {
@@ -98,7 +98,7 @@ export class Session {
   private findTokensToSend(): Promise<TokenRecord | undefined> {
     return new Promise((resolve, reject) => {
       const unsubscribe = this.dependencies.device.runNowIfHiddenAndWheneverHidden(() => {
-        const tokens = this.readTokensInMemory();
+        const tokens = this.readCachedTokens();
         if (tokens) resolve(tokens);
       });
       this.readOrRenewTokens().finally(unsubscribe).then(resolve, reject);
@@ -113,7 +113,7 @@ export class Session {
     const { device, report } = this.dependencies;
     const { readStoredTokens, isExpired } = await import('./tokens');
     const tokens = await readStoredTokens(device);
-    await this.keepTokensInMemory(tokens);
+    await this.cacheTokens(tokens);
     const needsRenewal = tokens && isExpired(tokens, device) && !this.wasRenewalTriedRecently(tokens);
     if (!needsRenewal) return tokens;
     await this.renewTokens(tokens.token).catch(report);
@@ -123,17 +123,17 @@ export class Session {
     return latestTokens;
   }
 
-  /** Keeps the latest tokens for requests that can't wait for the phone's storage. They are checked when they are used. */
-  private async keepTokensInMemory(tokens: TokenRecord | undefined): Promise<void> {
+  /** Caches the latest tokens for requests that can't wait for the phone's storage. They are checked when they are used. */
+  private async cacheTokens(tokens: TokenRecord | undefined): Promise<void> {
     const { device } = this.dependencies;
     const { belongToShopper, isExpired } = await import('./tokens');
-    this.readTokensInMemory = () => {
+    this.readCachedTokens = () => {
       if (!tokens || !belongToShopper(tokens, device)) return undefined;
       return !isExpired(tokens, device) || this.wasRenewalTriedRecently(tokens) ? tokens : undefined;
     };
   }
 
-  /** Prevents another attempt to renew these tokens for a while, whether or not they are new. */
+  /** Remembers the tokens after an attempt to renew them, so that no other attempt follows for a while. */
   private rememberRenewalAttempt(tokens: TokenRecord | undefined): void {
     this.latestRenewal = tokens && { token: tokens.token, at: Date.now() };
   }

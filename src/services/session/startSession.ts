@@ -17,7 +17,7 @@ export async function startSessionAndReturnNextPage(
   const wasOnboarded = await hasAddressOrMaySkipIt(app);
   if (!tokens) return { ...emptyResult, reload: true };
   await replaceSession(tokens, app);
-  // The backend may also open another page, such as the one that asks for the address. That page then stays.
+  // If the backend opens a page that asks for the address, the shopper is not onboarded yet, and that page stays.
   const isOnboarded = hasAddress(app) || ((await fetchDeliveryAddressOrOpenPage(app)) && hasAddress(app));
   if (redirectPath !== undefined) return { ...emptyResult, goTo: redirectPath };
   if (isOnboarded && wasOnboarded) return { ...emptyResult, reload: true };
