@@ -27,8 +27,8 @@ export interface BuildSettings {
 }
 
 /**
- * Reads the settings of the build. A few other files read single settings from `import.meta.env`, for example those of the
- * service worker, which shares no code with the app.
+ * Reads the settings of the build. A few other files read single settings from `import.meta.env`, for example those of
+ * the service worker, which shares no code with the app.
  */
 export function buildSettings(): BuildSettings {
   const env = import.meta.env;

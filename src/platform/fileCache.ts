@@ -124,8 +124,8 @@ export function memoryFileCache(): FileCache {
 }
 
 /**
- * Whether a response was requested before the latest deletion. Returns false if the deletion lies in the future, because
- * the phone's clock was wrong then.
+ * Whether a response was requested before the latest deletion. Returns false if the deletion lies in the future,
+ * because the phone's clock was wrong then.
  */
 function isOlderThanDeletion(requestedAt: number, deletedUntil: number): boolean {
   return requestedAt < deletedUntil && deletedUntil <= Date.now();

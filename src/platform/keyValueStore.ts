@@ -1,6 +1,6 @@
 /**
- * Stores short texts by key. An empty text counts as missing. No method throws: `read` returns undefined if it fails, and
- * a text for which there is no room is kept until the tab is closed.
+ * Stores short texts by key. An empty text counts as missing. No method throws: `read` returns undefined if it fails,
+ * and a text for which there is no room is kept until the tab is closed.
  */
 export interface KeyValueStore {
   read(key: string): string | undefined;

@@ -34,7 +34,9 @@ export async function visitSiteAndWaitForReturn(url: string, currentUrl: string)
   return isBack;
 }
 
-/** Resolves with true when the shopper returns to this page, and with false if they haven't left it until the timeout. */
+/**
+ * Resolves with true when the shopper returns to this page, and with false if they haven't left it until the timeout.
+ */
 function waitForReturn(): Promise<boolean> {
   const end = new AbortController();
   const { signal } = end;
@@ -65,8 +67,8 @@ export async function goBackPastVisitedSite(): Promise<void> {
 }
 
 /**
- * Returns the position of the current entry in the history. `history.length` also counts the entries after it. Adding an
- * entry removes those, so that the length tells the position.
+ * Returns the position of the current entry in the history. `history.length` also counts the entries after it. Adding
+ * an entry removes those, so that the length tells the position.
  */
 async function findHistoryPosition(): Promise<number> {
   history.pushState(history.state, '');
@@ -75,7 +77,9 @@ async function findHistoryPosition(): Promise<number> {
   return position;
 }
 
-/** Goes back, which cancels a navigation that is still loading. The entry is added so that the app's page stays open. */
+/**
+ * Goes back, which cancels a navigation that is still loading. The entry is added so that the app's page stays open.
+ */
 async function cancelNavigation(): Promise<void> {
   history.pushState(history.state, '');
   await goBackOneStep();

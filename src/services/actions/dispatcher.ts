@@ -62,8 +62,8 @@ export class ActionDispatcher {
   }
 
   /**
-   * Sends several calls as one request. Only the last call gets the whole result, so that effects such as opening a page
-   * happen once.
+   * Sends several calls as one request. Only the last call gets the whole result, so that effects such as opening a
+   * page happen once.
    */
   private async sendAsOneRequest(calls: readonly ActionCall[]): Promise<readonly ActionResult[]> {
     const result = await this.runHandler(callBackendAndSignOutIfAsked, mergeParametersIntoLastCall(calls));

@@ -88,8 +88,8 @@ export async function reloadPageOrSignOutIfRoutesLost(
     return emptyResult;
   }
   const routes = await device.documents.routes.getAll();
-  // The app always stores a route for its own offline page. If this is the only one, the shop's routes were lost. If the
-  // shopper has followed a link, the linked page still opens after the restart.
+  // The app always stores a route for its own offline page. If this is the only one, the shop's routes were lost. If
+  // the shopper has followed a link, the linked page still opens after the restart.
   if (routes.length < 2) return keepPostponedLinkDuring(app, () => signOutAndRestart(app));
   return page ? reloadOpenPage(page, app) : emptyResult;
 }
@@ -149,7 +149,9 @@ function findPageToChange({ page: id, role }: ActionRequest, navigation: Navigat
   return isLateFilter ? undefined : (page ?? navigation.current);
 }
 
-/** Requests the page of a path. When it has loaded, starts the tasks that wait for it, such as questions to the shopper. */
+/**
+ * Requests the page of a path. When it has loaded, starts the tasks that wait for it, such as questions to the shopper.
+ */
 async function requestPage(path: string, parameters: Texts, app: AppServices): Promise<ActionResult> {
   await app.lifecycle.configurationReady;
   const route = await findRouteOrReloadRoutes(path, app);

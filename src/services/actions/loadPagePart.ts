@@ -9,8 +9,8 @@ import { openPageOrSite } from './openPage';
 
 /**
  * Loads a part of a page, such as the next products of a list. If the URL is the path of another page, opens that page
- * instead. If the request fails, the result is an error page. Only a call that changes something, such as an order, keeps
- * the current page after a failure.
+ * instead. If the request fails, the result is an error page. Only a call that changes something, such as an order,
+ * keeps the current page after a failure.
  */
 export async function loadPagePartOrOpenPage(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   app.messages.hideCurrentIfRead();
@@ -28,7 +28,8 @@ async function requestPartOrOpenPage(request: ActionRequest, app: AppServices): 
     case 'tab':
       return openPageOrSite(request, app);
     case 'page': {
-      // If the page is already open, the new one replaces it, so that the shopper doesn't find it twice when going back.
+      // If the page is already open, the new one replaces it, so that the shopper doesn't find it twice when going
+      // back.
       const parameters = { ...request.parameters, replaceRoute: 'true', introAnimation: 'fade' };
       return openPageOrSite({ ...request, parameters }, app);
     }

@@ -8,8 +8,8 @@ import type { ActionRequest } from './actionHandler';
 import { omitAppParameters } from './loadPage';
 
 /**
- * Merges calls that have waited in a queue together, so that they are sent as one request. Its parameter "agregated" (the
- * backend's spelling) contains a list with the parameters of each call.
+ * Merges calls that have waited in a queue together, so that they are sent as one request. Its parameter "agregated"
+ * (the backend's spelling) contains a list with the parameters of each call.
  */
 export function mergeParametersIntoLastCall(calls: readonly ActionCall[]): ActionCall {
   // URLs must not contain secrets, so these are only sent in a body.
@@ -31,8 +31,8 @@ function collectControlParameters(calls: readonly ActionCall[]): Texts {
 }
 
 /**
- * Splits the request of an app action into one request for each set of parameters. A document can pass several sets as a
- * JSON list in the parameter "agregated" (the backend's spelling).
+ * Splits the request of an app action into one request for each set of parameters. A document can pass several sets as
+ * a JSON list in the parameter "agregated" (the backend's spelling).
  */
 export function splitByParameterSets(request: ActionRequest): readonly ActionRequest[] {
   const { agregated, ...others } = request.parameters ?? {};

@@ -18,8 +18,8 @@ export const actions = {
       /** If `data` is missing, all other parameters are the properties of the event. */
       '*': otherParameters(),
       /**
-       * Reports the event even if the shop has turned product analytics off. Without the shopper's consent, the event is
-       * still only reported if the shop's settings allow that for this event.
+       * Reports the event even if the shop has turned product analytics off. Without the shopper's consent, the event
+       * is still only reported if the shop's settings allow that for this event.
        */
       force: parameter.boolean(false),
       /** Ignored. The app adds this parameter itself, and it doesn't become a property of the event. */

@@ -46,8 +46,8 @@ export const actions = {
   'action:update_page_content': appAction(
     {
       /**
-       * The document of the page as a JSON string, or a whole response with `render` and `action`. If it contains neither
-       * a page nor a theme, nothing changes.
+       * The document of the page as a JSON string, or a whole response with `render` and `action`. If it contains
+       * neither a page nor a theme, nothing changes.
        */
       page_content: required(parameter.map()),
     },

@@ -41,8 +41,8 @@ export class DeviceToken {
   ) {}
 
   /**
-   * Returns the latest token as long as backends accept it, or else a new one. Returns undefined if the section "security"
-   * requires no token, or if no token can be created.
+   * Returns the latest token as long as backends accept it, or else a new one. Returns undefined if the section
+   * "security" requires no token, or if no token can be created.
    */
   async signOrReuseToken(section: JsonMap): Promise<string | undefined> {
     const { min_version, expiration_time_in_seconds: lifetimeSeconds } = TokenSettings.read(section);
@@ -61,8 +61,8 @@ export class DeviceToken {
   }
 
   /**
-   * Signs a token with the key in the section. `subjectClaimName` can name another claim whose value the backend wants as
-   * the subject ("sub"), instead of the installation's id.
+   * Signs a token with the key in the section. `subjectClaimName` can name another claim whose value the backend wants
+   * as the subject ("sub"), instead of the installation's id.
    */
   private async signNewToken(section: JsonMap, subjectClaimName: unknown): Promise<string> {
     const { expiration_time_in_seconds: lifetimeSeconds, key_identification } = TokenSettings.read(section);
@@ -80,8 +80,8 @@ export class DeviceToken {
 }
 
 /**
- * Whether a version number is older than another one. `localeCompare` with the option `numeric` would be too slow on cheap
- * phones.
+ * Whether a version number is older than another one. `localeCompare` with the option `numeric` would be too slow on
+ * cheap phones.
  */
 function isOlderVersion(version: string, other: string): boolean {
   const numbers = version.split('.').map(Number);

@@ -41,8 +41,8 @@ interface KnownSections {
 }
 
 /**
- * How long to wait before the flag service is asked again, in milliseconds. The wait is shorter if the sign-in section is
- * missing, because nobody can sign in without it.
+ * How long to wait before the flag service is asked again, in milliseconds. The wait is shorter if the sign-in section
+ * is missing, because nobody can sign in without it.
  */
 const requestIntervals = {
   answered: { anySection: Number.POSITIVE_INFINITY, missingSignIn: 30_000 },
@@ -130,8 +130,8 @@ export class Sections {
   }
 
   /**
-   * Whether enough time has passed since the latest request to ask the flag service again. `missing` is a section that is
-   * needed but unknown.
+   * Whether enough time has passed since the latest request to ask the flag service again. `missing` is a section that
+   * is needed but unknown.
    */
   private isRequestDue(missing?: SectionName): boolean {
     const known = this.latestForCountry;

@@ -73,8 +73,8 @@ export async function showConsentBannerIfDue(
 }
 
 /**
- * Returns undefined if the shopper has answered for every category that the consent service lists. The shop's settings can
- * list more categories, but the banner can't ask about those.
+ * Returns undefined if the shopper has answered for every category that the consent service lists. The shop's settings
+ * can list more categories, but the banner can't ask about those.
  */
 async function loadBannerDataIfDue(app: AppServices): Promise<BannerData | undefined> {
   const data = await loadBannerData(app);
@@ -120,15 +120,17 @@ export async function askForContactPreferencesIfCountryRequiresIt(app: AppServic
   if (!(await isConsentRequiredInCountry(app))) return;
   const { store } = app.device;
   const { notificationPreference: pagePath, offline } = readSpecialRoutes(store);
-  // Shops without a page for this question leave its path empty, or set it to the offline page. The app's own sheet then
-  // asks the question.
+  // Shops without a page for this question leave its path empty, or set it to the offline page. The app's own sheet
+  // then asks the question.
   if (pagePath && pagePath !== offline) await openPreferencesPage(pagePath, app);
   else await showContactPreferences(app);
   // If the shopper has signed out in the meantime, the question wasn't answered.
   if (await app.session.isSignedIn()) store.write(preferencesKey, 'true');
 }
 
-/** Opens the shop's page for the contact settings once no question to the shopper is open. Resolves when it is closed. */
+/**
+ * Opens the shop's page for the contact settings once no question to the shopper is open. Resolves when it is closed.
+ */
 async function openPreferencesPage(path: string, app: AppServices): Promise<void> {
   const isDue = async () => !isTrue(app.device.store.read(preferencesKey)) && app.session.isSignedIn();
   const show = () => app.runOnPage({ action: path, type: 'navigation', parameters: {} });
@@ -189,8 +191,8 @@ export async function sendUnsentContactChoices(app: AppServices): Promise<void> 
 }
 
 /**
- * Returns the shopper's choice for each of these options. If the consent service can't be reached, these are the choices
- * that the phone knows.
+ * Returns the shopper's choice for each of these options. If the consent service can't be reached, these are the
+ * choices that the phone knows.
  */
 async function syncOrReadContactChoices(
   identifier: string,

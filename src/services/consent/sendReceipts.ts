@@ -15,8 +15,8 @@ import {
 import { type ConsentConfig, fetchContactPreferences, sendConsentReceipt } from './consentService';
 
 /**
- * The minimum time between two consent receipts of a shopper. A receipt is the request that tells the consent service what
- * the shopper has chosen. Changes within this time are sent together.
+ * The minimum time between two consent receipts of a shopper. A receipt is the request that tells the consent service
+ * what the shopper has chosen. Changes within this time are sent together.
  */
 const receiptIntervalMs = 180_000;
 
@@ -77,7 +77,9 @@ function expandAllPurposes(
   return mergeChoices(singleChoices, laterChoices);
 }
 
-/** Whether the list begins with a choice for all purposes. Such a choice replaces all earlier ones, so it comes first. */
+/**
+ * Whether the list begins with a choice for all purposes. Such a choice replaces all earlier ones, so it comes first.
+ */
 function beginsWithAllPurposes([first]: readonly ContactChoice[]): boolean {
   return first !== undefined && isForSameOption(first, allPurposes);
 }
@@ -169,8 +171,8 @@ function findUndecided(
 }
 
 /**
- * Returns the choices that the phone knows, without asking the consent service. Also returns those that aren't sent yet,
- * and the time of the latest receipt.
+ * Returns the choices that the phone knows, without asking the consent service. Also returns those that aren't sent
+ * yet, and the time of the latest receipt.
  */
 export async function readKnownContactChoices(
   secrets: SecretStore,

@@ -57,8 +57,8 @@ interface MessageDependencies {
 
 /**
  * Shows dialogs and notices over the pages, one notice at a time. An error or a warning stays until the shopper has had
- * time to read it: the next error waits, and a success message only interrupts it. All other notices are replaced by the
- * next message.
+ * time to read it: the next error waits, and a success message only interrupts it. All other notices are replaced by
+ * the next message.
  */
 export class Messages {
   /** The first notice is visible now. The others follow one after the other. */
@@ -207,8 +207,8 @@ export class Messages {
   }
 
   /**
-   * Opens a dialog. If another dialog is open, this one waits until it closes. If both have the same content, only one is
-   * shown.
+   * Opens a dialog. If another dialog is open, this one waits until it closes. If both have the same content, only one
+   * is shown.
    */
   private async showDialogAfterOthersUnlessRepeated(
     question: MessageContent,

@@ -41,7 +41,10 @@ export function isClosedByBackButton(entry: PageOrOverlay): boolean {
   return isPage(entry) || !entry.isIgnoredByBackButton;
 }
 
-/** Resolves at the next change of an object with listeners. The navigation changes when a page or dialog opens or closes. */
+/**
+ * Resolves at the next change of an object with listeners. The navigation changes when a page or dialog opens or
+ * closes.
+ */
 export function waitForChange({ subscribe }: Pick<Navigation, 'subscribe'>): Promise<void> {
   return new Promise((resolve) => {
     const end = subscribe(() => {
@@ -282,8 +285,8 @@ export class Navigation {
   }
 
   /**
-   * Removes everything that was loaded for another shopper, except for the page on top. The pages below it get a new id,
-   * so that they are loaded again when they are next shown. Overlays and the other tabs are closed.
+   * Removes everything that was loaded for another shopper, except for the page on top. The pages below it get a new
+   * id, so that they are loaded again when they are next shown. Overlays and the other tabs are closed.
    */
   resetAllButTopPage(): void {
     const top = this.current;

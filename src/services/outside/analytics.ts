@@ -20,8 +20,8 @@ export class Analytics extends OutsideService {
   }
 
   /**
-   * Reports an event. With `ignoresTrackSetting`, the event is reported even if the shop's settings turn events off, and
-   * without consent if they allow that.
+   * Reports an event. With `ignoresTrackSetting`, the event is reported even if the shop's settings turn events off,
+   * and without consent if they allow that.
    */
   async track(eventName: string, properties: JsonMap, ignoresTrackSetting: boolean): Promise<void> {
     const details = {
@@ -60,8 +60,8 @@ export class Analytics extends OutsideService {
       userId: traits.userId,
       traits: createAnalyticsTraits(sentTraits, readOrCreateAnonymousIdIfAllowed(dependencies)),
     };
-    // Traits that are unmasked because of the shopper's consent are only sent while this consent lasts. Without consent,
-    // the settings decide.
+    // Traits that are unmasked because of the shopper's consent are only sent while this consent lasts. Without
+    // consent, the settings decide.
     const maySend = async () => (isAllowed ? isTargetingAllowed(dependencies) : identifyAsTransactional);
     await this.queueCall('identify', details, maySend);
   }

@@ -87,8 +87,8 @@ export class Attribution extends OutsideService {
     const isAllowed = await isTargetingAllowed(dependencies);
     const sentTraits = obfuscateIdentifyWhenDeny && !isAllowed ? maskPersonalTraits(traits) : traits;
     const customData = createCustomData(sentTraits, storedLocale(dependencies.device.store));
-    // Traits that are unmasked because of the shopper's consent are only sent while this consent lasts. Without consent,
-    // the settings decide.
+    // Traits that are unmasked because of the shopper's consent are only sent while this consent lasts. Without
+    // consent, the settings decide.
     const maySend = isAllowed ? () => isTargetingAllowed(dependencies) : () => this.mayIdentify();
     await this.queueCall('setAdditionalData', { customData }, maySend);
   }

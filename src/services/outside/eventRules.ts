@@ -13,8 +13,8 @@ export const eventRules = {
 type EventRules = RecordOf<ReturnType<typeof record<typeof eventRules>>>;
 
 /**
- * Whether the shopper allows the use of their data for targeting. Analytics and marketing services receive no data without
- * this permission, unless the shop's settings make an exception.
+ * Whether the shopper allows the use of their data for targeting. Analytics and marketing services receive no data
+ * without this permission, unless the shop's settings make an exception.
  */
 export function isTargetingAllowed(dependencies: ConsentDependencies): Promise<boolean> {
   return isPurposeAllowed('targeting', dependencies);

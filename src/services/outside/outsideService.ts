@@ -105,8 +105,8 @@ interface PostRequest extends Endpoint {
 
 /**
  * Sends JSON to a URL and returns the text of the response. If the service refuses the message, this is reported, and
- * the result is undefined. Rejects if the service is unavailable, so that the caller can try again later, and if the URL
- * doesn't begin with https.
+ * the result is undefined. Rejects if the service is unavailable, so that the caller can try again later, and if the
+ * URL doesn't begin with https.
  */
 export async function postJsonAndReadText({
   address,

@@ -93,7 +93,9 @@ export class OutsideServices {
     ]);
   }
 
-  /** Called when the shopper signs out. Makes the fraud detection forget the account, and sends all waiting messages. */
+  /**
+   * Called when the shopper signs out. Makes the fraud detection forget the account, and sends all waiting messages.
+   */
   async clearRiskAccountAndFlushAllServices(): Promise<void> {
     await this.deviceRisk.clearAccount().catch(this.dependencies.report);
     await this.flush();

@@ -57,8 +57,8 @@ export async function endSessionKeepingPageAndForm(app: AppServices): Promise<Ac
 }
 
 /**
- * Stores that the session has ended, with the parameters for the next sign-in and the shopper's id, which the other tabs
- * need. Returns the id.
+ * Stores that the session has ended, with the parameters for the next sign-in and the shopper's id, which the other
+ * tabs need. Returns the id.
  */
 async function storeEndedSession({ session, device, report }: AppServices): Promise<string> {
   const { store } = device;
@@ -70,8 +70,8 @@ async function storeEndedSession({ session, device, report }: AppServices): Prom
 }
 
 /**
- * Signs out in this tab, because the shopper was signed out in another one. If the session has ended by itself, stores the
- * page for the next sign-in.
+ * Signs out in this tab, because the shopper was signed out in another one. If the session has ended by itself, stores
+ * the page for the next sign-in.
  */
 export function followSignOutInOtherTab(app: AppServices): Promise<ActionResult> {
   const endedSession = parseTexts(app.device.store.read(endedSessionKey));
@@ -81,8 +81,8 @@ export function followSignOutInOtherTab(app: AppServices): Promise<ActionResult>
 }
 
 /**
- * Stores the current page and its inputs while `endSession` deletes everything else. After the next sign-in, the shopper
- * returns to this page with the same inputs.
+ * Stores the current page and its inputs while `endSession` deletes everything else. After the next sign-in, the
+ * shopper returns to this page with the same inputs.
  */
 async function keepPageAndFormDuring<T>(
   endSession: () => Promise<T>,

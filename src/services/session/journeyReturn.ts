@@ -24,9 +24,9 @@ export function finishReturnedSignIn(app: AppServices): ReturnedJourney | undefi
 }
 
 /**
- * After a sign-in, opens the page that its result names, and resets all pages that were loaded before. Set `arePagesNew`
- * if all open pages were loaded after the sign-in. Returns the rest of the result, such as messages, for the page that has
- * opened the sign-in.
+ * After a sign-in, opens the page that its result names, and resets all pages that were loaded before. Set
+ * `arePagesNew` if all open pages were loaded after the sign-in. Returns the rest of the result, such as messages, for
+ * the page that has opened the sign-in.
  */
 export async function continueAfterJourney(
   { journey, result }: ReturnedJourney,

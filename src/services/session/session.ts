@@ -92,8 +92,8 @@ export class Session {
   }
 
   /**
-   * Returns the stored tokens. If the app is hidden before they are read, returns the latest tokens in memory: the app may
-   * be about to close, and a request that still waits for the stored tokens would never be sent.
+   * Returns the stored tokens. If the app is hidden before they are read, returns the latest tokens in memory: the app
+   * may be about to close, and a request that still waits for the stored tokens would never be sent.
    */
   private findTokensToSend(): Promise<TokenRecord | undefined> {
     return new Promise((resolve, reject) => {
@@ -123,7 +123,9 @@ export class Session {
     return latestTokens;
   }
 
-  /** Caches the latest tokens for requests that can't wait for the phone's storage. They are checked when they are used. */
+  /**
+   * Caches the latest tokens for requests that can't wait for the phone's storage. They are checked when they are used.
+   */
   private async cacheTokens(tokens: TokenRecord | undefined): Promise<void> {
     const { device } = this.dependencies;
     const { belongToShopper, isExpired } = await import('./tokens');
