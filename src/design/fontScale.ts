@@ -19,7 +19,7 @@ export function phoneFontScale(): number {
   return Number.parseFloat(getComputedStyle(document.documentElement).fontSize) / defaultFontSizePx;
 }
 
-/** Returns the font size in a part of the page relative to the phone's font size. */
+/** Returns the font size in a part of the page, relative to the font size that the shopper has set on the phone. */
 export function fontScaleRelativeToPhoneSetting(element: Element): number {
   return Number(getComputedStyle(element).getPropertyValue('--letters') || 1);
 }

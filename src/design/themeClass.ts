@@ -5,8 +5,8 @@ import { type TokenFamily, tokenValues } from './tokenValues';
 import { argbToCssColor, shadowToCss } from './values';
 
 /**
- * Returns a class that defines all design tokens as CSS variables, such as `--qx-space-4: 16px`. The colours are those
- * of the mode. Colours that the mode doesn't define get their default values, which are light.
+ * Returns a CSS class that defines all design tokens as CSS variables, such as `--qx-space-4: 16px`. Colours that the
+ * mode doesn't define get their default values, which are made for the light mode.
  */
 export function themeClass(tokens: PTokens, mode: ThemeMode): string {
   const declarations = themeDeclarations(tokens, mode);

@@ -19,7 +19,7 @@ import { argb, nestedWithDefaults, Shadow } from './values';
 
 export type ThemeMode = (typeof themeMode.names)[number];
 
-/** The colours of a mode, as far as they differ from the default colours, which are those of the light mode. */
+/** The colours of a mode, as far as they differ from the default colours, which are made for the light mode. */
 export type Palette = Readonly<Partial<Record<TokenOf<'color'>, string>>>;
 
 const palettes = mapOf(tokenMapCodec('color', argb));
@@ -27,6 +27,7 @@ const palettesByMode = withFieldFactory<Readonly<Partial<Record<ThemeMode, Palet
   ...palettes,
   read(document, report) {
     const read = palettes.read(document, report);
+    // Throws if the document has an unknown mode.
     for (const mode of Object.keys(read)) themeMode.read(mode);
     return read;
   },

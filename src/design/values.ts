@@ -22,7 +22,7 @@ export function lazyStyleRecord<F extends Fields>(name: string, createFields: ()
       return findOrCreate().defaults;
     },
     read: (document, report) => findOrCreate().read(document, report),
-    readGiven: (document, pass, report) => findOrCreate().readGiven(document, pass, report),
+    readGiven: (document, onInvalid, report) => findOrCreate().readGiven(document, onInvalid, report),
     write: (values) => findOrCreate().write(values),
     format: (values) => findOrCreate().format(values),
   };
@@ -151,6 +151,7 @@ function readScrollMode(modeText: unknown): ScrollMode {
   return mode as ScrollMode;
 }
 
+/** Creates a codec for two numbers in one text, such as "2.0,4.0". */
 function numberPairCodec<T>(make: (first: number, second: number) => T, parts: (value: T) => [number, number]) {
   const write = (value: T) =>
     parts(value)

@@ -216,9 +216,7 @@ export class ResponseChecker {
       : [];
   }
 
-  /**
-   * Forgets the id of a node that an update has replaced with a node without this id, because no node has it any more.
-   */
+  /** Forgets the id of a replaced node, unless the new node has the same id. */
   private forgetRemovedNodeIds(updates: readonly JsonMap[]): void {
     for (const update of updates) {
       const id = targetNodeIdOf(update);

@@ -38,11 +38,11 @@ const ListItemDefinition = record('ListItemDefinition', {
   padding: bound.oneOf(listItemPadding)('padding16'),
   /** An icon before the text. It is not shown if there is a `leadingImage`. */
   leadingIcon: nested(IconDefinition)(),
-  /** The action that runs on a tap on this icon, instead of the item's own action. */
+  /** The action that runs on a tap on the `leadingIcon`, instead of the item's own action. */
   leadingIconOnPressed: action(),
   /** An icon after the text. */
   trailingIcon: nested(IconDefinition)(),
-  /** The action that runs on a tap on this icon, instead of the item's own action. */
+  /** The action that runs on a tap on the `trailingIcon`, instead of the item's own action. */
   trailingIconOnPressed: action(),
   /** The URL of an image before the text. */
   leadingImage: bound.text(),

@@ -28,7 +28,7 @@ const HeaderStoreDefinition = record('HeaderStoreDefinition', {
   title: requiredOrNull(bound.text()),
   /** A text below the name. */
   description: bound.text(),
-  /** If the image is part of the app: the package that contains it. */
+  /** For an image that is part of the app: the package that contains the image. */
   package: bound.text(),
   styleOverrides: nested(HeaderStoreStyleOverrides)(),
 });

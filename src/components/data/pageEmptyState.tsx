@@ -17,7 +17,7 @@ import css from './pageEmptyState.module.css';
 const PageEmptyStateStyleOverrides = record('PageEmptyStateStyleOverrides', {
   /** An image to show instead of the default one: a URL, or the path of an image that is part of the app. */
   imagePath: bound.text(),
-  /** If the image is part of the app: the package that contains it. */
+  /** For an image that is part of the app: the package that contains the image. */
   packageName: bound.text(),
   headerFontSize: bound.oneOf(fontSize)(),
   /** The smallest font size to which a long title shrinks. */
@@ -48,7 +48,7 @@ const PageEmptyStateDefinition = record('PageEmptyStateDefinition', {
   styleOverrides: nested(PageEmptyStateStyleOverrides)(),
 });
 
-/** Fills a page that has no content, with a picture, texts and up to two buttons. */
+/** A picture, texts and up to two buttons, shown in place of a page that has no content. */
 export const pageEmptyState = component(PageEmptyStateDefinition, (properties, self) => {
   const {
     text,

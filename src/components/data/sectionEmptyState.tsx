@@ -13,7 +13,7 @@ import { Text } from '../text/Text';
 const SectionEmptyStateStyleOverrides = record('SectionEmptyStateStyleOverrides', {
   /** An image to show instead of the default one: a URL, or the path of an image that is part of the app. */
   imagePath: bound.text(),
-  /** If the image is part of the app: the package that contains it. */
+  /** For an image that is part of the app: the package that contains the image. */
   packageName: bound.text(),
 });
 

@@ -18,7 +18,7 @@ import css from './layout.module.css';
 
 const RowDefinition = record('RowDefinition', {
   ...header,
-  /** How the children are distributed from left to right, if the row is wider than all its children together. */
+  /** How the children are distributed horizontally, if the row is wider than all of them together. */
   mainAxisAlignment: bound.oneOf(mainAxisAlignment)('start'),
   /** "max" takes all the available width, "min" only what the children need. */
   mainAxisSize: bound.oneOf(mainAxisSize)('max'),

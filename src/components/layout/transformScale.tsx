@@ -13,7 +13,7 @@ const TransformScaleDefinition = record('TransformScaleDefinition', {
   scaleX: bound.real(),
   /** The factor for the height. Default: `scale`. */
   scaleY: bound.real(),
-  /** An offset in pixels that is added to the point of `alignment`. */
+  /** Moves the fixed point away from `alignment`, by this offset in pixels. */
   origin: bound.offset(),
   /** The point of the child that doesn't move when the child is scaled. */
   alignment: bound.oneOf(alignment)('center'),

@@ -27,7 +27,7 @@ const WrapDefinition = record('WrapDefinition', {
   alignment: bound.oneOf(wrapAlignment)('start'),
   /** The space between two children in a line, in pixels. */
   spacing: bound.real(0),
-  /** How the lines are distributed from top to bottom, if the wrap is higher than all lines together. */
+  /** How the lines are distributed vertically, if the wrap is taller than all of them together. */
   runAlignment: bound.oneOf(wrapAlignment)('start'),
   /** The space between two lines, in pixels. */
   runSpacing: bound.real(0),

@@ -85,8 +85,8 @@ export const sideNav = component(
     const list = useRef<HTMLDivElement>(null);
     // biome-ignore lint/correctness/useExhaustiveDependencies: the list scrolls to the selected item only when the drawer opens
     useLayoutEffect(() => {
-      const renderItem = list.current?.children[selected] as HTMLElement | undefined;
-      if (list.current && renderItem) list.current.scrollTop = renderItem.offsetTop;
+      const selectedItem = list.current?.children[selected] as HTMLElement | undefined;
+      if (list.current && selectedItem) list.current.scrollTop = selectedItem.offsetTop;
     }, []);
 
     const renderItem = (item: NodeDefinition, index: number, name: string) => {

@@ -121,6 +121,8 @@ const SliverTopNavigationLegacyProperties = record('SliverTopNavigationLegacyPro
   stretch: boolean(false),
 });
 
+const heightWithSelectorBelowPx = 76;
+
 /** A top bar that scrolls with the page. It can collapse, or come back when the shopper scrolls up. */
 export const sliverTopNavigation = component(
   SliverTopNavigationDefinition,
@@ -140,7 +142,7 @@ export const sliverTopNavigation = component(
       '--status-bar': background,
       '--shadow': overrides?.hasElevation === false ? undefined : style.elevation,
     });
-    const toolbarHeight = hasSelectorBelow ? 76 : properties.toolbarHeight;
+    const toolbarHeight = hasSelectorBelow ? heightWithSelectorBelowPx : properties.toolbarHeight;
     const bottomHeight = bottom ? properties.bottomPreferedSize : 0;
     return (
       <CollapsingHeader

@@ -24,7 +24,7 @@ const TopNavigationActionStyleOverrides = record('TopNavigationActionStyleOverri
   iconColor: bound.oneOf(color)(),
   /** The colour of the icon during a tap. */
   iconColorBeingPressed: bound.oneOf(color)(),
-  /** The colour of the icon. It replaces `iconColor` in the variants "primary" and "secondary". */
+  /** The colour of the icon in the variants "primary" and "secondary". Overrides `iconColor`. */
   iconColorNotBeingPressed: bound.oneOf(color)(),
   backgroundColor: bound.oneOf(color)(),
   /** The background colour during a tap, in the variant "secondary". */

@@ -16,7 +16,7 @@ import css from './ScannableCode.module.css';
 
 const BarcodeDefinition = record('BarcodeDefinition', {
   ...header,
-  /** The content of the code: digits and the characters -$:/.+ only. With any other character nothing is shown. */
+  /** The text of the barcode: digits and the characters -$:/.+ only. With any other character, nothing is shown. */
   data: required(bound.name()),
   color: bound.oneOf(color)(),
   backgroundColor: bound.oneOf(color)(),

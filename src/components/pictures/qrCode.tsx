@@ -21,7 +21,7 @@ const QrCodeStyleOverrides = record('QrCodeStyleOverrides', {
 
 const QrCodeDefinition = record('QrCodeDefinition', {
   ...header,
-  /** The content of the code. A text of more than 2,331 bytes is too long, and nothing is shown. */
+  /** The text of the QR code. If it has more than 2,331 bytes, nothing is shown. */
   data: required(bound.name()),
   /** Rounds the corners of the squares. */
   roundEdges: bound.boolean(false),

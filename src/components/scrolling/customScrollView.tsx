@@ -43,7 +43,9 @@ export const customScrollView = component(
   ({ children, shrink, semanticLabel, ...properties }, self) => {
     const pullToRefresh = useTakeOverPullToRefresh();
     const physics = pullToRefresh ? 'bouncingWithAlways' : properties.physics;
-    const hasOwnControl = children.some(({ type }) => type === 'sliverRefreshIndicator');
+    // A "sliverRefreshIndicator" among the children already lets shoppers pull down the view.
+    const needsPullControl =
+      physics?.startsWith('bouncing') && !children.some(({ type }) => type === 'sliverRefreshIndicator');
     const [first, ...others] = children;
     return (
       <Scroller
@@ -55,7 +57,7 @@ export const customScrollView = component(
         className={css.rows}
         outerClassName={css.open}
       >
-        {physics?.startsWith('bouncing') && !hasOwnControl ? (
+        {needsPullControl ? (
           <>
             {first && <NodeView node={first} />}
             {pullToRefresh ? <PullToRefresh {...pullToRefresh} /> : <BounceOnPull />}
