@@ -32,15 +32,15 @@ interface InputOptions<T> {
   readonly document: JsonMap | undefined;
   /** Whether the document itself contains the value. */
   readonly hasValueInDocument?: () => boolean;
-  /** Whether a tap of the shopper has set the value that the page's state has now. */
+  /** Whether the current value in the page's state was set by the shopper's own tap. */
   readonly isStateChangedByUser?: () => boolean;
   /**
-   * Whether the document gives the input no name. An input in the same place of the next document may then be a
-   * different one.
+   * Whether the document has no name for the input. Without a name, an input at the same position in the next document
+   * may be for something else.
    */
   readonly isNameless?: boolean;
   readonly removeValuesGoneFromPage?: PageInput['removeValuesGoneFromPage'];
-  /** Whether the shopper types the value. A refused text stays on the screen, so that it can be corrected. */
+  /** Whether the shopper types the value. Text that the backend refuses stays in the field, to be corrected. */
   readonly isText?: boolean;
   /** Whether the value is secret, such as a password. Secrets are never stored. */
   readonly isSecret?: boolean | undefined;
@@ -54,20 +54,17 @@ interface InputOptions<T> {
 export class Input<T> implements PageInput {
   edit: Edit | undefined;
   /**
-   * Edits refer to the input by this object. The reference is weak, because global states keep edits for a long time:
-   * they would keep the input in memory, and with it the whole page.
+   * The only reference from edits to the input. It is weak, because global states keep edits for a long time. A strong
+   * reference would keep the input and its whole page in memory.
    */
   readonly holder = createWeakHolder(new WeakRef(this));
   /** Whether a document has ever contained the value. If so, a later document without a value clears the input. */
   private wasEverInDocument: boolean;
-  /**
-   * Whether the response to a search has changed the value of this input before. From then on, the value follows each
-   * response.
-   */
+  /** Set when the response to a search changes the value. From then on, the value follows each response. */
   private followsResponses = false;
   /** The value that the document or the page's state had at the last check. */
   private lastGivenValue: T;
-  /** The value that the next document is compared with, to find out whether it brings a new one. */
+  /** The value in the last document. The next document is compared with it, to detect a new value. */
   private declaredValue: T;
   private lastDocument: JsonMap | undefined;
   /** Whether the control was used for a search that was refused and rolled back. */
@@ -105,55 +102,44 @@ export class Input<T> implements PageInput {
     this.lastGivenValue = givenValue;
     if (document && document !== this.lastDocument) {
       this.lastDocument = document;
-      this.handleNewDocument(document, givenValue);
+      this.applyDocumentValue(document, givenValue);
     } else if (isChanged) {
-      this.handleStateChange(givenValue);
+      this.applyStateValue(givenValue);
     }
   }
 
-  private handleStateChange(value: T): void {
+  private applyStateValue(value: T): void {
     this.declaredValue = value;
     // The shopper expects a change that their own tap has caused. Example: "Send" clears the text field of a chat.
-    if (!this.options.isStateChangedByUser?.()) this.holdBackOrdersUntilNoticed(value);
-    this.replaceUserValue(value);
-    // A tap on another control, such as "Clear", has changed the shopper's value.
+    this.replaceValue(value, this.options.isStateChangedByUser?.());
+    // The state has replaced what the shopper had entered, for example after a tap on "Clear".
     if (this.edit) this.page.inputValues.noteUserInput(this.sent());
   }
 
-  private handleNewDocument(document: JsonMap, value: T): void {
-    this.noteWhetherValueFollowsDocuments(value);
-    // A document can contain an earlier value of the shopper, which doesn't count as new. Example: an order has sent
-    // the comment "Ring", and the shopper then changes the comment to "Ring twice". The next page still says "Ring".
-    const isNewValue = !isDeclaredOrSetByUser(this.knownValues, value);
-    this.noteDeclaredValueUnlessOrderIsPending(document, value);
+  /** Shows the value of a new document, or keeps the shopper's value if the backend may not know it yet. */
+  private applyDocumentValue(document: JsonMap, value: T): void {
+    const { edit, options, page } = this;
+    this.wasEverInDocument ||= options.hasValueInDocument?.() ?? true;
+    if (edit?.isSearch && !deepEqual(value, this.declaredValue)) this.followsResponses = true;
+    // A value that the shopper entered earlier isn't new. Example: an order was sent with the comment "Ring", and the
+    // shopper then changed the comment to "Ring twice". The next page still says "Ring".
+    const isNewValue = !isDeclaredOrSetByUser(this.declaredValueWithRollBacks, value);
     const isReplaced = this.mayDocumentReplace(document, isNewValue);
-    if (isReplaced) {
-      this.holdBackOrdersUntilNoticed(value);
-      this.replaceUserValue(value);
-    } else if (isNewValue) {
-      this.holdBackOrdersFromBeforeEdit(value);
-    }
-    this.takeOverFromInputInClosedTray(document, isReplaced);
+    if (isReplaced) this.replaceValue(value);
+    // Until their edit, the shopper saw a value that is outdated now. Orders that they tapped before it aren't sent.
+    else if (isNewValue && this.isUnexpectedByShopper(value))
+      page.timeline.blockOrdersUntilChangeNoticed(this.shownAt, edit?.createdAt);
+    // While an order with the shopper's value is on its way, a different value may come from another phone. It isn't
+    // noted yet: if the next document still has it, it counts as new again, and replaces the shopper's value.
+    if (!page.timeline.mayDocumentMissEarlierEdit(document, edit)) this.declaredValue = value;
+    this.replaceInputOfClosedTray(document, isReplaced);
   }
 
-  /** Called first for each new document, because `mayDocumentReplace` depends on it. */
-  private noteWhetherValueFollowsDocuments(value: T): void {
-    this.wasEverInDocument ||= this.options.hasValueInDocument?.() ?? true;
-    if (this.edit?.isSearch && !deepEqual(value, this.declaredValue)) this.followsResponses = true;
-  }
-
-  /**
-   * While an order with the shopper's value is on its way, a document can say what was chosen on another phone. If the
-   * next document still says so, the other phone has won, so the value must count as new again.
-   */
-  private noteDeclaredValueUnlessOrderIsPending(document: JsonMap, value: T): void {
-    if (!this.page.timeline.mayDocumentMissEarlierEdit(document, this.edit)) this.declaredValue = value;
-  }
-
-  private replaceUserValue(value: T): void {
-    // If the new value equals the current one, the edit that set it remains its source. The value can then be restored
-    // if the backend refuses the next edit.
+  /** Replaces the value. Unless the shopper expects that, orders are held back until they can have noticed it. */
+  private replaceValue(value: T, isExpected = false): void {
+    // An equal value keeps the edit that set it as its source, so that a later refusal can still return to this edit.
     if (deepEqual(value, this.optimisticValue.value)) return;
+    if (!isExpected && this.isUnexpectedByShopper(value)) this.holdBackOrdersUntilNoticed();
     if (this.edit) this.edit.isReplaced = true;
     this.optimisticValue = { value };
   }
@@ -169,69 +155,49 @@ export class Input<T> implements PageInput {
     if (isOlderThanEdit || !this.wasEverInDocument) return false;
     if (isNewValue) return true;
     const source = page.timeline.sourceOrDrawnSource(document);
-    return source instanceof RoundTrip && this.mayOldValueUndo(edit, source);
+    return source instanceof RoundTrip && this.mayRepeatedValueUndo(edit, source);
   }
 
   /** Whether a response that only repeats the value from before the edit may undo the edit. */
-  private mayOldValueUndo(edit: Edit, response: RoundTrip): boolean {
-    // A text doesn't change while the shopper is typing.
-    if (this.options.isText && isTyping()) return false;
-    if (!edit.isSearch) return this.mayOldValueUndoChange(edit);
+  private mayRepeatedValueUndo(edit: Edit, response: RoundTrip): boolean {
+    const { isNameless, isText } = this.options;
+    // A response must not overwrite the text that the shopper is typing.
+    if (isText && isTyping()) return false;
     // Every search request includes the values of all search controls. So the response to a later search shows whether
     // the backend has kept this value.
-    return this.followsResponses || response.reflectsSearchesUntil > edit.createdAt;
-  }
-
-  /**
-   * Whether a response that only repeats the old value may undo an edit that changes something at the backend, such as a
-   * choice or a comment.
-   */
-  private mayOldValueUndoChange(edit: Edit): boolean {
-    const { isNameless, isText } = this.options;
-    // Without a name, the input in the next document may be a different one. Example: an order has sent a comment, and
+    if (edit.isSearch) return this.followsResponses || response.reflectsSearchesUntil > edit.createdAt;
+    // Without a name, the input in the next document may be a different one. Example: after an order with a comment,
     // the next page has an empty field for a new comment.
     if (isNameless && edit.sentIn) return true;
-    // A refused text stays on the screen, so that it can be corrected.
+    // Text that the backend refuses stays in the field, to be corrected.
     if (isText && edit.hasFailed) return false;
-    // The backend has had to decide about an edit that was sent alone. An order that only includes the value may have
-    // ignored it.
+    // If the edit had a request of its own, the old value in the response is the backend's decision. If an order only
+    // included the edit, the backend may have ignored it.
     return edit.hasOwnCall;
   }
 
-  /**
-   * Called before the page replaces the value by itself. An order isn't sent if the shopper presses it in the half
-   * second before they notice the new value.
-   */
-  private holdBackOrdersUntilNoticed(newValue: T): void {
-    const isUnchanged = deepEqual(newValue, this.optimisticValue.value);
-    if (isUnchanged || !this.isUnexpected(newValue)) return;
+  /** Called when the value changes on its own. The shopper needs half a second to notice that. */
+  private holdBackOrdersUntilNoticed(): void {
     const { timeline } = this.page;
-    // Orders don't contain the value of a control without a name, so the shopper needn't read it before the next tap.
-    const noticedAt = this.isSentUnderUniqueName ? undefined : timeline.currentLogicalTime + 1;
+    // Orders don't contain the value of a control without a name of its own. So only orders that were tapped before the
+    // change are held back.
+    const noticedAt = this.isSentUnderOwnName ? undefined : timeline.currentLogicalTime + 1;
     timeline.blockOrdersUntilChangeNoticed(this.shownAt, noticedAt);
   }
 
-  /**
-   * Called when the backend has a new value, but the shopper's own value stays on the screen. Before the shopper's edit,
-   * the screen showed the old value, so an order that was pressed then isn't sent.
-   */
-  private holdBackOrdersFromBeforeEdit(newValue: T): void {
-    if (this.edit && this.isUnexpected(newValue))
-      this.page.timeline.blockOrdersUntilChangeNoticed(this.shownAt, this.edit.createdAt);
-  }
-
-  /** Whether the shopper doesn't know that the control has this value now. Searches don't matter for orders. */
-  private isUnexpected(newValue: T): boolean {
+  /** Whether an order could be wrong because the shopper doesn't know the control's new value yet. */
+  private isUnexpectedByShopper(newValue: T): boolean {
+    // Orders don't depend on searches and filters.
     if (this.onlySearches) return false;
-    // If another control already has the new value, such as the same control in a tray, the shopper has set it there.
+    // If another input already sends the new value, such as the same control in a tray, the shopper has set it there.
     return !this.page.inputValues.hasOtherInputWithSameValues(this, this.options.toSentValues(newValue));
   }
 
   /**
-   * Makes requests send the value from the document instead of the value of the same control in a closed tray, unless
-   * the shopper set the value in the tray after the document was requested.
+   * If the same control is in a closed tray, requests now send the value of this input instead. A value that the
+   * shopper has set in the tray since the document was requested is still sent.
    */
-  private takeOverFromInputInClosedTray(document: JsonMap, isNewValue: boolean): void {
+  private replaceInputOfClosedTray(document: JsonMap, isNewValue: boolean): void {
     const { inputValues, timeline } = this.page;
     inputValues.readFromIfNewer(
       this,
@@ -244,22 +210,21 @@ export class Input<T> implements PageInput {
     return this.wasSearch || this.edit?.isSearch === true;
   }
 
-  /** Called when the backend has refused an edit. A refused text stays on the screen, so that it can be corrected. */
-  rollBackUnlessText(): void {
-    if (!this.options.isText) this.restoreValueBeforeRefusedEdit();
+  /** Called when the backend has refused the edit. Refused text stays in the field, to be corrected. */
+  rollBackRefusedEditUnlessText(): void {
+    if (!this.options.isText) this.returnToValueBeforeRefusedEdit();
     this.listeners.notify();
   }
 
-  private restoreValueBeforeRefusedEdit(): void {
-    // The control still only searches, although the refused search is forgotten.
+  private returnToValueBeforeRefusedEdit(): void {
+    // `onlySearches` reads the edit, which is removed here.
     this.wasSearch = this.onlySearches;
     const earlier = findLatestUnrefusedValue(this.optimisticValue);
     this.edit = earlier.source instanceof Edit ? earlier.source : undefined;
-    // If there was no earlier edit, the value of the latest document is shown. That document may have arrived after the
-    // refused edit.
+    // Without an earlier edit, the value comes from the latest document, which may be newer than the refused edit.
     this.optimisticValue = this.edit ? earlier : { value: this.options.readGivenValue() };
-    // The latest document may contain a value that couldn't replace the refused edit. Without `lastDocument`, the
-    // document counts as new and is checked again.
+    // The refused edit may have kept out a value of the latest document. Without `lastDocument`, that document counts as
+    // new, and its value is checked again.
     this.lastDocument = undefined;
   }
 
@@ -268,17 +233,18 @@ export class Input<T> implements PageInput {
    */
   get restorableValueSetByUser(): Omit<InputSetByUser, keyof InputPlace> | undefined {
     const value = this.current();
-    const { edit, options, knownValues } = this;
+    const { edit, options, declaredValueWithRollBacks } = this;
     if (!edit || edit.isSearch || options.isSecret) return undefined;
-    return { value, seen: knownValues, sent: this.sent(), edit };
+    return { value, seen: declaredValueWithRollBacks, sent: this.sent(), edit };
   }
 
-  /** The value of the latest document. Its `rollBackTo` chain holds the values that the shopper set before. */
-  private get knownValues(): OptimisticValue<T> {
+  /** The value of the latest document, with the shopper's earlier values as its `rollBackTo` chain. */
+  private get declaredValueWithRollBacks(): OptimisticValue<T> {
     return { value: this.declaredValue, rollBackTo: this.optimisticValue.rollBackTo };
   }
 
-  get isSentUnderUniqueName(): boolean {
+  /** Whether the value has a parameter name that identifies the control, besides names that all controls use. */
+  get isSentUnderOwnName(): boolean {
     return Object.keys(this.sent()).some((name) => !commonNames.has(name));
   }
 
@@ -290,10 +256,9 @@ export class Input<T> implements PageInput {
 
   readonly sent = (): SentValues => this.options.toSentValues(this.current());
 
-  /** Stores a value that the shopper has set. */
+  /** Shows a value that the shopper has set, and sends it with all further requests of the page. */
   set(value: T, edit = new Edit()): void {
-    // Checks first whether a document has just brought a new value, because that is the value to return to if the
-    // backend refuses the edit.
+    // If the backend refuses the edit, the control returns to the latest value of the page, so that is applied first.
     this.applyChangesOfPage();
     if (this.edit) this.edit.isReplaced = true;
     this.edit = edit;
@@ -322,8 +287,11 @@ export class Input<T> implements PageInput {
     return this.mountedCount > 0;
   }
 
-  /** Called when a component shows the input. Returns a function to call when the component is unmounted. */
-  registerAsShown(): () => void {
+  /**
+   * Called when a component shows the input. Returns a function to call when the component is unmounted. If the page's
+   * state has lost entries that the shopper set together with this value, they are restored.
+   */
+  mount(): () => void {
     if (this.mountedCount++ === 0) this.shownAt = this.page.timeline.currentLogicalTime;
     const { source } = this.optimisticValue;
     if (source instanceof Edit) this.page.states.restoreRemovedEntriesSetBy(source);
@@ -383,7 +351,7 @@ export function useInputWithoutRedraw<P, T>(
     givenBy: findPropertiesWithValue,
   });
   input.options = options;
-  useLayoutEffect(() => input.registerAsShown(), [input]);
+  useLayoutEffect(() => input.mount(), [input]);
   return input;
 }
 
@@ -398,8 +366,8 @@ function hasUserChangedState<P>(page: NodeScope, self: Self<P>, properties: read
  * This function is outside the class, because a function created in the class would refer to `this`, and keep the input
  * in memory.
  */
-function createWeakHolder(input: WeakRef<Pick<Input<unknown>, 'rollBackUnlessText'>>): ValueHolder {
-  return { rollBack: () => input.deref()?.rollBackUnlessText() };
+function createWeakHolder(input: WeakRef<Pick<Input<unknown>, 'rollBackRefusedEditUnlessText'>>): ValueHolder {
+  return { rollBack: () => input.deref()?.rollBackRefusedEditUnlessText() };
 }
 
 /**
@@ -407,7 +375,7 @@ function createWeakHolder(input: WeakRef<Pick<Input<unknown>, 'rollBackUnlessTex
  * closed.
  */
 function restoreInputs(page: NodeScope): void {
-  // The backend may have refused an edit before the page arrived. Such a value isn't restored.
+  // Values that the backend has refused while the page was loading aren't restored.
   const findRestoredInputs = () => page.memory.restoredInput?.inputs.filter(({ edit }) => !edit.hasFailed);
   page.memory.restoreValues('inputs', findRestoredInputs, (input) => restoreInput(input, page));
 }

@@ -303,7 +303,7 @@ function createExclusiveGroup(page: NodeScope, name: string, document: JsonMap |
     choice,
     /** Called when an option is on the screen. Returns a function to call when it no longer is. */
     markOptionMounted(value: string) {
-      const markUnmounted = choice.registerAsShown();
+      const markUnmounted = choice.mount();
       drawnValues.push(value);
       return () => {
         drawnValues.splice(drawnValues.indexOf(value), 1);

@@ -11,7 +11,7 @@ import { copyWith } from '../../records/record';
 import { ariaRoleAndLabel } from '../ariaRole';
 import layout from '../layout/layout.module.css';
 import css from './Calendar.module.css';
-import { CalendarMonthAndWeekdays } from './CalendarMonthAndWeekdays';
+import { CalendarHeader } from './CalendarHeader';
 import { CalendarPeriod } from './CalendarPeriod';
 import { type ChosenDays, chooseTappedDay } from './chosenDays';
 import { clampDay, type Day } from './day';
@@ -136,7 +136,7 @@ function CalendarPeriods({
   };
   return (
     <>
-      <CalendarMonthAndWeekdays
+      <CalendarHeader
         title={formatDay(findEntryDay(shownIndex), 'month', language)}
         previous={neighborPeriod(-1)}
         next={neighborPeriod(1)}

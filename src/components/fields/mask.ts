@@ -135,7 +135,7 @@ export class Mask {
       if (rest.startsWith(fixed)) rest = rest.slice(fixed.length);
       const char = rest.charAt(0);
       rest = rest.slice(1);
-      if (!this.canBeTypedAt(char, position)) continue;
+      if (!this.isAllowedAtOrBeyondFormat(char, position)) continue;
       allowed += char;
       position++;
     }
@@ -189,7 +189,7 @@ export class Mask {
    * Whether an added character is kept at this position. If it is beyond the format, the whole text is shortened later,
    * so any character is kept that fits a placeholder.
    */
-  private canBeTypedAt(char: string, index: number): boolean {
+  private isAllowedAtOrBeyondFormat(char: string, index: number): boolean {
     if (index < this.format.length) return this.isAllowedAt(char, index);
     return [...this.filters.values()].some((filter) => filter.test(char));
   }

@@ -78,7 +78,7 @@ export class TextFieldModel implements FormField {
       format: () => this.rules.format,
       onTyped: (text) => this.handleTyping(text),
     });
-    const handleFocus = () => this.handleFocusChange(input === document.activeElement);
+    const handleFocus = () => this.formatOnBlurAndReportFocus(input === document.activeElement);
     input.addEventListener('focus', handleFocus);
     input.addEventListener('blur', handleFocus);
     return () => {
@@ -145,7 +145,7 @@ export class TextFieldModel implements FormField {
    * lost the focus. They may come back and continue typing.
    */
   readonly finishTyping = (): void => {
-    if (this.hasChangedSinceFocus) this.handleFocusChange(false);
+    if (this.hasChangedSinceFocus) this.formatOnBlurAndReportFocus(false);
   };
 
   private handleTyping(text: string): void {
@@ -161,7 +161,7 @@ export class TextFieldModel implements FormField {
     if (text === this.text) return;
     this.storeText(text);
     this.rules.onTyped(this);
-    this.validateAndShowErrorLater();
+    this.validateNowAndShowErrorLater();
     this.listeners.notify();
   }
 
@@ -178,7 +178,7 @@ export class TextFieldModel implements FormField {
    * Shows an error message only when the shopper pauses, not in the middle of a word. A corrected error disappears at
    * once.
    */
-  private validateAndShowErrorLater(): void {
+  private validateNowAndShowErrorLater(): void {
     const error = this.validateAndNotify();
     const isErrorShown = this.shownError !== undefined;
     if (error === undefined || isErrorShown) this.setShownError(error);
@@ -207,7 +207,7 @@ export class TextFieldModel implements FormField {
     return this.rules.validator?.findError(this.text);
   }
 
-  private handleFocusChange(hasFocus: boolean): void {
+  private formatOnBlurAndReportFocus(hasFocus: boolean): void {
     // Browsers also send "blur" and "focus" when the shopper switches to another app and back, although the field keeps
     // the focus.
     if (hasFocus === this.hasFocus) return;

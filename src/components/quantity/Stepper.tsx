@@ -32,7 +32,7 @@ interface Props {
   readonly actions?: { readonly minus?: (() => void) | undefined; readonly plus?: (() => void) | undefined };
   /** Called when the shopper leaves the number field. */
   readonly onLeave?: () => void;
-  /** The name of the number for screen readers. */
+  /** The label of the number field for screen readers. Default: "Quantity", in the language of the app. */
   readonly label?: string | undefined;
   readonly testId?: string | undefined;
 }

@@ -23,9 +23,8 @@ export type AddToCartProperties = Omit<Definition, 'forceSuggested'> & Partial<D
 export type RequestValues = Readonly<Record<string, string>> & { readonly quantity: string };
 
 /**
- * The state of a "quantityAdd": shoppers select an amount, and put it into the cart with a button. The picker's
- * confirmed amount is the one in the cart. Requests of the page contain a new amount at once; the action `onChanged`
- * runs a little later.
+ * The state of a "quantityAdd", where shoppers select an amount and put it into the cart with a button. The picker's
+ * confirmed amount is the one in the cart.
  */
 export class AddToCartModel {
   readonly picker: AmountPicker;
@@ -85,7 +84,7 @@ export class AddToCartModel {
 
   /** Whether the cart already has the selected amounts, or a running request is putting them there. */
   private get isSelectionInCart(): boolean {
-    return this.pickers.every(({ amount }) => amount.shownQuantity === amount.confirmedQuantityOrBeingAdded);
+    return this.pickers.every(({ amount }) => amount.shownQuantity === amount.quantityBeingAddedOrConfirmed);
   }
 
   /** Called on a tap on the button. Does nothing if the cart already has the selected amounts. */
@@ -93,26 +92,29 @@ export class AddToCartModel {
     this.picker.endTyping();
     const { disabled, isLoading, onAddPressed } = this.properties;
     if (disabled || isLoading || this.isSelectionInCart) return;
-    // The values also contain the amount that was in the cart until now, so they are created first.
+    // The values contain the amount that was in the cart until now, which `markAsBeingAdded` replaces.
     const values = this.createActionValues(this.picker.view().confirmed);
     const amounts = this.pickers.map(({ amount }) => amount);
-    for (const amount of amounts) amount.startAddingToCart();
+    for (const amount of amounts) {
+      amount.markAsBeingAdded();
+      amount.showOnAllPages();
+    }
     this.page.inputValues.readFrom(this.picker);
     // Without an action, the button still shows a check mark, and the next request of the page contains the amount.
     if (!onAddPressed) return;
-    const run: UnsentChange['run'] = (more) => onAddPressed(values, values.quantity, more);
+    const run: UnsentChange['run'] = (callbacksAndEdit) => onAddPressed(values, values.quantity, callbacksAndEdit);
     const callbacks = mergeCallbacksAndForbidRetry(amounts.map((amount) => amount.createRequestCallbacks()));
     this.pendingAddition.scheduleOrSend({ run, ...callbacks });
   }
 
   /**
-   * Runs the action after a delay. If the action fails, the amount stays selected, because it isn't in the cart yet
-   * anyway.
+   * Runs the action after a delay. If the action fails, the selected amount is kept: nothing was put into the cart yet,
+   * so there is nothing to undo.
    */
   protected scheduleChangeAction(action: Trigger | undefined, { amount }: AmountPicker, values: RequestValues): void {
     if (!action) return;
     const { shownQuantity } = amount;
-    const run: UnsentChange['run'] = (more) => action(values, String(shownQuantity), more);
+    const run: UnsentChange['run'] = (callbacksAndEdit) => action(values, String(shownQuantity), callbacksAndEdit);
     this.pendingChange.scheduleOrSend({ run, isReplaced: () => amount.shownQuantity !== shownQuantity }, changeDelayMs);
   }
 

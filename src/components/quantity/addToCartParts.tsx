@@ -20,10 +20,12 @@ export function AddToCartButton({ model, properties, size, testId }: AddToCartBu
   const state = useSyncExternalStore(subscribe, () => model.buttonState);
   const texts = { add: addButtonText, update: updateButtonText, done: '', nothing: addButtonText };
   const text = texts[state];
+  // The check mark has no text, so screen readers read the usual text of the button.
+  const label = text === '' ? addButtonText || semanticLabel || '✓' : undefined;
   return (
     <Button
       text={text}
-      semanticLabel={text === '' ? addButtonText || semanticLabel || '✓' : undefined}
+      semanticLabel={label}
       size={size}
       shrinkWrapText={false}
       selected={state === 'done' && !isLoading}

@@ -56,7 +56,7 @@ export class Amount {
   private sharedSource: Source | undefined;
   /** The logical time at which the quantity appeared on the screen. */
   private visibleSince = 0;
-  /** Returns the amounts for the same product on all pages that send them with the same action. */
+  /** Returns this product's amounts on all pages, as far as the same action sends them. */
   findAmountsElsewhere: () => readonly Amount[] = () => [];
   /** Called when the quantity changes, so that the product list can update its totals. */
   private onQuantityChange: QuantityListener = () => {};
@@ -79,7 +79,7 @@ export class Amount {
     return this.shown.quantity;
   }
 
-  get confirmedQuantityOrBeingAdded(): number {
+  get quantityBeingAddedOrConfirmed(): number {
     return this.quantityBeingAdded ?? this.confirmed.quantity;
   }
 
@@ -105,66 +105,64 @@ export class Amount {
     this.setShown({ quantity, source: edit }, false);
   }
 
-  /**
-   * Applies the quantity from the page's state, unless the shopper has a newer edit that wasn't sent yet. If an edit
-   * was sent and the state only repeats its quantity, the edit stays unconfirmed until there is a response.
-   */
-  updateFromStateUnlessPending({ amount, confirmed }: DocumentAmount): void {
+  /** Applies the quantity from the page's state, unless the shopper has a newer edit that wasn't sent yet. */
+  updateFromStateUnlessUnsent({ amount, confirmed }: DocumentAmount): void {
     const edit = this.editThatSetQuantity;
-    const isSame = amount === this.shown.quantity;
-    const isUnsent = edit?.isPostponed === true;
-    const isRepeated = edit?.sentIn !== undefined && isSame;
-    if (isUnsent || isRepeated) return;
-    this.confirmed = { ...this.confirmed, quantity: confirmed };
-    if (isSame) this.listeners.notify();
-    else this.setShown({ quantity: amount, source: new Edit() });
-  }
-
-  /**
-   * Applies the quantity of a document, unless the shopper has changed the quantity since. `isNew` says whether the
-   * previous document had another quantity.
-   */
-  updateFromDocument(document: JsonMap, documentAmount: DocumentAmount, isNew: boolean): void {
-    const { amount, confirmed } = documentAmount;
-    // A document that only confirms the quantity that the shopper has sent doesn't count as new.
-    const onlyConfirms = amount === confirmed && confirmed === this.confirmed.quantity;
-    if (this.timeline.mayDocumentOverwrite(document, this.shown.source, isNew && !onlyConfirms))
-      this.replaceWhereSameEditIsShown(document, documentAmount);
-    else this.keepQuantityAndUpdateConfirmed(document, documentAmount);
-  }
-
-  private replaceWhereSameEditIsShown(document: JsonMap, { amount, confirmed }: DocumentAmount): void {
-    const { source: replacedSource, quantity } = this.shown;
-    // An order that the shopper pressed while the screen showed the old quantity isn't sent, because they may not want
-    // the new one.
-    if (amount !== quantity) this.timeline.blockOrdersUntilChangeNoticed(this.visibleSince);
-    // If the document replaces an edit of the shopper, it does so on all pages that show this edit.
-    const affectedAmounts = replacedSource
-      ? [...this.amountsOnAllPages].filter(({ shown }) => shown.source === replacedSource)
-      : [this];
-    const source = this.timeline.sourceOrDrawnSource(document);
-    for (const affected of affectedAmounts) {
-      affected.confirmed = { quantity: confirmed, source };
-      affected.setShown({ quantity: amount, source });
+    if (edit?.isPostponed) return;
+    if (amount !== this.shown.quantity) {
+      this.confirmed = { ...this.confirmed, quantity: confirmed };
+      this.setShown({ quantity: amount, source: new Edit() });
+    } else if (!edit?.sentIn) {
+      // An edit that was sent stays unconfirmed until its response arrives, even if the state already has its quantity.
+      this.confirmed = { ...this.confirmed, quantity: confirmed };
+      this.listeners.notify();
     }
   }
 
-  private keepQuantityAndUpdateConfirmed(document: JsonMap, { amount, confirmed }: DocumentAmount): void {
-    const { timeline, confirmed: previous } = this;
-    // Before the shopper's edit, the screen showed a quantity that is outdated now. An order that was pressed then isn't
-    // sent.
-    if (amount !== this.shown.quantity && amount !== previous.quantity)
-      timeline.blockOrdersUntilChangeNoticed(this.visibleSince, this.editThatSetQuantity?.createdAt);
+  /**
+   * Applies the quantity from a document, unless the shopper has changed the quantity after the document was requested.
+   * `isNew` is false if the previous document had the same quantity.
+   */
+  updateFromDocument(document: JsonMap, { amount, confirmed }: DocumentAmount, isNew: boolean): void {
+    const { timeline, shown } = this;
+    // A document that only confirms the quantity that the shopper has sent doesn't count as new.
+    const onlyConfirms = amount === confirmed && confirmed === this.confirmed.quantity;
+    const isReplaced = timeline.mayDocumentOverwrite(document, shown.source, isNew && !onlyConfirms);
+    if (amount !== shown.quantity) this.holdBackOrdersWithOutdatedQuantity(amount, isReplaced);
+    const inDocument = { quantity: confirmed, source: timeline.sourceOrDrawnSource(document) };
+    if (isReplaced) {
+      for (const affected of this.findAmountsWithSameSource()) {
+        affected.confirmed = inDocument;
+        affected.setShown({ ...inDocument, quantity: amount });
+      }
+      return;
+    }
     // The response to an older request can arrive later, with a quantity from before the last confirmation.
-    const reflectsLastConfirmation = !previous.source || timeline.documentReflects(document, previous.source);
-    if (reflectsLastConfirmation)
-      this.confirmed = { quantity: confirmed, source: timeline.sourceOrDrawnSource(document) };
+    const { source: lastConfirmation } = this.confirmed;
+    if (!lastConfirmation || timeline.documentReflects(document, lastConfirmation)) this.confirmed = inDocument;
     this.listeners.notify();
   }
 
   /**
-   * Called when this amount appears on the screen again. `latest` is the amount on the other pages. If the backend has
-   * refused the edit of this amount in the meantime, the other pages no longer show that edit.
+   * Called when a document has another quantity than the screen. Orders that the shopper tapped while the screen showed
+   * an outdated quantity aren't sent, because they may not want the new one.
+   */
+  private holdBackOrdersWithOutdatedQuantity(newQuantity: number, isReplaced: boolean): void {
+    if (isReplaced) this.timeline.blockOrdersUntilChangeNoticed(this.visibleSince);
+    // The shopper's own quantity stays on the screen. Only what the screen showed before their edit was outdated.
+    else if (newQuantity !== this.confirmed.quantity)
+      this.timeline.blockOrdersUntilChangeNoticed(this.visibleSince, this.editThatSetQuantity?.createdAt);
+  }
+
+  /** Returns this amount, and those on other pages that show the same edit or response. */
+  private findAmountsWithSameSource(): readonly Amount[] {
+    const { source } = this.shown;
+    return source ? [...this.amountsOnAllPages].filter(({ shown }) => shown.source === source) : [this];
+  }
+
+  /**
+   * Called when this amount appears on the screen again. Undoes its edit if the other pages, which show `latest`, no
+   * longer have this edit, because the backend has refused it in the meantime.
    */
   rollBackIfRefusedElsewhere(latest: Amount): void {
     const edit = this.editThatSetQuantity;
@@ -182,7 +180,7 @@ export class Amount {
     if (!isNewer) return;
     this.setShown(latest);
     this.sharedSource = latest.source;
-    if (confirmed.source === latest.source) this.confirm(latest);
+    if (confirmed.source === latest.source) this.setConfirmed(latest);
   }
 
   /** Called before the quantity is sent, so that all pages with this product show the same quantity. */
@@ -195,8 +193,8 @@ export class Amount {
   }
 
   /**
-   * Returns the callbacks for a request that sends the quantity. If the backend refuses the quantity, all pages go back
-   * to the previous one.
+   * Returns the callbacks for a request that sends the quantity. If the backend refuses the quantity, all pages show the
+   * confirmed quantity again.
    */
   createRequestCallbacks(): ChangeCallbacks {
     const { shown: sent, editThatSetQuantity: edit } = this;
@@ -207,7 +205,7 @@ export class Amount {
       // The shopper may have changed the quantity on another page since.
       isReplaced: () => findAmounts().some(({ shown }) => shown.quantity !== sent.quantity),
       onAccepted() {
-        for (const amount of findAmounts()) amount.confirm(sent);
+        for (const amount of findAmounts()) amount.setConfirmed(sent);
       },
       onRefused() {
         for (const amount of findAmounts()) amount.rollBackUnlessChangedSince(sent.source);
@@ -216,16 +214,18 @@ export class Amount {
   }
 
   /**
-   * Called before a request puts the quantity into the cart. The quantity counts as being in the cart at once, unless
-   * the backend refuses it.
+   * Called before a request puts the quantity into the cart. From now on, the quantity counts as being in the cart,
+   * unless the backend refuses it.
    */
-  startAddingToCart(): void {
+  markAsBeingAdded(): void {
     this.quantityBeingAdded = this.shown.quantity;
     this.setWithNewEdit(this.shown.quantity);
-    this.showOnAllPages();
   }
 
-  /** Returns the amounts that follow a sent quantity. A quantity that the shopper hasn't set stays on its own page. */
+  /**
+   * Returns the amounts to update after a quantity was sent: those on all pages if the shopper has set the quantity,
+   * otherwise only this one.
+   */
   private findAmountsToUpdate(source: Source | undefined): readonly Amount[] {
     return source instanceof Edit ? [...this.amountsOnAllPages] : [this];
   }
@@ -236,7 +236,7 @@ export class Amount {
   }
 
   /** Called when the backend has accepted a quantity. */
-  private confirm(accepted: SourcedQuantity): void {
+  private setConfirmed(accepted: SourcedQuantity): void {
     this.confirmed = accepted;
     if (accepted.quantity === this.quantityBeingAdded) this.quantityBeingAdded = undefined;
     this.listeners.notify();
@@ -258,7 +258,7 @@ export class Amount {
   }
 }
 
-/** Whether an edit was made after a change, or a document was created after it. */
+/** Whether the source of a quantity, which is an edit or a document, is newer than a change. */
 function isMadeAfter(source: Source, change: Source): boolean {
   return source instanceof Edit ? source.createdAt >= change.createdAt : source.reflects(change);
 }

@@ -9,7 +9,7 @@ export const amountFormat: TextFormat = {
   allowsPaste: true,
 };
 
-/** Allows only whole numbers up to `maxTypedAmount`. An empty field becomes 0, and other edits are undone. */
+/** Allows only whole numbers up to `maxTypedAmount`. An empty field becomes 0, and any other edit is undone. */
 function correctAmountWhileTyping(now: TextWithCaret, before: TextWithCaret): TextWithCaret {
   const current = convertDigits(now, toLatinDigits);
   // If a shopper selects the whole number and types a point or a minus, only this sign is left. It counts as an empty
@@ -18,7 +18,9 @@ function correctAmountWhileTyping(now: TextWithCaret, before: TextWithCaret): Te
   if (isEmptyOrSign) return { text: '0', caret: 1 };
   const number = parseTypedAmount(current.text);
   if (number === undefined || number > maxTypedAmount) return before;
+  // A "5" that is typed before or after the initial "0" means 5, not 50.
   const { text, caret } = removeInitialZero(current, before);
+  // A pasted number can begin with several zeros.
   const withoutZeros = text.trim().replace(/^0+(?=\d)/, '');
   const charactersAfterCaret = text.length - caret;
   return { text: withoutZeros, caret: Math.max(0, withoutZeros.length - charactersAfterCaret) };

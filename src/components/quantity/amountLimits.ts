@@ -10,24 +10,24 @@ import { parseWholeNumber } from '../fields/digits';
 export const amount = bound.integer;
 
 /**
- * Reads an amount from the values of a product, in which documents can write numbers as texts. Returns undefined if the
- * amount isn't a whole number.
+ * Reads an amount from the values of a product, where it can be a number or a text such as "3". Returns undefined if
+ * the amount isn't a whole number.
  */
-export function toWholeNumber(value: unknown): number | undefined {
+export function wholeNumberOrUndefined(value: unknown): number | undefined {
   const number = toNumber(value);
   return Number.isInteger(number) ? number : undefined;
 }
 
-/** Reads a boolean from the values of a product, in which documents can write true as a text. */
+/** Reads a boolean from the values of a product, where it can also be the text "true". */
 export function isTrue(value: unknown): boolean {
   return value === true || value === 'true';
 }
 
 /**
- * Creates a codec that returns an object unchanged, because texts can show any of its values. `type` is only used to
- * report wrong values.
+ * Creates a codec that checks an object against `type` and reports wrong values, but returns the object unchanged:
+ * texts on the page can show any of its values, even unknown ones.
  */
-export function createCheckedMapCodec<F extends Fields>(type: RecordType<F>) {
+export function createMapCodecReportingFaults<F extends Fields>(type: RecordType<F>) {
   return withFieldFactory<JsonMap>({
     ...map,
     read(value, report) {

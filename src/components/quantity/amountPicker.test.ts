@@ -145,18 +145,18 @@ test('a lower limit reduces the amount, but not while the shopper is on another 
   picker.update({ ...document, end: 10 });
   expect([picker.view().amount, changes]).toEqual([12, []]);
   picker.update({ ...document, end: 9 });
-  expect([picker.view().amount, changes]).toEqual([9, [[9, 'edit']]]);
+  expect([picker.view().amount, changes]).toEqual([9, [[9, 'limit']]]);
   outbox.markPageLeftAndSendAllChanges();
   picker.update({ ...document, end: 5 });
-  expect([picker.view().amount, changes]).toEqual([9, [[9, 'edit']]]);
+  expect([picker.view().amount, changes]).toEqual([9, [[9, 'limit']]]);
 });
 
 test('a number that is too small during typing is only shown in the field', () => {
   const { picker, changes, product } = mountPicker({ start: 6, amount: 7 }, { product: new Product() });
   picker.handleTyping('3');
-  expect([picker.view().text, picker.view().amount, product?.quantity, changes]).toEqual(['3', 7, 7, []]);
+  expect([picker.view().text, picker.view().amount, product?.shownQuantity, changes]).toEqual(['3', 7, 7, []]);
   picker.handleTyping('30');
-  expect([picker.view().text, picker.view().amount, product?.quantity]).toEqual(['30', 30, 30]);
+  expect([picker.view().text, picker.view().amount, product?.shownQuantity]).toEqual(['30', 30, 30]);
 });
 
 function completeRoundTrip(timeline: Timeline, roundTrip: RoundTrip, isRefused = false): void {
@@ -193,7 +193,7 @@ test.each<[requestState: RequestState, requested: 'before' | 'after', documentAm
     }
     const source = requested === 'before' ? before : timeline.startRoundTripAndMarkEdits(false, []);
     timeline.drawWithSource(source, undefined, () => picker.update(optionsFromNewDocument(documentAmount)));
-    expect([picker.view().amount, product?.quantity]).toEqual([expected, expected]);
+    expect([picker.view().amount, product?.shownQuantity]).toEqual([expected, expected]);
   },
 );
 
@@ -257,7 +257,7 @@ test('a refused amount goes back to the latest one that the backend has confirme
   expect(picker.view().amount).toBe(7);
 
   performSteps(picker, ['+']);
-  picker.amount.startAddingToCart();
+  picker.amount.markAsBeingAdded();
   expect(picker.view()).toMatchObject({ amount: 8, confirmed: 8 });
   picker.amount.createRequestCallbacks().onRefused?.();
   expect(picker.view()).toMatchObject({ amount: 7, confirmed: 7 });
@@ -345,7 +345,7 @@ test('all pickers for a product in a list show the same amount', () => {
   const elsewhere = mountPicker({}, { list, product: new Product({ quantity: 2 }) });
   for (const { picker } of [first, second, elsewhere]) performSteps(picker, ['+']);
   expect([first, second, elsewhere].map(({ picker }) => picker.view().amount)).toEqual([5, 5, 5]);
-  expect(elsewhere.product?.quantity).toBe(5);
+  expect(elsewhere.product?.shownQuantity).toBe(5);
 });
 
 test('a picker outside a productProvider adds its product to the list when the shopper changes the amount', () => {
@@ -355,14 +355,15 @@ test('a picker outside a productProvider adds its product to the list when the s
   performSteps(cola.picker, ['+']);
   performSteps(beer.picker, ['+', '+']);
   expect(list.state()).toBe('enabled');
-  expect(list.markAsSent().values).toMatchObject({ itemIdentifiers: 'beer,cola', cola: '3', beer: '3' });
+  expect(list.createRequestValues()).toMatchObject({ itemIdentifiers: 'beer,cola', cola: '3', beer: '3' });
+  list.markAsSent();
   expect(list.state()).toBe('pressed');
   performSteps(cola.picker, ['-']);
   expect(list.state()).toBe('update');
   // The page gets another list, but keeps its pickers.
   const next = new ProductList({});
   cola.picker.mount({ list: next });
-  expect([next.state(), next.markAsSent().values.cola]).toEqual(['enabled', '2']);
+  expect([next.state(), next.createRequestValues().cola]).toEqual(['enabled', '2']);
 });
 
 test.each<[what: string, quantity: JsonMap, shown: number]>([
@@ -370,7 +371,7 @@ test.each<[what: string, quantity: JsonMap, shown: number]>([
   ['in the picker if the productProvider has none', {}, 3],
 ])('a picker shows the amount %s', (_, values, shown) => {
   const { picker, product } = mountPicker({ amount: 3 }, { product: new Product(values) });
-  expect([picker.view().amount, product?.quantity]).toEqual([shown, shown]);
+  expect([picker.view().amount, product?.shownQuantity]).toEqual([shown, shown]);
 });
 
 test('a suggested amount stays until the productProvider has another amount than the picker', () => {
@@ -392,11 +393,11 @@ test('a new document only replaces the amount that the shopper has selected if i
   product.updateFromDocument({ quantity: 1, name: 'Cola Zero' });
   expect([picker.view().amount, product.current().name]).toEqual([2, 'Cola Zero']);
   product.updateFromDocument({ quantity: 4 });
-  expect([picker.view().amount, product.quantity]).toEqual([4, 4]);
+  expect([picker.view().amount, product.shownQuantity]).toEqual([4, 4]);
 });
 
 test('an amount that is not a whole number counts as missing', () => {
   const list = new ProductList({ productsQuantity: { cola: 1.5 } });
   const { picker, product } = mountPicker({ amount: 3 }, { list, product: new Product({ quantity: 2.5 }) });
-  expect([picker.view().amount, product?.quantity]).toEqual([0, 0]);
+  expect([picker.view().amount, product?.shownQuantity]).toEqual([0, 0]);
 });

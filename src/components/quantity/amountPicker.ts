@@ -20,19 +20,24 @@ import type { SharedAmount } from './sharedAmount';
 
 /** The settings of a picker in the current document or state. */
 export interface PickerOptions extends AmountLimits, DocumentAmount {
-  readonly identifier: string;
-  /** The latest amount of this product on all pages. Undefined if the picker has no action that sends the amount. */
+  /** The id of the product. Missing or empty for a number that doesn't belong to a product. */
+  readonly identifier?: string;
+  /** The amount that all pages show for this product. Undefined if the picker has no action that sends the amount. */
   readonly sharedAmount?: SharedAmount | undefined;
   /** The parameters of the node. Each new document brings a new object, even if its values are the same. */
   readonly parameters: JsonMap;
+  /**
+   * Identifies what the amount counts, such as the bottles of a crate. If it changes, the amount in the document is
+   * applied again.
+   */
+  readonly countedItem?: string;
 }
 
 export interface AmountChange {
   readonly amount: number;
   readonly previousAmount: number;
-  readonly method: 'plus' | 'minus' | 'edit';
-  /** Whether the app has changed the amount by itself, because its limit has become lower. */
-  readonly isAutomatic: boolean;
+  /** How the shopper has changed the amount, or "limit" if the app has reduced it because the maximum has dropped. */
+  readonly method: 'plus' | 'minus' | 'edit' | 'limit';
 }
 
 /** What the picker shows, and what the shopper can do with it. */
@@ -62,29 +67,26 @@ export interface PickerSurroundings {
  * button use it.
  */
 export class AmountPicker implements PageInput {
-  /** Called when the shopper has changed the amount, or when a lower limit has reduced it. */
+  /** Called when the shopper has changed the amount, or when it was reduced because the maximum has dropped. */
   onChange: (change: AmountChange) => void = () => {};
   /** Returns the values that each request of the page contains after the shopper has changed the amount. */
   sent: PageInput['sent'] = () => ({});
   /**
-   * Always undefined. Requests of the page contain the amount, but the backend doesn't store it in the cart, so their
-   * responses don't confirm it.
+   * Always undefined, because no edit waits for a confirmation: the page's requests contain the amount, but the backend
+   * doesn't store it in the cart.
    */
   readonly edit = undefined;
   isShown = false;
 
   private currentAmount: Amount;
-  /** Whether the amount comes from the picker's own parameters, and not from the product or the list around it. */
+  /** Whether the amount comes from the picker's own parameters, and not from the product or list around the picker. */
   private isAmountFromParameters: boolean;
   private isChanged = false;
   /** The text in the field while the shopper is typing, and the amount before they began. */
   private typing: { readonly text: string; readonly amountBefore: number } | undefined;
   private listedProduct: ListedProduct | undefined;
   private leaveSharedAmount: (() => void) | undefined;
-  /** Observes whether the limits of the list allow another tap on plus. */
-  private observedRoom:
-    | { readonly listedProduct: ListedProduct; readonly amountAddedByPlus: number; stopObserving(): void }
-    | undefined;
+  private stopObservingLimits: (() => void) | undefined;
   private currentView: PickerView;
   private readonly listeners = new Listeners();
 
@@ -94,10 +96,11 @@ export class AmountPicker implements PageInput {
     private readonly page: PickerPage,
   ) {
     const { product, list } = surroundings;
-    // In this order, the amount comes from the other pickers of the product, the product's document, the list, or the
-    // picker's own document.
-    const documentAmount = product?.findAmountOverridingPicker(options, options.confirmed);
-    const listAmount = product && !documentAmount ? list?.findAmount(options.identifier) : undefined;
+    // The amount comes from the first of these that has one: the product's other pickers, the product's document, the
+    // list, the picker's own document.
+    const documentAmount = product?.chooseAmountOfProductOrPicker(options, options.confirmed);
+    const { identifier } = options;
+    const listAmount = product && identifier && !documentAmount ? list?.findAmount(identifier) : undefined;
     const existingAmount = product?.amountOfPickers ?? listAmount;
     this.currentAmount = existingAmount ?? new Amount(page.timeline, documentAmount ?? options);
     this.isAmountFromParameters = !existingAmount && !documentAmount;
@@ -137,7 +140,7 @@ export class AmountPicker implements PageInput {
     const { product } = surroundings;
     const previousProduct = this.surroundings.product;
     this.surroundings = surroundings;
-    this.adoptSurroundingAmount();
+    this.shareAmountWithSurroundings();
     const disconnect = combineCleanups([
       product?.connectPicker(this.currentAmount, () => this.options),
       this.currentAmount.subscribe(() => this.updateView()),
@@ -146,48 +149,46 @@ export class AmountPicker implements PageInput {
     return () => {
       disconnect();
       this.listedProduct = undefined;
-      this.observeRoomForPlus();
+      this.observeLimitsForPlus();
     };
   }
 
-  /**
-   * Uses the amount that the product or the list around the picker already has, so that all pickers show the same one.
-   */
-  private adoptSurroundingAmount(): void {
+  /** Lets all pickers of a product show the same amount: that of the list, else that of the product's first picker. */
+  private shareAmountWithSurroundings(): void {
     const { product, list } = this.surroundings;
     const { identifier } = this.options;
-    const ownAmount = this.currentAmount;
-    const productAmount = product?.amountOfPickers ?? ownAmount;
-    const isInList = product && list && identifier !== '';
-    this.listedProduct = isInList ? list.registerPicker(identifier, product, productAmount) : undefined;
-    this.currentAmount = this.listedProduct?.amount ?? productAmount;
-    if (this.currentAmount !== ownAmount) this.isAmountFromParameters = false;
+    const productAmount = product?.amountOfPickers ?? this.currentAmount;
+    this.listedProduct = product && identifier ? list?.registerPicker(identifier, product, productAmount) : undefined;
+    const sharedAmount = this.listedProduct?.amount ?? productAmount;
+    if (sharedAmount !== this.currentAmount) this.isAmountFromParameters = false;
+    this.currentAmount = sharedAmount;
     // The page may have a new list, which doesn't know the shopper's amount yet.
-    if (this.isChanged) this.reportToListUnlessInsideProvider(this.currentAmount.shownQuantity);
+    if (this.isChanged) this.reportToListUnlessInsideProvider(sharedAmount.shownQuantity);
   }
 
-  /**
-   * Applies new settings from a document or the page's state. A new document can also reset the amount if it contains
-   * the same amount as the previous one, because the backend may have refused the shopper's change. Set
-   * `resetToDocument` if the amount now counts something else, such as bottles of another crate.
-   */
-  update(options: PickerOptions, resetToDocument = false): void {
+  /** Applies new settings from a document or the page's state. */
+  update(options: PickerOptions): void {
     const previous = this.options;
     this.options = options;
     if (this.isShown && options.sharedAmount !== previous.sharedAmount) this.joinSharedAmount();
-    const hasNewAmount =
-      resetToDocument || options.amount !== previous.amount || options.confirmed !== previous.confirmed;
-    const isFromNewDocument = options.parameters !== previous.parameters;
-    if (isFromNewDocument) this.updateAmountFromDocument(hasNewAmount);
-    else if (hasNewAmount) this.currentAmount.updateFromStateUnlessPending(options);
+    this.updateAmount(previous);
     this.reduceAmountIfLimitIsLower(previous);
     this.updateView();
   }
 
-  private updateAmountFromDocument(hasNewAmount: boolean): void {
-    // The document of one picker doesn't reset the amount of a whole "productProvider" or list by repeating its own.
-    if (!hasNewAmount && !this.isAmountFromParameters) return;
-    this.currentAmount.updateFromDocument(this.options.parameters, this.options, hasNewAmount);
+  private updateAmount(previous: PickerOptions): void {
+    const { options, currentAmount } = this;
+    const names = ['amount', 'confirmed', 'countedItem'] as const;
+    const hasNewAmount = names.some((name) => options[name] !== previous[name]);
+    const isFromState = options.parameters === previous.parameters;
+    if (isFromState) {
+      if (hasNewAmount) currentAmount.updateFromStateUnlessUnsent(options);
+      return;
+    }
+    // A new document that repeats its amount can still reset the picker, because the backend may have refused the
+    // shopper's change. But it doesn't reset an amount that belongs to a "productProvider" or a list.
+    if (hasNewAmount || this.isAmountFromParameters)
+      currentAmount.updateFromDocument(options.parameters, options, hasNewAmount);
   }
 
   /**
@@ -200,7 +201,7 @@ export class AmountPicker implements PageInput {
     const max = getMaxAmount(this.options);
     const isLimitLower = max < getMaxAmount(previousOptions);
     if (isLimitLower && shownQuantity > max && !this.page.outbox.isLeft)
-      this.setToNearestAffordable(shownQuantity, true);
+      this.setToNearestAffordable(shownQuantity, 'limit');
   }
 
   readonly plus = (): void => {
@@ -215,9 +216,10 @@ export class AmountPicker implements PageInput {
   };
 
   /** Selects this amount, or the nearest one that the limits of the picker and of the list allow. */
-  setToNearestAffordable(amount: number, isAutomatic = false): void {
+  setToNearestAffordable(amount: number, method: 'edit' | 'limit' = 'edit'): void {
     this.typing = undefined;
-    this.changeAmount(this.findNearestAffordableOrPrevious(amount), 'edit', isAutomatic);
+    this.changeAmount(this.limitAmountOrKeepPrevious(amount), method);
+    this.updateView();
   }
 
   /**
@@ -229,7 +231,7 @@ export class AmountPicker implements PageInput {
     this.typing = { text, amountBefore };
     const wanted = parseTypedAmount(text) ?? 0;
     if (wanted >= getMinAmount(this.options)) {
-      const amount = this.findNearestAffordableOrPrevious(wanted);
+      const amount = this.limitAmountOrKeepPrevious(wanted);
       if (amount !== wanted) this.typing = { text: String(amount), amountBefore };
       this.changeAmount(amount, 'edit');
     }
@@ -245,11 +247,9 @@ export class AmountPicker implements PageInput {
     const { shownQuantity } = this.currentAmount;
     const wanted = parseTypedAmount(this.typing.text) ?? shownQuantity;
     this.typing = undefined;
-    // An amount of 0 stays 0 if the shopper only taps into the field and leaves it. After they have left the page,
-    // nothing is increased, because they wouldn't notice it.
-    if (wanted !== shownQuantity && !this.page.outbox.isLeft) {
-      this.changeAmount(this.findNearestAffordableOrPrevious(Math.max(wanted, this.options.start)), 'edit');
-    }
+    // The amount isn't raised to the minimum if the shopper hasn't changed it, or has left the page and wouldn't notice.
+    if (wanted !== shownQuantity && !this.page.outbox.isLeft)
+      this.changeAmount(this.limitAmountOrKeepPrevious(Math.max(wanted, this.options.start)), 'edit');
     this.updateView();
   };
 
@@ -258,31 +258,30 @@ export class AmountPicker implements PageInput {
     this.leaveSharedAmount = this.options.sharedAmount?.addPickerWithLatestAmount(this, this.options.parameters);
   }
 
-  private changeAmount(amount: number, method: AmountChange['method'], isAutomatic = false): void {
+  /** Shows another amount, sends it with all further requests of the page, and runs the picker's action. */
+  private changeAmount(amount: number, method: AmountChange['method']): void {
     const previousAmount = this.currentAmount.shownQuantity;
-    if (amount === previousAmount) {
-      this.updateView();
-      return;
-    }
+    if (amount === previousAmount) return;
     this.isChanged = true;
-    // The list is told first, because it compares the new amount with the current one.
+    // The list compares the new amount with the current one, so it is told before the current one changes.
     this.reportToListUnlessInsideProvider(amount);
     this.currentAmount.setWithNewEdit(amount);
+    // `sent` reads the amount from the view.
     this.updateView();
     this.page.inputValues.readFrom(this);
-    if (!isAutomatic) this.page.inputValues.noteUserInput(this.sent());
-    this.onChange({ amount, previousAmount, method, isAutomatic });
+    if (method !== 'limit') this.page.inputValues.noteUserInput(this.sent());
+    this.onChange({ amount, previousAmount, method });
   }
 
   /** Reports the new amount to the list. Inside a "productProvider", the list observes the amount already. */
   private reportToListUnlessInsideProvider(amount: number): void {
     const { product, list } = this.surroundings;
     const { identifier } = this.options;
-    if (!product && identifier !== '') list?.changeFromPickerOutsideProvider(identifier, this.currentAmount, amount);
+    if (!product && identifier) list?.changeFromPickerOutsideProvider(identifier, this.currentAmount, amount);
   }
 
   /** Returns the amount nearest to `wanted` that the limits of the picker and of the list allow. */
-  private findNearestAffordableOrPrevious(wanted: number): number {
+  private limitAmountOrKeepPrevious(wanted: number): number {
     const allowed = clampToLimitsOrZero(wanted, this.options);
     // If the group has no room for the amount, the previous one stays.
     if (this.listedProduct?.exceedsGroupLimit(allowed))
@@ -292,7 +291,7 @@ export class AmountPicker implements PageInput {
   }
 
   private updateView(): void {
-    this.observeRoomForPlus();
+    this.observeLimitsForPlus();
     const view = this.createView();
     if (deepEqual(view, this.currentView)) return;
     this.currentView = view;
@@ -301,7 +300,7 @@ export class AmountPicker implements PageInput {
 
   private createView(): PickerView {
     const { typing, amountAddedByPlus, listedProduct } = this;
-    const { shownQuantity: amount, confirmedQuantityOrBeingAdded: confirmed } = this.currentAmount;
+    const { shownQuantity: amount, quantityBeingAddedOrConfirmed: confirmed } = this.currentAmount;
     const isPlusWithinLimits = amount + amountAddedByPlus <= getMaxAmount(this.options);
     return {
       amount,
@@ -314,23 +313,15 @@ export class AmountPicker implements PageInput {
     };
   }
 
-  /** How much a tap on plus adds. From 0 it can be more than 1, because there may be a smallest amount. */
+  /** How much a tap on the plus button adds: 1, or the minimum amount if there is none yet. */
   private get amountAddedByPlus(): number {
     const { shownQuantity } = this.currentAmount;
     return amountAfterPlus(shownQuantity, this.options) - shownQuantity;
   }
 
   /** Updates the plus button when other products use up the points or the group limit of the list. */
-  private observeRoomForPlus(): void {
-    const { listedProduct, amountAddedByPlus, observedRoom } = this;
-    const isObserved =
-      listedProduct === observedRoom?.listedProduct && amountAddedByPlus === observedRoom?.amountAddedByPlus;
-    if (isObserved) return;
-    observedRoom?.stopObserving();
-    this.observedRoom = listedProduct && {
-      listedProduct,
-      amountAddedByPlus,
-      stopObserving: listedProduct.subscribeToCanAdd(amountAddedByPlus, () => this.updateView()),
-    };
+  private observeLimitsForPlus(): void {
+    this.stopObservingLimits?.();
+    this.stopObservingLimits = this.listedProduct?.subscribeToCanAdd(this.amountAddedByPlus, () => this.updateView());
   }
 }

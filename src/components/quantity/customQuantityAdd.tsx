@@ -18,8 +18,8 @@ import { pickerIdentity, useRememberedPickerModel } from './usePickerModel';
 type Properties = Resolved<RecordOf<typeof CustomQuantityAddDefinition>>;
 
 /**
- * A picker for a product in returnable containers, one for the number of empty containers that the shopper returns, and
- * a button that puts both into the cart.
+ * Two pickers and a button: the first picker is for a product in returnable containers, the second for the empty
+ * containers that the shopper returns. The button puts both into the cart.
  */
 export const customQuantityAdd = component(
   CustomQuantityAddDefinition,
@@ -92,7 +92,7 @@ function CustomQuantityAdd({ properties, self }: { properties: Properties; self:
   );
 }
 
-/** The info icon, which opens a tray about the containers. */
+/** The info icon, which opens a tray about returnable containers. */
 function Info({ properties, self }: { properties: Properties; self: Self }): ReactNode {
   const { infoTrayTitle, infoTrayContent, returnableInfoTitle } = properties;
   const header = infoTrayTitle && <NodeView node={infoTrayTitle} />;

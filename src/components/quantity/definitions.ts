@@ -23,7 +23,7 @@ const pickerFields = {
    * same amount on all pages.
    */
   identifier: bound.text(''),
-  /** A text that is sent with the amount as `type`. */
+  /** A text that the backend receives as `type`, together with the amount. */
   hType: bound.text(''),
   /** Has no effect. */
   additionalInfo: bound.textMap(),
@@ -98,13 +98,13 @@ export const CustomQuantityAddDefinition = record('CustomQuantityAddDefinition',
   infoTrayContent: bound.node(),
   /** The title of the tray that shows the `infoTrayContent`. */
   infoTrayTitle: bound.node(),
-  /** The title above the number of containers to return. */
+  /** The title above the picker for empty containers that the shopper gives back, such as bottles. */
   returnableInfoTitle: bound.text(''),
-  /** The text next to the number of containers to return. */
+  /** The text next to the picker for empty containers. */
   returnableInfoMessage: bound.text(''),
-  /** A text below the number of containers to return, such as "You save $0.90". */
+  /** A text below the picker for empty containers, such as "You save $0.90". */
   returnableSavingsText: bound.text(''),
-  /** The initial number of containers to return. */
+  /** The initial number of empty containers that the shopper gives back. */
   initialReturnableQuantity: amount(0),
   /** The lowest number of containers that shoppers can return, apart from 0. */
   returnableQuantityStart: amount(0),
@@ -113,7 +113,7 @@ export const CustomQuantityAddDefinition = record('CustomQuantityAddDefinition',
   /** The action that runs instead of `onReturnableChanged` if `enableBlur` is true. */
   onReturnableBlur: action(),
   /**
-   * The action that runs shortly after the number of containers has changed. The backend receives it as
+   * The action that runs shortly after the number of containers has changed. The backend receives the number as
    * `quantity_returnable`.
    */
   onReturnableChanged: action(),
@@ -122,11 +122,11 @@ export const CustomQuantityAddDefinition = record('CustomQuantityAddDefinition',
 export const QuantifierDefinition = record('QuantifierDefinition', {
   ...header,
   size: bound.oneOf(smallOrMedium)('small'),
-  /** The number. Let it follow a state, so that the actions of the buttons can change it. */
+  /** The number. Bind it to an entry of the page's state, so that the actions of the buttons can change it. */
   value: amount(0),
   /** If true, shoppers can't change the number. */
   disabled: bound.boolean(false),
-  /** The action that runs when a number is typed. The backend receives it as `value`. */
+  /** The action that runs when a number is typed. The backend receives the number as `value`. */
   onChanged: action(),
   /** Has no effect: what a shopper has typed is always kept. */
   keepAlive: bound.boolean(false),
@@ -148,7 +148,7 @@ export const QuantifierDefinition = record('QuantifierDefinition', {
   minusDisabled: bound.boolean(false),
   /** Disables the plus button. */
   plusDisabled: bound.boolean(false),
-  /** The name of the number for screen readers. */
+  /** The label of the number field for screen readers, such as "Seats". */
   semanticLabel: bound.text(),
 });
 
@@ -194,7 +194,7 @@ export const ScrollableQuantifierDefinition = record('ScrollableQuantifierDefini
   minCount: amount(0),
   /** If true, shoppers can't change the number. */
   disabled: bound.boolean(false),
-  /** The action that runs when another number is selected. The backend receives it as `value`. */
+  /** The action that runs when another number is selected. The backend receives the number as `value`. */
   onChanged: action(),
   styleOverrides: nested(ScrollableQuantifierStyleOverrides)(),
 });

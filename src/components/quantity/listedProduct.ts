@@ -5,9 +5,9 @@ import type { SharedLimit } from './sharedLimit';
 
 /** What a product needs from the list that contains it. */
 interface ListDependencies {
-  /** The points that all products share. Undefined if the list has no limit for points. */
+  /** The points that the shopper can spend on all products together. Undefined if the list has no limit for points. */
   readonly pointBudget: SharedLimit | undefined;
-  /** The groups with a common limit that contain the product. */
+  /** The groups that contain this product. The products of a group share one limit. */
   readonly groups: readonly SharedLimit[];
   onChange(product: ListedProduct): void;
 }
@@ -16,10 +16,13 @@ interface ListDependencies {
 export class ListedProduct {
   private pointsEach = 0;
   private group: SharedLimit | undefined;
-  /** Whether a picker of the product has been on the screen. Before that, the list only knows an amount. */
+  /**
+   * Whether a picker of the product has been on the screen. Until then, the amount comes from the list's own document.
+   */
   hasPicker = false;
   /**
-   * The quantity that the backend had when the list was last sent. It doesn't include an amount that is only suggested.
+   * The quantity that the backend knows since the list was last sent. An amount that the document only suggests doesn't
+   * count.
    */
   private sentQuantity: number;
 
@@ -47,7 +50,7 @@ export class ListedProduct {
   }
 
   /** Called for the first picker of the product. All later ones share its amount. */
-  setAmountOfFirstPicker(amount: Amount, sentQuantity: number): void {
+  adoptAmountOfFirstPicker(amount: Amount, sentQuantity: number): void {
     const countedQuantity = this.currentAmount.shownQuantity;
     this.hasPicker = true;
     this.currentAmount = amount;
@@ -67,7 +70,7 @@ export class ListedProduct {
 
   /** Called when the request that sends the list has failed. */
   undoMarkAsSent(): void {
-    this.setSentQuantity(this.currentAmount.confirmedQuantityOrBeingAdded);
+    this.setSentQuantity(this.currentAmount.quantityBeingAddedOrConfirmed);
   }
 
   exceedsGroupLimit(wantedQuantity: number): boolean {
@@ -102,7 +105,7 @@ export class ListedProduct {
 
   private addAmountToLimitsAndObserve(alreadyCounted: number): void {
     this.currentAmount.setQuantityListener((difference, isKnownToBackend) => {
-      if (isKnownToBackend) this.sentQuantity = this.currentAmount.confirmedQuantityOrBeingAdded;
+      if (isKnownToBackend) this.sentQuantity = this.currentAmount.quantityBeingAddedOrConfirmed;
       this.addToUsedLimits(difference);
     });
     this.addToUsedLimits(this.currentAmount.shownQuantity - alreadyCounted);

@@ -8,9 +8,7 @@ import type { QuantifierDefinition, ScrollableQuantifierDefinition } from './def
 type Properties =
   Resolved<RecordOf<typeof QuantifierDefinition>> | Resolved<RecordOf<typeof ScrollableQuantifierDefinition>>;
 
-/**
- * The state of a number that doesn't belong to a product, such as a "quantifier". Each change runs `onChanged` at once.
- */
+/** The state of a number that doesn't belong to a product, such as a "quantifier". `onChanged` runs without delay. */
 export class NumberModel {
   readonly picker: AmountPicker;
   readonly pendingChange: DebouncedChange;
@@ -46,18 +44,19 @@ export class NumberModel {
     const { onChanged } = this.properties;
     if (!onChanged) return;
     const value = String(amount);
-    const run: UnsentChange['run'] = (more) => onChanged({ value }, value, more);
+    const run: UnsentChange['run'] = (callbacksAndEdit) => onChanged({ value }, value, callbacksAndEdit);
     this.pendingChange.scheduleOrSend({ run, ...this.picker.amount.createRequestCallbacks() });
   }
 }
 
 function createPickerOptions(properties: Properties): PickerOptions {
   const { parameters } = properties;
-  if ('maxCount' in properties) {
-    const { minCount: start, maxCount: end, initialCount: amount = start } = properties;
-    // The initial number may be above `maxCount`, and stays selected until the shopper selects another number.
-    return { identifier: '', parameters, amount, confirmed: amount, start, end, allowOverflow: true };
+  const isQuantifier = 'value' in properties;
+  if (isQuantifier) {
+    const { value: amount } = properties;
+    return { parameters, amount, confirmed: amount, start: 0, end: maxTypedAmount, allowOverflow: false };
   }
-  const { value: amount } = properties;
-  return { identifier: '', parameters, amount, confirmed: amount, start: 0, end: maxTypedAmount, allowOverflow: false };
+  const { minCount: start, maxCount: end, initialCount: amount = start } = properties;
+  // The initial number may be above `maxCount`, and stays selected until the shopper selects another number.
+  return { parameters, amount, confirmed: amount, start, end, allowOverflow: true };
 }

@@ -15,7 +15,7 @@ import { Text } from '../text/Text';
 import css from './price.module.css';
 import { useSurroundingProductAndList } from './usePickerModel';
 
-/** A price, as the parameters of a node of the type "priceValue". */
+/** The parameters of a "priceValue" node. */
 const PriceValueDefinition = record('PriceValueDefinition', {
   /** The price as shoppers read it, such as "$4.49". */
   price: required(text()),
@@ -28,7 +28,7 @@ const PriceValueDefinition = record('PriceValueDefinition', {
   originalPriceColor: text(),
 });
 
-/** A price for a range of amounts, as the parameters of a node of the type "priceRange". */
+/** A price that applies to a range of amounts: the parameters of a "priceRange" node. */
 const PriceRangeDefinition = record('PriceRangeDefinition', {
   /** The lowest amount that has this price. */
   start: required(real()),
@@ -62,7 +62,7 @@ export const price = component(PriceDefinition, (properties, self) => {
   const style = useStyle(PriceStyle);
   const { product } = useSurroundingProductAndList();
   const priceFor = useMemo(() => createPriceLookup(properties), [properties]);
-  const value = useSyncExternalStore(product?.subscribe ?? subscribeToNothing, () => priceFor(product?.quantity));
+  const value = useSyncExternalStore(product?.subscribe ?? subscribeToNothing, () => priceFor(product?.shownQuantity));
   if (!value) return null;
   const { price, originalPrice, ...colors } = value;
   const isReduced = originalPrice !== undefined;
@@ -120,8 +120,8 @@ function Line({ text, color, isStruck, testId }: LineProps) {
 type Price = RecordOf<typeof PriceValueDefinition>;
 
 /**
- * Returns a function that finds the price for a quantity. For 0 this is the best price, such as "from $3.49", and
- * otherwise the first range that contains the quantity.
+ * Returns a function that finds the price for a quantity: for 0 the best price, such as "from $3.49", otherwise the
+ * price of the first range that contains the quantity.
  */
 function createPriceLookup(
   properties: Resolved<RecordOf<typeof PriceDefinition>>,

@@ -2,12 +2,12 @@ import { type Listener, Listeners } from '../../engine/state/listeners';
 import type { JsonMap } from '../../records/codecs';
 import { deepEqual } from '../../records/values';
 import type { Amount, DocumentAmount } from './amount';
-import { isTrue, toWholeNumber } from './amountLimits';
+import { isTrue, wholeNumberOrUndefined } from './amountLimits';
 
 /** The state of a "productProvider". All pickers, prices and texts inside share one amount. */
 export class Product {
   private sharedAmount: Amount | undefined;
-  /** Returns the amount in the document of the picker that appeared last. */
+  /** Returns the amount that the document contains for the latest mounted picker. */
   private readPickerAmount: () => DocumentAmount = () => ({ amount: 0, confirmed: 0 });
   private values: JsonMap;
   private readonly listeners = new Listeners();
@@ -16,8 +16,8 @@ export class Product {
     this.values = documentValues;
   }
 
-  /** The values that texts can show. */
-  readonly current = (): JsonMap => ({ ...this.values, quantity: this.quantity });
+  /** The product's values that texts and prices on the page can use, including its amount. */
+  readonly current = (): JsonMap => ({ ...this.values, quantity: this.shownQuantity });
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
@@ -26,18 +26,18 @@ export class Product {
     return this.sharedAmount;
   }
 
-  get quantity(): number {
-    return this.sharedAmount?.shownQuantity ?? toWholeNumber(this.documentValues.quantity) ?? 0;
+  get shownQuantity(): number {
+    return this.sharedAmount?.shownQuantity ?? wholeNumberOrUndefined(this.documentValues.quantity) ?? 0;
   }
 
   /**
-   * Returns the amount in the product's document, which takes precedence over the amount in the picker's document.
-   * Returns undefined if the product's document has none.
+   * Returns the amount in the product's document, which takes precedence over the one in the picker's document. Returns
+   * undefined if the product's document has no amount.
    */
-  findAmountOverridingPicker(pickerAmount: DocumentAmount, quantityInCart: number): DocumentAmount | undefined {
-    const amount = toWholeNumber(this.documentValues.quantity);
+  chooseAmountOfProductOrPicker(pickerAmount: DocumentAmount, quantityInCart: number): DocumentAmount | undefined {
+    const amount = wholeNumberOrUndefined(this.documentValues.quantity);
     if (amount === undefined) return undefined;
-    // Both documents agree about the cart, so the picker can show its own suggestion.
+    // The product and the picker have the same amount in the cart, so the picker can show its own suggestion.
     if (amount === pickerAmount.confirmed) return pickerAmount;
     return { amount, confirmed: this.isAmountOnlySuggested ? quantityInCart : amount };
   }
@@ -70,26 +70,22 @@ export class Product {
     this.updateAmountFromDocument(previousValues);
   }
 
-  /**
-   * Called when a picker has moved here from another product, together with the amount that the shopper has selected.
-   */
+  /** Called when a picker is connected. If it belonged to another product before, it gets the amount of this one. */
   applyDocumentAmountIfPickerChangedProduct(previousProduct: Product | undefined): void {
     if (previousProduct !== this) this.updateAmountFromDocument(previousProduct?.documentValues);
   }
 
   /**
-   * Applies the amount in the product's document to all pickers. An amount that the previous document already had
-   * doesn't overwrite one that the shopper is just sending.
+   * Applies the amount in the product's document to all pickers. If the previous document had the same amount, it
+   * doesn't overwrite an amount that is still being sent.
    */
   private updateAmountFromDocument(previousValues: JsonMap = {}): void {
-    const { sharedAmount: amount, documentValues } = this;
-    if (!amount) return;
-    const documentAmount = this.findAmountOverridingPicker(
-      this.readPickerAmount(),
-      amount.confirmedQuantityOrBeingAdded,
-    );
+    const { sharedAmount, documentValues } = this;
+    if (!sharedAmount) return;
+    const { quantityBeingAddedOrConfirmed: quantityInCart } = sharedAmount;
+    const documentAmount = this.chooseAmountOfProductOrPicker(this.readPickerAmount(), quantityInCart);
     const isNew = documentValues.quantity !== previousValues.quantity;
-    if (documentAmount) amount.updateFromDocument(documentValues, documentAmount, isNew);
+    if (documentAmount) sharedAmount.updateFromDocument(documentValues, documentAmount, isNew);
   }
 
   mergeValues(changes: JsonMap): void {

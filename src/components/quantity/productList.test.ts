@@ -66,7 +66,7 @@ test.each<[what: string, data: JsonMap, steps: readonly Step[], states: readonly
   let callbacks: ChangeCallbacks = {};
   const seen = [list.state()];
   for (const step of steps) {
-    if (step === 'send') ({ callbacks } = list.markAsSent());
+    if (step === 'send') callbacks = list.markAsSent();
     else if (step === 'arrive') callbacks.onAccepted?.();
     else if (step === 'refuse') callbacks.onRefused?.();
     else if (Array.isArray(step)) addPicker(list, step[0]).setWithNewEdit(step[1]);
@@ -79,9 +79,9 @@ test.each<[what: string, data: JsonMap, steps: readonly Step[], states: readonly
 test('the failure of a request does not matter if a later one with all amounts was accepted', () => {
   const list = new ProductList({ productsQuantity: { a: 1, b: 1 } });
   list.findAmount('a')?.setWithNewEdit(2);
-  const first = list.markAsSent().callbacks;
+  const first = list.markAsSent();
   list.findAmount('b')?.setWithNewEdit(3);
-  const second = list.markAsSent().callbacks;
+  const second = list.markAsSent();
   first.onRefused?.();
   second.onAccepted?.();
   expect(list.state()).toBe('pressed');
@@ -98,7 +98,7 @@ test('sends the products in the order in which they were added', () => {
   ] as const) {
     addPicker(list, identifier, { quantity });
   }
-  expect(list.markAsSent().values).toEqual({
+  expect(list.createRequestValues()).toEqual({
     identifier: 'weekly',
     type: 'combo',
     itemIdentifiers: '30,7,a',

@@ -4,7 +4,7 @@ import { Timeline } from '../../engine/state/timeline';
 import { isMap, type JsonMap } from '../../records/codecs';
 import { formatAnyValue } from '../../records/values';
 import { Amount, mergeCallbacksAndForbidRetry } from './amount';
-import { isTrue, toWholeNumber } from './amountLimits';
+import { isTrue, wholeNumberOrUndefined } from './amountLimits';
 import { ListedProduct } from './listedProduct';
 import type { Product } from './product';
 import { SharedLimit } from './sharedLimit';
@@ -25,13 +25,14 @@ interface Combination {
 /** A request that sends the list. */
 interface ListRequest {
   readonly products: readonly ListedProduct[];
-  /** Whether an amount that the document only suggested was sent for the first time. */
+  /** Whether the request was the first to send an amount that the document had suggested. */
   readonly hadSuggestion: boolean;
 }
 
 /**
- * The state of a "productsProvider": the amounts of its products, the points that they share, and groups with common
- * limits. A change only updates totals, so it takes as long in a list of 1,000 products as in a short one.
+ * The state of a "productsProvider": the amounts of its products, the points that the shopper can spend on them, and
+ * groups of products with a common limit. A change only updates totals, so it takes as long in a list of 1,000 products
+ * as in a short one.
  */
 export class ProductList {
   /** The products by their identifiers. They are sent in the order in which they were added. */
@@ -42,10 +43,13 @@ export class ProductList {
   private readonly selectedProducts = new Set<ListedProduct>();
   /** The products whose amount has changed since the list was sent. */
   private readonly changedProducts = new Set<ListedProduct>();
-  /** The request that has sent the list last. Undefined if it has failed. */
+  /** The latest request that sent the list. Undefined if that request has failed. */
   private latestRequest: ListRequest | undefined;
   private wasAccepted = false;
-  /** Whether the list contains a suggested amount that wasn't sent yet. The list then counts as a new one. */
+  /**
+   * Whether the list contains a suggested amount that wasn't sent yet. The button then offers to send the list, not to
+   * update it.
+   */
   private hasSuggestion = false;
   private values: JsonMap;
   private readonly listeners = new Listeners();
@@ -53,13 +57,13 @@ export class ProductList {
   constructor(data: JsonMap, timeline = new Timeline()) {
     this.values = { points: 0, maxPoints: 0, ...data };
     const { productsQuantity, maxPoints, enablePoints, combinations } = data;
-    this.pointBudget = isTrue(enablePoints) ? new SharedLimit(toWholeNumber(maxPoints) ?? 0) : undefined;
+    this.pointBudget = isTrue(enablePoints) ? new SharedLimit(wholeNumberOrUndefined(maxPoints) ?? 0) : undefined;
     this.combinations = Array.isArray(combinations) ? combinations.map(parseCombination) : [];
     for (const [identifier, amount] of parseQuantities(productsQuantity))
       this.addProduct(identifier, new Amount(timeline, { amount, confirmed: amount }));
   }
 
-  /** The values that texts can show. */
+  /** The list's values that texts on the page can use. */
   readonly current = (): JsonMap => this.values;
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
@@ -96,34 +100,33 @@ export class ProductList {
   registerPicker(identifier: string, product: Product, amount: Amount): ListedProduct {
     const listedProduct = this.products.get(identifier) ?? this.addProduct(identifier, amount);
     const { points, groupIndex } = product.current();
-    const combinationIndex = toWholeNumber(groupIndex);
+    const combinationIndex = wholeNumberOrUndefined(groupIndex);
     const combination = combinationIndex === undefined ? undefined : this.combinations[combinationIndex];
-    listedProduct.setPointsAndGroup(toWholeNumber(points) ?? 0, combination?.limit);
-    if (!listedProduct.hasPicker) this.adoptAmountOfFirstPicker(listedProduct, amount, product.isAmountOnlySuggested);
+    listedProduct.setPointsAndGroup(wholeNumberOrUndefined(points) ?? 0, combination?.limit);
+    if (!listedProduct.hasPicker) this.addFirstPicker(listedProduct, amount, product.isAmountOnlySuggested);
     return listedProduct;
   }
 
-  private adoptAmountOfFirstPicker(product: ListedProduct, amount: Amount, isOnlySuggested: boolean): void {
-    // The backend doesn't have an amount yet that the document only suggests.
-    const sentQuantity = isOnlySuggested ? 0 : amount.confirmedQuantityOrBeingAdded;
-    product.setAmountOfFirstPicker(amount, sentQuantity);
+  private addFirstPicker(product: ListedProduct, amount: Amount, isOnlySuggested: boolean): void {
+    // An amount that the document only suggests isn't stored in the backend yet.
+    const sentQuantity = isOnlySuggested ? 0 : amount.quantityBeingAddedOrConfirmed;
+    product.adoptAmountOfFirstPicker(amount, sentQuantity);
     if (amount.shownQuantity > sentQuantity) this.hasSuggestion = true;
   }
 
   /**
-   * Called just before the shopper changes the `amount` of a picker that isn't inside a "productProvider". This also
-   * adds its product to the list.
+   * Called just before the shopper changes the `amount` of a picker outside of a "productProvider". Adds the product of
+   * the picker to the list.
    */
   changeFromPickerOutsideProvider(identifier: string, amount: Amount, quantity: number): void {
     const listedProduct = this.products.get(identifier) ?? this.addProduct(identifier, amount);
-    if (!listedProduct.hasPicker) listedProduct.setAmountOfFirstPicker(amount, amount.shownQuantity);
-    // Another picker has added the product already, so the list observes the amount of that picker.
+    if (!listedProduct.hasPicker) listedProduct.adoptAmountOfFirstPicker(amount, amount.shownQuantity);
+    // If another picker has added the product before, the list counts the amount of that picker. It is changed, too.
     if (listedProduct.amount !== amount) listedProduct.amount.setWithNewEdit(quantity);
   }
 
-  /** Called when the shopper sends the list. Returns the values for the request, and the callbacks for its response. */
-  markAsSent(): { readonly values: Readonly<Record<string, string>>; readonly callbacks: ChangeCallbacks } {
-    const values = this.createRequestValues();
+  /** Called when the shopper sends the list. Returns the callbacks for the response. */
+  markAsSent(): ChangeCallbacks {
     const request = { products: [...this.products.values()], hadSuggestion: this.hasSuggestion };
     this.latestRequest = request;
     this.hasSuggestion = false;
@@ -133,7 +136,7 @@ export class ProductList {
       this.wasAccepted = true;
     };
     const onRefused = () => this.undoMarkAsSentUnlessSentAgain(request);
-    return { values, callbacks: mergeCallbacksAndForbidRetry([...productCallbacks, { onAccepted, onRefused }]) };
+    return mergeCallbacksAndForbidRetry([...productCallbacks, { onAccepted, onRefused }]);
   }
 
   /**
@@ -148,7 +151,8 @@ export class ProductList {
     this.listeners.notify();
   }
 
-  private createRequestValues(): Readonly<Record<string, string>> {
+  /** Returns the values for a request that sends the list. */
+  createRequestValues(): Readonly<Record<string, string>> {
     const { identifier, type } = this.values;
     const amounts = [...this.products].map(([name, { amount }]) => [name, String(amount.shownQuantity)] as const);
     return {
@@ -163,7 +167,7 @@ export class ProductList {
   private updateSelectedAndChangedProducts(product: ListedProduct): void {
     addOrRemove(this.selectedProducts, product, product.amount.shownQuantity > 0);
     addOrRemove(this.changedProducts, product, product.hasUnsentChange);
-    // Texts can show the points that are used.
+    // `values` contains the used points, because texts on the page can show them.
     if (this.pointBudget && this.pointBudget.used !== this.values.points)
       this.values = { ...this.values, points: this.pointBudget.used };
     this.listeners.notify();
@@ -178,7 +182,7 @@ function addOrRemove<T>(set: Set<T>, item: T, isIn: boolean): void {
 /** Reads the initial amounts of a list, by product. An amount that isn't a whole number counts as 0. */
 function parseQuantities(quantities: unknown): (readonly [identifier: string, quantity: number])[] {
   const entries = Object.entries(isMap(quantities) ? quantities : {});
-  return entries.map(([identifier, quantity]) => [identifier, toWholeNumber(quantity) ?? 0]);
+  return entries.map(([identifier, quantity]) => [identifier, wholeNumberOrUndefined(quantity) ?? 0]);
 }
 
 /**
@@ -188,11 +192,11 @@ function parseQuantities(quantities: unknown): (readonly [identifier: string, qu
 function parseCombination(combination: unknown): Combination {
   const { products, minQuantity, maxQuantity } = isMap(combination) ? combination : {};
   const identifiers = Array.isArray(products) ? products.filter(isMap).map(({ id }) => String(id)) : [];
-  const max = toWholeNumber(maxQuantity) ?? 0;
+  const max = wholeNumberOrUndefined(maxQuantity) ?? 0;
   return {
     identifiers: new Set(identifiers),
-    minQuantity: toWholeNumber(minQuantity) ?? 0,
-    // Without a number above 0 there is no upper limit.
+    minQuantity: wholeNumberOrUndefined(minQuantity) ?? 0,
+    // With a `maxQuantity` of 0 or less, there is no upper limit.
     limit: new SharedLimit(max > 0 ? max : undefined),
   };
 }

@@ -4,7 +4,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header, node } from '../../engine/nodes/node';
 import { boolean, integer, required } from '../../records/codecs';
 import { record } from '../../records/record';
-import { createCheckedMapCodec } from './amountLimits';
+import { createMapCodecReportingFaults } from './amountLimits';
 import { Product } from './product';
 import { WithProvider } from './WithProvider';
 
@@ -18,12 +18,12 @@ const ProductValues = record('ProductValues', {
 const ProductProviderDefinition = record('ProductProviderDefinition', {
   ...header,
   /**
-   * The values of the product, as an object. Texts inside can show each value by its name. Some names have a special
-   * meaning: `quantity` is the amount that all controls inside show. With `suggested` set to true, this amount is only
-   * a suggestion, and not in the cart yet. Inside a "productsProvider", `points` is the price in points, and
-   * `groupIndex` the position of the combination that limits the product, counted from 0.
+   * The values of the product, as an object. Texts inside this component can show each value by its name. These names
+   * have a special meaning: `quantity` is the amount that all controls inside show. If `suggested` is true, this amount
+   * is only a suggestion, and not in the cart yet. Inside a "productsProvider", `points` is the price in points, and
+   * `groupIndex` is the position of the product's group in `combinations`, counted from 0.
    */
-  initialValues: createCheckedMapCodec(ProductValues)({}),
+  initialValues: createMapCodecReportingFaults(ProductValues)({}),
   child: required(node()),
 });
 

@@ -41,9 +41,11 @@ export const productsActionDispatcher = component(
     const send = () => {
       // Changes of single products that are still waiting are sent before the list.
       outbox.sendLostAndPostponedChanges();
-      const { values, callbacks } = list.markAsSent();
+      const callbacks = list.markAsSent();
       if (!action) return;
-      const run: UnsentChange['run'] = (more) => action(values, undefined, { sendsOnlyOwnValues: true, ...more });
+      const values = list.createRequestValues();
+      const run: UnsentChange['run'] = (callbacksAndEdit) =>
+        action(values, undefined, { sendsOnlyOwnValues: true, ...callbacksAndEdit });
       new DebouncedChange(outbox).scheduleOrSend({ run, ...callbacks });
     };
     return (

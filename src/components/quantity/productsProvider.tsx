@@ -5,7 +5,7 @@ import { header, node } from '../../engine/nodes/node';
 import { boolean, integer, listOf, mapOf, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { deepEqual } from '../../records/values';
-import { createCheckedMapCodec } from './amountLimits';
+import { createMapCodecReportingFaults } from './amountLimits';
 import { ProductList } from './productList';
 import { WithProvider } from './WithProvider';
 
@@ -29,11 +29,11 @@ const ProductsProviderDefinition = record('ProductsProviderDefinition', {
    * `maxPoints`. `combinations` is an array of groups: each has `products` with their `id`, and limits how many of them
    * can be selected together, with `minQuantity` and `maxQuantity`.
    */
-  data: required(createCheckedMapCodec(ProductsData)({})),
+  data: required(createMapCodecReportingFaults(ProductsData)({})),
   child: required(node()),
 });
 
-/** Provides a list of products to the components inside it. A page can have such a list around all its content. */
+/** Provides a list of products to the components inside it. It can also contain the whole content of a page. */
 export const productsProvider = component(
   ProductsProviderDefinition,
   ({ data, child }, { wrapped }) => {

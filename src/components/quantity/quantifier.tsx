@@ -5,7 +5,10 @@ import { PickerBox } from './PickerBox';
 import { Stepper } from './Stepper';
 import { useRememberedPickerModel } from './usePickerModel';
 
-/** A number between two buttons that run actions of the document. Only typing changes the number directly. */
+/**
+ * A number field between a minus button and a plus button. A tap on a button runs an action of the document, which can
+ * change the number. Only typing changes it directly.
+ */
 export const quantifier = component(QuantifierDefinition, (properties, self) => {
   const { picker } = useRememberedPickerModel(NumberModel, properties, self);
   const { size, disabled, enableBlur, onBlur, onMinusPressed, onPlusPressed } = properties;

@@ -44,12 +44,12 @@ export class QuantityModel {
   }
 
   /**
-   * With `initialValidation`, the actions also run for an amount that the shopper hasn't changed. They run once for each
-   * combination of amount and limits.
+   * Runs the actions for an amount that the shopper hasn't changed, if the document asks for it with
+   * `initialValidation`. They run once for each combination of amount and limits, which `amountAndLimitsKey` identifies.
    */
-  reportInitialAmountOncePerLimits(): void {
-    const isReported = this.lastReportedKey === this.amountAndLimitsKey;
-    if (!this.properties.initialValidation || isReported) return;
+  runActionsForInitialAmountOncePerLimits(): void {
+    const isDone = this.lastReportedKey === this.amountAndLimitsKey;
+    if (!this.properties.initialValidation || isDone) return;
     const { amount, confirmed } = this.picker.view();
     // An amount that is only suggested doesn't count before the shopper selects it.
     const isSuggestion = amount !== confirmed;
@@ -72,24 +72,27 @@ export class QuantityModel {
 
   private runWarningAndChangeActions(): void {
     this.lastReportedKey = this.amountAndLimitsKey;
-    if (this.properties.eventOnWarning) this.runWarningAction();
-    if (findChangeAction(this.properties)) this.scheduleChangeAction();
+    if (this.properties.eventOnWarning) this.reportCurrentWarning();
+    if (!findChangeAction(this.properties)) return;
+    this.picker.amount.showOnAllPages();
+    this.scheduleChangeAction();
   }
 
-  private runWarningAction(): void {
+  private reportCurrentWarning(): void {
     const warning = findWarningForAmount(this.picker.view().amount, this.properties) ?? '';
     this.properties.onWarning?.({ warningMessage: warning }, warning);
   }
 
+  /** Sends the amount to the backend when the shopper hasn't changed it for a moment. */
   private scheduleChangeAction(): void {
     const { debounceMs, initialValue } = this.properties;
     const values = { ...this.createRequestValues(), oldQuantity: String(initialValue) };
-    // The action is only read when it runs, because a new document may have replaced it by one with another price in
-    // its parameters.
-    const run: UnsentChange['run'] = (more) => findChangeAction(this.properties)?.(values, values.quantity, more);
-    const { amount } = this.picker;
-    amount.showOnAllPages();
-    this.pendingChange.scheduleOrSend({ run, ...amount.createRequestCallbacks() }, debounceMs);
+    const run: UnsentChange['run'] = (callbacksAndEdit) => {
+      // A new document may have replaced the action during the delay, for example by one with another price.
+      const action = findChangeAction(this.properties);
+      action?.(values, values.quantity, callbacksAndEdit);
+    };
+    this.pendingChange.scheduleOrSend({ run, ...this.picker.amount.createRequestCallbacks() }, debounceMs);
   }
 }
 

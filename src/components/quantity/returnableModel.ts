@@ -14,13 +14,13 @@ import type { CustomQuantityAddDefinition } from './definitions';
 type Properties = Resolved<RecordOf<typeof CustomQuantityAddDefinition>>;
 
 /**
- * The state of a "customQuantityAdd". Shoppers who buy a product can return empty containers with it, but no more than
- * they buy. The returned containers don't belong to the product's amount, so the "productProvider" and the list around
- * it ignore them.
+ * The state of a "customQuantityAdd": the amount of a product, and the number of empty containers that the shopper
+ * returns, which are at most as many as they buy. Returned containers don't count towards the product's amount, so the
+ * "productProvider" and the product list ignore them.
  */
 export class ReturnableModel extends AddToCartModel {
   readonly returnedPicker: AmountPicker;
-  /** Whether a document or the page's state is just changing both amounts. */
+  /** Set while a document or the page's state updates both amounts: the selected one, and that of the containers. */
   private isUpdating = false;
 
   constructor(
@@ -43,11 +43,9 @@ export class ReturnableModel extends AddToCartModel {
   }
 
   override update(properties: Properties): void {
-    const { initialValue, packSize } = this.properties;
-    const isOtherAmount = properties.initialValue !== initialValue || properties.packSize !== packSize;
     this.isUpdating = true;
     super.update(properties);
-    this.returnedPicker.update(this.createReturnedPickerOptions(), isOtherAmount);
+    this.returnedPicker.update(this.createReturnedPickerOptions());
     this.isUpdating = false;
   }
 
@@ -75,16 +73,17 @@ export class ReturnableModel extends AddToCartModel {
 
   protected override createChangeValues(change: AmountChange): RequestValues {
     return {
-      interactionMethod: change.method,
+      interactionMethod: change.method === 'limit' ? 'edit' : change.method,
       ...super.createChangeValues(change),
       // The backend expects the text "null" if only the amount of the product has changed.
       oldQuantity_returnable: 'null',
     };
   }
 
-  private scheduleReturnedChangeAction({ previousAmount, method, isAutomatic }: AmountChange): void {
-    // If the number was only reduced because the shopper buys less, the action for the product's amount also sends it.
-    if (isAutomatic) return;
+  private scheduleReturnedChangeAction({ previousAmount, method }: AmountChange): void {
+    // If fewer containers are returned only because the shopper buys less, no request is needed: the action for the
+    // product's amount sends the number of containers, too.
+    if (method === 'limit') return;
     const { enableBlur, onReturnableBlur, onReturnableChanged } = this.properties;
     const action = enableBlur ? onReturnableBlur : onReturnableChanged;
     this.scheduleChangeAction(action, this.returnedPicker, {
@@ -97,8 +96,8 @@ export class ReturnableModel extends AddToCartModel {
   private createReturnedPickerOptions(): PickerOptions {
     const { parameters, initialReturnableQuantity: amount, returnableQuantityStart: start } = this.properties;
     return {
-      identifier: '',
       parameters,
+      countedItem: `${this.properties.initialValue} ${this.properties.packSize}`,
       amount,
       confirmed: amount,
       start,

@@ -122,7 +122,7 @@ class NumberStrip {
   readonly count: number;
   /** The position of the selected number in the strip. */
   readonly selectedIndex: number;
-  /** The number at the first position, unless the selected number was added there. */
+  /** The number that belongs at the first position. If `amount` was added before the range, `amount` replaces it. */
   private readonly first: number;
 
   constructor(

@@ -22,7 +22,8 @@ export class SharedLimit {
   addUsed(difference: number): void {
     const previouslyRemaining = this.remaining;
     this.usedQuantity += difference;
-    for (const [quantity, listeners] of this.listenersByQuantity) {
+    // Listeners may subscribe again while they are notified, so the loop uses a copy.
+    for (const [quantity, listeners] of [...this.listenersByQuantity]) {
       const hadRoom = quantity <= previouslyRemaining;
       const hasRoom = quantity <= this.remaining;
       if (hadRoom !== hasRoom) listeners.notify();

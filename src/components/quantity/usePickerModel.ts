@@ -14,7 +14,7 @@ import { Product } from './product';
 import { ProductList } from './productList';
 
 interface Properties {
-  /** The node's parameters as the backend has sent them. The same object means that there is no new document. */
+  /** The node's parameters as sent by the backend. Each new document brings a new object. */
   readonly parameters: JsonMap;
   readonly identifier?: string | undefined;
   readonly replacementKey?: string | undefined;
@@ -27,8 +27,11 @@ interface PickerModel<P> {
   /** Called when the component appears on the screen. The returned function is called when it disappears. */
   mount(surroundings: PickerSurroundings): () => void;
   update(properties: P): void;
-  /** Called after the component has appeared or changed. Some documents want to know an amount before its first change. */
-  reportInitialAmountOncePerLimits?(): void;
+  /**
+   * Called after the component has appeared or changed. Some documents contain actions that must run before the shopper
+   * changes the amount.
+   */
+  runActionsForInitialAmountOncePerLimits?(): void;
   readonly pickers: readonly AmountPicker[];
   /** Whether the model must be kept when its component is drawn again, for example because of the shopper's changes. */
   readonly hasStateToKeep: boolean;
@@ -86,7 +89,7 @@ function useMountedModel<P>(
     // If the model of an earlier component was just restored, the next render uses that model, and this one is dropped.
     if (model !== remembered.value) return undefined;
     const unmount = model.mount({ product, list });
-    model.reportInitialAmountOncePerLimits?.();
+    model.runActionsForInitialAmountOncePerLimits?.();
     return () => {
       unmount();
       model.pendingChange.send();
@@ -95,7 +98,7 @@ function useMountedModel<P>(
   useLayoutEffect(() => {
     if (model !== remembered.value) return;
     model.update(properties);
-    model.reportInitialAmountOncePerLimits?.();
+    model.runActionsForInitialAmountOncePerLimits?.();
   }, [remembered, model, properties]);
 }
 
@@ -108,20 +111,18 @@ function useRestoredAmounts(component: IdentifiableComponent, getPickers: () => 
     for (const [index, amount] of amounts.entries())
       if (amount !== null) pickers[index]?.setToNearestAffordable(amount);
   });
-  // All pickers must be mounted first, because the list around them checks its limits.
+  // The list around the pickers limits their sum, so the amounts are restored when all pickers are mounted.
   useLayoutEffect(() => queueMicrotask(() => restoreAmounts()), []);
 }
 
 /**
  * Removes the stored amounts of a component from the memory and returns them: one for each picker, or null if the
- * shopper hadn't changed it. Several components can have the same name, so each of them gets the next amounts.
+ * shopper hadn't changed it. They are removed because several components can have the same name: each call returns the
+ * amounts of the next one.
  */
 function takeRestoredAmounts(memory: ComponentMemory, component: IdentifiableComponent): readonly (number | null)[] {
-  const amountsByName = memory.restoreValues(
-    'amounts',
-    () => memory.restoredInput?.amounts,
-    ({ value }) => value,
-  );
+  const readStoredAmounts = () => memory.restoredInput?.amounts;
+  const amountsByName = memory.restoreValues('amounts', readStoredAmounts, ({ value: amounts }) => amounts);
   if (amountsByName.size === 0) return [];
   const name = findComponentName(component, amountFields);
   const [amounts = [], ...others] = amountsByName.get(name) ?? [];
@@ -129,5 +130,5 @@ function takeRestoredAmounts(memory: ComponentMemory, component: IdentifiableCom
   return amounts;
 }
 
-/** The parameters in which documents give an amount. */
+/** The names of the document parameters that can contain an amount. */
 const amountFields = () => ['initialValue', 'suggestValue', 'value', 'initialCount'];

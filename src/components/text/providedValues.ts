@@ -44,7 +44,11 @@ export function useProductValue(key: string): unknown {
 }
 
 /** Replaces placeholders such as "{{amount}}" with provided values, and updates the component when a value changes. */
-export function useFilledPlaceholders(text: string, rules: PlaceholderRules, hasThousandSeparator: boolean): string {
+export function useTextWithProvidedValues(
+  text: string,
+  rules: PlaceholderRules,
+  hasThousandSeparator: boolean,
+): string {
   const { productProvider, productsProvider } = use(ProvidersContext);
   const subscribe = useCallback(
     (listener: Listener) =>

@@ -334,12 +334,12 @@ class FontSizeSearch {
     this.screenScale = phoneFontScale() * letterScale * limits.scale;
     this.minFontSize = readMinFontSize(text, letterScale);
     this.minSteps = Math.ceil(this.minFontSize / limits.step);
-    const maxFontSize = this.findLargestSizeOnScreen(fontSizeOnScreen) / this.screenScale;
+    const maxFontSize = this.measureLargestFittingSize(fontSizeOnScreen) / this.screenScale;
     this.maxSteps = Math.floor(maxFontSize / limits.step);
   }
 
   /** Returns an upper limit for the result, in pixels on the screen. */
-  private findLargestSizeOnScreen(normalSize: number): number {
+  private measureLargestFittingSize(normalSize: number): number {
     const { element, limits, height = Number.POSITIVE_INFINITY } = this.text;
     const limitByHeight = Math.min(normalSize, height / this.lineHeightRatio);
     if (limits.lines !== 1) return limitByHeight;

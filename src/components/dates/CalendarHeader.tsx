@@ -32,7 +32,7 @@ interface CalendarHeaderProps {
  * The title of a calendar between the buttons for the previous and the next month, and the names of the weekdays below
  * it.
  */
-export function CalendarMonthAndWeekdays({
+export function CalendarHeader({
   title,
   previous,
   next,
