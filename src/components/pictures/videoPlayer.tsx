@@ -125,31 +125,35 @@ function VideoWithControls({ properties, self }: VideoProps): ReactNode {
       {cover && isCovered && <Picture path={cover} fill="fill" fallback={null} className={css.cover} />}
       {/* A video looks the same in dark mode, so the buttons on it keep the colours of the light theme. */}
       <ThemeModeOverride mode="light">
-        <Controls properties={properties} self={self} state={state} onPress={playOrPause} frame={frame} />
+        <GradientBand />
+        <PlayButton self={self} state={state} onPress={playOrPause} />
+        <CornerButtons properties={properties} self={self} isRunning={isRunning} frame={frame} />
       </ThemeModeOverride>
     </div>
   );
 }
 
-interface ControlsProps extends VideoProps {
-  readonly state: PlaybackState;
-  /** Called on a tap anywhere on the video. */
-  readonly onPress: () => void;
-  readonly frame: { readonly current: HTMLElement | null };
-}
-
-function Controls({ properties, self, state, onPress, frame }: ControlsProps): ReactNode {
+/** Darkens a part of the video, so that the buttons on it are visible. */
+function GradientBand(): ReactNode {
   const style = useStyle(VideoPlayerStyle);
-  return (
-    <>
-      <div className={`${css.band} ${gradientClass(style)}`} />
-      <PlayButton self={self} state={state} onPress={onPress} />
-      <CornerButtons properties={properties} self={self} isRunning={isPlayingOrWaiting(state)} frame={frame} />
-    </>
-  );
+  const [, vertical] = alignmentToFractions(style.boxGradientAlign);
+  const gradientClass = cssClass({
+    height: style.boxGradientHeight,
+    top: `calc(${vertical} * (100% - ${style.boxGradientHeight}px))`,
+    backgroundImage: toCssGradient({
+      colors: [style.gradientFirstColor, style.gradientSecondColor],
+      begin: style.beginGradientAlignment,
+      end: style.endGradientAlignment,
+    }),
+  });
+  return <div className={`${css.band} ${gradientClass}`} />;
 }
 
-type PlayButtonProps = Pick<ControlsProps, 'self' | 'state' | 'onPress'>;
+interface PlayButtonProps {
+  readonly self: Self;
+  readonly state: PlaybackState;
+  readonly onPress: () => void;
+}
 
 /** The button that covers the whole video. It plays or pauses the video, or tries again after an error. */
 function PlayButton({ self, state, onPress }: PlayButtonProps): ReactNode {
@@ -182,7 +186,7 @@ function PlayButton({ self, state, onPress }: PlayButtonProps): ReactNode {
 
 interface CornerButtonsProps extends VideoProps {
   readonly isRunning: boolean;
-  readonly frame: ControlsProps['frame'];
+  readonly frame: { readonly current: HTMLElement | null };
 }
 
 /** The buttons for full screen and for closing the page. */
@@ -256,20 +260,6 @@ function expandButtonClass(style: VideoPlayerStyle, isRunning: boolean): string 
     borderRadius: style.expandButtonborderRadius,
     // In spite of its name, this colour of the theme fills the whole button.
     background: style.expandButtonBorderColor,
-  });
-}
-
-/** Darkens a part of the video, so that the buttons on it are visible. */
-function gradientClass(style: VideoPlayerStyle): string {
-  const [, vertical] = alignmentToFractions(style.boxGradientAlign);
-  return cssClass({
-    height: style.boxGradientHeight,
-    top: `calc(${vertical} * (100% - ${style.boxGradientHeight}px))`,
-    backgroundImage: toCssGradient({
-      colors: [style.gradientFirstColor, style.gradientSecondColor],
-      begin: style.beginGradientAlignment,
-      end: style.endGradientAlignment,
-    }),
   });
 }
 
