@@ -58,8 +58,8 @@ const actionTypes: Readonly<Record<string, Omit<ActionDescription, 'examples'>>>
 const developerToolActions = developerActions(createDeveloperLogs());
 
 /**
- * The names of all actions in the manual. An action with the prefix "type:" is selected by the property "type" of a
- * document's action, all others by "url".
+ * The names of all actions in the manual. Names with the prefix "type:" stand for the "type" of an action in a
+ * document, all others for its "url".
  */
 export const documentedActionNames: readonly string[] = [
   ...Object.keys(actionTypes),

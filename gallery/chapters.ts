@@ -10,7 +10,7 @@ import { AppConfiguration } from '../src/network/configuration';
 import smallestShop from './smallestShop.mjs?raw';
 import { describeRecordTables, type Table } from './tables';
 
-/** A part of a chapter: text, code to copy, or a document. Documents are also shown as examples. */
+/** A part of a chapter: text, code to copy, or a document. A document is drawn as an example, beside its JSON. */
 export type Piece =
   | { readonly html: string }
   | { readonly code: string }
@@ -95,8 +95,8 @@ function addLineIds(pieces: readonly Piece[]): readonly Piece[] {
 }
 
 /**
- * A code block with a caption contains a document. The caption follows the language: "json A text that follows the
- * state".
+ * A code block with a caption contains a document. The caption comes after the language: in "json Two buttons", it is
+ * "Two buttons".
  */
 function parseCodeBlock({ lang = '', text }: Tokens.Code): Piece {
   const [, caption] = /^json (.+)/.exec(lang) ?? [];
@@ -123,10 +123,13 @@ function createTableOfContents(headings: readonly Tokens.Heading[]): string {
   return `<nav aria-label="On this page"><ul>${links.join('')}</ul></nav>`;
 }
 
-/** The properties of any node that documents write inside `parameters`. */
+/** Properties that every node can have, and that documents write inside `parameters`. */
 const commonParameters = ['context', 'nodeId', 'stateObservers'];
 
-/** Returns the tables of a node. The properties that documents write inside `parameters` have a separate table. */
+/**
+ * Returns the tables that describe the properties of a node. Properties that documents write inside `parameters` have a
+ * separate table.
+ */
 function describeNodeTables(): readonly Table[] {
   const [node, ...nestedTables] = describeRecordTables(NodeDefinition);
   if (!node) return [];
@@ -138,7 +141,8 @@ function describeNodeTables(): readonly Table[] {
     properties: node.properties.filter(({ name }) => isParameter(name)),
   };
   const nodeWithoutParameters = { ...node, properties: node.properties.filter(({ name }) => !isParameter(name)) };
-  // The path of a nested table begins with the property that contains the record, such as "context.contextData".
+  // The path of a nested table begins with the property that contains the table, such as "context.contextData". If
+  // documents write this property inside `parameters`, the path begins with "parameters".
   const addParametersToPath = (path: string) => (isParameter(path) ? `parameters.${path}` : path);
   return [
     nodeWithoutParameters,

@@ -9,7 +9,10 @@ import {
   wrap,
 } from '../sample-backend/nodes';
 
-/** Typical layouts of components in shops. Each function puts the examples of a family into one layout. */
+/**
+ * Typical layouts in shops. Each function puts the examples of one family of components, such as all buttons, into its
+ * layout.
+ */
 const surroundings: Readonly<Record<string, (examples: readonly PageNode[]) => readonly PageNode[]>> = {
   'In narrow tiles': (examples) => [wrap(examples.map((child) => tile({ width: 160, child })))],
   'Drawn at half their size': (examples) => [

@@ -22,8 +22,9 @@ function Themed({ children }: { children: ReactNode }): ReactNode {
 }
 
 /**
- * The built gallery has all modules in one file. `loadTopic` imports some of them, so a top-level `await` would make
- * that file wait for itself forever.
+ * Renders the page of a component, an action or a chapter. A top-level `await` instead of this function would never
+ * end: the built gallery has all modules in one file, and `loadTopic` imports some of them, so the file would wait for
+ * itself.
  */
 async function renderTopic(name: string): Promise<void> {
   const topic = await loadTopic(name);

@@ -23,7 +23,7 @@ export function openExample(example: Examples[string], onCall: (call: ActionCall
   const answer = (call: ActionCall) => {
     if (call.url === 'action:load_page') return { ...emptyResult, render: document };
     if (call.url === 'action:close_page') overlays.closeAll();
-    // Requests that the page sends by itself are not shown, such as the report that it was seen.
+    // Requests in the background, such as the report that a page was viewed, are not shown.
     const isInBackground = roles[call.role].reportsFailure === 'never';
     if (!isInBackground) onCall(call);
     return emptyResult;

@@ -82,7 +82,7 @@ function findRecordsWithPaths(record: RecordType<Fields>, path: string, found: R
   return found;
 }
 
-/** Returns the fields that the table of a record lists. Only the table of any node lists the common fields. */
+/** Returns the fields to list in a record's table. The common fields are listed only in the table of `anyNode`. */
 function listDescribedFields(record: RecordType<Fields>): readonly [name: string, field: Fields[string]][] {
   const fields = Object.entries(record.fields);
   return record === anyNode ? fields : fields.filter(([, field]) => !commonFields.includes(field));
@@ -188,8 +188,8 @@ function valuesOfCodec(codec: Codec<unknown>): AcceptedValues {
 }
 
 /**
- * Whether a codec reads colors. Colors have no list of names, because properties also accept the names from older
- * documents. So they are recognised by a value that only colors accept.
+ * Whether a codec reads colors. Color codecs have no list of names to check, so this function tests whether the codec
+ * accepts the name of a color, but no other text.
  */
 function isColor(codec: Codec<unknown>): boolean {
   return canRead(codec, 'qx-color-neutral-10') && !canRead(codec, 'any');
@@ -258,7 +258,7 @@ function findRecordOfEmptyValue(codec: Codec<unknown>): RecordType<Fields> | und
   try {
     return recordTypeOf(codec.read({}));
   } catch {
-    // The codec accepts no objects, or the record has required fields.
+    // The codec has refused the empty object: it accepts no objects, or its record has required fields.
     return undefined;
   }
 }

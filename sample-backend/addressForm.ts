@@ -106,9 +106,9 @@ export function streetValidationReactions(request: ShopRequest) {
 }
 
 /**
- * Returns the error text for a street, and validation rules for the app. Only the shop knows which streets exist, so
- * one rule refuses exactly the unknown street that was typed: the app then leads the shopper back to the field instead
- * of sending the order.
+ * Returns the error text for a street, and validation rules for the app. The app doesn't know which streets exist. So
+ * if the typed street is unknown, the response contains a rule that rejects this text, and the app leads the shopper
+ * back to the field instead of sending the order.
  */
 function validateStreet(street: string) {
   const isKnown = street === '' || findStreet(street);

@@ -91,7 +91,10 @@ async function identifySender({
   return visitor && { ownerId: visitor.id, phone, visitor };
 }
 
-/** Moves the cart and orders of a phone to the account that is signed in on it. The phone gets its push messages. */
+/**
+ * Moves the cart and orders of a phone to the account that is signed in on it. From now on, this phone gets the push
+ * messages of the account.
+ */
 function assignPhoneToAccount(phone: string, accountId: string): void {
   moveDataToAccount(phone, accountId);
   lastAccountByPhone.set(phone, accountId);

@@ -177,8 +177,8 @@ function placeOrder(request: ShopRequest): ShopResponse {
 
 /** Shows why an order was refused, and updates the checkout. */
 function refuseOrder(error: string, request: ShopRequest): ShopResponse {
-  // Another open page may have stored different delivery details in the meantime. Storing the submitted ones again
-  // makes the checkout keep what the shopper has entered there.
+  // Another open page may have overwritten the delivery details in the meantime. The submitted ones are stored again,
+  // so that the updated checkout shows what the shopper has entered.
   storeDeliveryDetails(request, pickDeliveryDetails(request.fields));
   // Only this response updates the totals and the order button. If other responses did, the price on the button could
   // change just when the shopper taps it.

@@ -1,4 +1,4 @@
-/** A node of a page document. The functions in this file create the usual ones. */
+/** A node of a page document. This file has functions that create the most common types of node. */
 export interface PageNode {
   readonly type: string;
   readonly key?: string;
@@ -126,7 +126,9 @@ export const setEntryAndCloseSheet = (targetId: string, path: string, value: unk
   logicReactions: [{ targetId, path, operation: 'ne', value: '', whenTrue: { type: 'get', url: 'Galvor:popScreen' } }],
 });
 
-/** Reports an analytics event after the action has succeeded, if the shopper allows it. */
+/**
+ * Returns parameters that make an action report an analytics event after it has succeeded, if the shopper allows that.
+ */
 export const trackOnSuccess = (name: string, data: Parameters) => ({
   analyticsDataSuccess: JSON.stringify({ name, data }),
 });

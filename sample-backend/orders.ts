@@ -84,7 +84,7 @@ export function loadDeliveryDetailsWithAvailableTime(owner: CheckoutOwner): Deli
 }
 
 function loadStoredDetails({ ownerId, phone }: CheckoutOwner): DeliveryDetails {
-  // False comes before true: first the rows with a street, and among them the row of this phone.
+  // SQL sorts false before true. So rows with a street come first, and among them the row of this phone.
   const row = database
     .prepare("select document from checkout where device = ? order by document ->> 'street' = '', phone <> ? limit 1")
     .get(ownerId, phone);

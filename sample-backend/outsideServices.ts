@@ -114,7 +114,7 @@ function parseTelemetry(path: string, { resourceLogs = [], resourceSpans = [] }:
 
 function parseTelemetryEntry(path: string, entry: TelemetryEntry): ServiceCall {
   const { spanId, name, kind, timeUnixNano: time = '', startTimeUnixNano, endTimeUnixNano, attributes } = entry;
-  // Log entries have no ID. Their time and content recognise an entry that arrives twice.
+  // Log entries have no ID, so their time and content serve as one, to detect entries that arrive twice.
   const id = spanId ?? `${time} ${JSON.stringify(attributes)}`;
   const details = attributesToObject(attributes);
   if (path === 'v1/logs') return { id, time, operation: 'error', ...details };

@@ -6,8 +6,9 @@ import { extname } from 'node:path';
 const servedFilePattern = /^\/(pictures|web)\/[\w.-]+$/;
 
 /**
- * Sends a picture or video of the shop, or a web page for a frame. The video was made from 25 pictures per second, with
- * "ffmpeg -framerate 25 -i %04d.png -c:v libvpx-vp9 -pix_fmt yuv420p -b:v 0 -crf 36".
+ * Sends a static file: a picture, a video, or an HTML page that the app shows in an iframe. The video in `pictures` was
+ * made from 25 pictures per second, with "ffmpeg -framerate 25 -i %04d.png -c:v libvpx-vp9 -pix_fmt yuv420p -b:v 0 -crf
+ * 36".
  */
 export async function sendStaticFile(
   address: string,

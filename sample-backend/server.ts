@@ -73,7 +73,7 @@ function documentFor(path: string): string {
   return /^\/gallery(\/|$)/.test(path) ? 'gallery/index.html' : 'index.html';
 }
 
-/** Returns undefined if there is no such file in the folder. A path such as "/../secret" leads out of the folder. */
+/** Returns undefined if the folder has no such file, or if the path leads out of the folder, such as "/../secret". */
 function findFile(folder: string, path: string): string | undefined {
   const file = join(folder, normalize(decodeURIComponent(path)));
   return file.startsWith(folder) && existsSync(file) && statSync(file).isFile() ? file : undefined;

@@ -104,9 +104,9 @@ export function answerPageRequest(request: ShopRequest): ShopResponse | undefine
       reactions: reactionsThatUpdateCartAddressAndHours(request),
       // The cart may have been changed in another tab or on another phone.
       onAppResumed: showCart,
-      // When the shopper goes back to a page, the app reloads it only if a page opened after it has changed something.
-      // This misses two cases: a product list that has loaded more rows, and a cart that was ordered on another phone.
-      // So the pages "products" and "cart" update themselves.
+      // When the shopper returns to a page, the app reloads it only if a later page has changed something. That isn't
+      // enough for a product list that has loaded more rows, or for a cart that was ordered on another phone, so the
+      // pages "products" and "cart" update themselves.
       onPageResumed: ['products', 'cart'].includes(request.name) ? showCart : [],
       pollings: isOrderPage ? reloadEveryMinuteUntilArrival(findOrder(request)) : updateWhenShopOpensOrCloses(request),
     },
@@ -199,7 +199,8 @@ function productPage(request: ShopRequest) {
     bottomBar: bottomBar(
       row([
         expanded(price(product, 'large')),
-        // As high as the large button, so that the bar keeps its height when the smaller amount buttons replace it.
+        // As high as the large "Add" button, so that the bar keeps its height when the smaller buttons for the amount
+        // replace that button.
         node('sizedBox', { width: 12, height: 48 }),
         node('container', { width: 160, child: addButtonOrAmountPicker(request, product, 'large') }),
       ]),
@@ -256,7 +257,7 @@ function offerCarousel({ origin }: ShopRequest): PageNode {
   return node('carousel', {
     haveAutoPlay: true,
     indicator: true,
-    // The carousel is low enough that small phones show the first price below it.
+    // The carousel is short enough that the first price is visible below it on small phones.
     styleOverrides: { height: 96, selectedIndicatorLightColor: 'qx-color-brand-primary-basis' },
     children: [
       offer('banner_cold_drinks', 'Ice-cold drinks', 'From the fridge to your door', '/category?id=drinks'),

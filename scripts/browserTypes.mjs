@@ -26,13 +26,11 @@ function write(library, before) {
 /** Removes the variables, functions and members that the oldest browsers don't support. */
 function removeNewerFeatures(types) {
   const inheritors = findInheritors(types);
-  // declare var Notification: {
-  //     new(title: string): Notification;
-  // };
+  // Matches `declare var Notification: { new(title: string): Notification; };`, which takes several lines.
   const constructorPattern = /^declare var (\w+): \{\n.*?^\};\n/gms;
-  // declare function fetch(input: RequestInfo): Promise<Response>;
+  // Matches, for example, `declare function fetch(input: RequestInfo): Promise<Response>;`.
   const globalPattern = /^declare (?:var|function) (\w+)[:(].*;\n/gm;
-  // interface Navigator { … } or declare var Notification: { … }
+  // Matches, for example, `interface Navigator { … }` or `declare var Notification: { … }`.
   const declarationWithMembersPattern = /^(?:interface|declare var) (\w+)\b.*?^\}/gms;
   return types
     .replace(constructorPattern, (text, name) => (isSupported(api[name]) ? text : ''))
@@ -40,12 +38,12 @@ function removeNewerFeatures(types) {
     .replace(declarationWithMembersPattern, (text, name) => removeNewerMembers(text, name, inheritors));
 }
 
-/** Removes the newer members from the declaration of an interface. */
+/** Removes the members that the oldest supported browsers lack from the declaration of an interface. */
 function removeNewerMembers(declaration, owner, inheritors) {
-  // If the oldest browsers lack a whole interface, its members stay in the types: code can only use them where the
-  // interface exists.
+  // If the oldest browsers lack the whole interface, its members stay: code must check that the interface exists before
+  // it can use any of them.
   if (!isSupported(api[owner])) return declaration;
-  // "    readonly clipboard: Clipboard;" or "    share(data?: ShareData): Promise<void>;"
+  // Matches, for example, `readonly clipboard: Clipboard;` or `share(data?: ShareData): Promise<void>;`.
   const memberPattern = /^ {4}(?:readonly |get |set )?(\w+)\??[(:<].*\n/gm;
   return declaration.replace(memberPattern, (line, member) =>
     isMemberSupported(owner, member, inheritors) ? line : '',
@@ -53,8 +51,8 @@ function removeNewerMembers(declaration, owner, inheritors) {
 }
 
 /**
- * Whether the oldest browsers have a member of an interface, or of an interface that extends it. Members without
- * compatibility data count as supported. These are constants such as `Node.ELEMENT_NODE`.
+ * Whether the oldest supported browsers have this member, in the interface itself or in one that inherits from it.
+ * Members without compatibility data, such as the constant `Node.ELEMENT_NODE`, count as supported.
  */
 function isMemberSupported(owner, member, inheritors) {
   const features = [owner, ...(inheritors[owner] ?? [])]
@@ -75,7 +73,10 @@ function findInheritors(types) {
   return inheritors;
 }
 
-/** Whether all of the oldest browsers have a feature. Features without compatibility data count as supported. */
+/**
+ * Whether the oldest supported version of every browser has a feature. Features without compatibility data count as
+ * supported.
+ */
 function isSupported(feature) {
   if (!feature?.__compat) return true;
   return oldest.every(([browser, version]) => {

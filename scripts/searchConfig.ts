@@ -9,8 +9,8 @@ const firstSeed = Number(SEED);
 const browserSeeds = Array.from({ length: Number(RUNS ?? 100) }, (_, run) => firstSeed + run);
 const browserCount = Math.min(Number(AT_ONCE), browserSeeds.length);
 /**
- * The number of simulated shoppers that run without a browser. They are much faster than those that use a browser, so
- * there are more of them.
+ * The number of simulated shoppers that need no browser. They are much faster than those that use one, so there are
+ * more of them.
  */
 const walkCount = Number(RUNS ?? 2000);
 const processCount = Math.min(Number(AT_ONCE), walkCount);
@@ -55,8 +55,8 @@ process.once('exit', () => {
 });
 
 /**
- * The tests for one of several parallel processes. Each process simulates an equal share of the shoppers that run
- * without a browser.
+ * The tests for one of several parallel processes. Each process plays an equal share of the simulated shoppers that
+ * need no browser.
  */
 function createWalkProject(index: number) {
   const start = Math.floor((index * walkCount) / processCount);

@@ -28,7 +28,7 @@ export function importRecordCommentsPlugin(): Plugin {
 const comment = String.raw`\/\*\*(?<about>(?:(?!\*\/)[^])*)\*\/\s*`;
 /** Matches the start of a record table: `const card = record('CardDefinition', {`. */
 const recordPattern = `^(?:${comment})?(?:export )?const (?<variable>\\w+) = (?:\\w+\\(\\s*)*(?:'(?<name>\\w+)'|['{])`;
-/** Matches the start of an action's table, which is an entry of an object: `'action:share_text': …`. */
+/** Matches the key with which the definition of an action starts, such as `'action:share_text':`. */
 const actionPattern = `(?:${comment})?'(?<name>\\w+:\\w+)':`;
 const fieldPattern = `${comment}(?:(?<name>\\w+)|'(?<quotedName>[^']+)'):`;
 
@@ -42,8 +42,8 @@ function parseTables(source: string): readonly (readonly [name: string, table: T
 }
 
 /**
- * Parses the table that begins after the match `start`. `end` matches the end of the table: the next line that is
- * indented no deeper than its first line.
+ * Parses the table that begins after the match `start`. `end` matches the start of the first line after the table,
+ * which is indented no deeper than the table's first line.
  */
 function parseTable(
   source: string,

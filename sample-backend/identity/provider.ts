@@ -103,7 +103,7 @@ const createConfiguration = (origin: string): Configuration => ({
 function redirectHomeOrShowErrorPage(
   ...[context, errorPage, error]: Parameters<NonNullable<Configuration['renderError']>>
 ): void {
-  // Without a session, the shopper has gone back to the sign-in page after signing in.
+  // The session is missing if the shopper has gone back to the sign-in page after signing in.
   if (error.name === 'SessionNotFound') context.redirect('/');
   else context.body = errorPage;
 }

@@ -11,8 +11,8 @@ export type Fields = Readonly<Record<string, string>>;
 type FormResult = { readonly outcome: InteractionResults } | { readonly fault: string };
 
 /**
- * Maps the ID of a phone to the home country of an account, after somebody has tried to sign in with that account in
- * another country.
+ * When somebody tries to sign in with an account from another country, this map stores the home country of the account
+ * under the ID of the phone.
  */
 export const homeCountryByPhone = new Map<string, string>();
 

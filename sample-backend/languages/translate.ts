@@ -29,8 +29,8 @@ function translateValue(value: unknown, translator: Translator): unknown {
 type DocumentObject = Readonly<Record<string, unknown>>;
 
 /**
- * Translates everything in an object, except the values that the app sends back to the shop. Only a value in the page's
- * state is translated nevertheless, because it can be a text on the screen.
+ * Translates everything in an object except values that the app sends back to the shop. Texts in the page's state are
+ * always translated, because the shopper can see them.
  */
 function translateEntries(object: DocumentObject, translator: Translator): DocumentObject {
   const isShown = isVisibleState(object);
@@ -39,7 +39,9 @@ function translateEntries(object: DocumentObject, translator: Translator): Docum
   return Object.fromEntries(Object.entries(object).map(([key, item]) => [key, translateEntry(key, item)]));
 }
 
-/** Whether an object contains a value of the page's state that the shopper can see, such as a label. */
+/**
+ * Whether an object shows or changes a value of the page's state that the shopper can see, such as the text of a label.
+ */
 function isVisibleState(object: DocumentObject): boolean {
   const isBoundOrChanged = 'reactivePath' in object || 'operation' in object;
   return isBoundOrChanged || translatedStateEntries.has(object.path);

@@ -55,7 +55,7 @@ export function bendStreetPoint([x, y]: MapPoint): MapPoint {
   return [x + 60 * Math.sin(y / 420), y + 45 * Math.sin(x / 380) + 0.05 * x];
 }
 
-/** Returns a street between two points of the straight grid, as a curved line. */
+/** Returns the curved line of a street on the map. `from` and `to` are its ends in the straight grid. */
 function streetLine(from: MapPoint, to: MapPoint): MapLine {
   const steps = Math.max(1, Math.ceil(Math.hypot(to[0] - from[0], to[1] - from[1]) / 30));
   return Array.from({ length: steps + 1 }, (_, step) => {
@@ -134,9 +134,9 @@ function gapsBetween(distances: readonly number[]): readonly Gap[] {
 }
 
 /**
- * Puts the names of parallel streets on the map, each in every third block. `blocks` are the parts of a street between
- * its crossings. `pointAt` returns the point at the position `along` a street, which is `distance` away from the market
- * square.
+ * Puts the names of parallel streets on the map, one name in every third block of each street. `blocks` are the parts
+ * of a street between its crossings. `pointAt(along, distance)` returns the point at the position `along` on the street
+ * that is `distance` away from the market square.
  */
 function placeSignsAlong(
   streetDistances: ReadonlyMap<string, number>,
@@ -182,7 +182,7 @@ interface Block {
   readonly bottom: number;
 }
 
-/** Returns the areas between the streets that have houses. The areas at the river and in the park have none. */
+/** Returns the blocks with houses: all areas between the streets, except for those at the river and in the park. */
 function findBuildingBlocks(): readonly Block[] {
   const pavement = 11;
   const columns = gapsBetween([...verticalStreets.values()]);
@@ -302,7 +302,7 @@ function findHouse(street: string, number: number): MapPoint {
 
 /** The width of a house with its yard. */
 const houseWidth = 9;
-/** The highest house number on the longest street, which is 650 pixels long on one side. */
+/** The highest house number. It is on the longest street, which reaches 650 pixels from the market square. */
 const maxHouseNumber = 72;
 
 /** Returns the address of the house that is closest to a position. */
@@ -320,8 +320,8 @@ export function findNearestAddress(position: Position): string {
 }
 
 /**
- * Returns the center and zoom level at which a map shows all positions. On a narrow phone, a map has room for 240 × 130
- * pixels between the pins at its edges.
+ * Returns the center and zoom level at which a map shows all positions. They have to fit into 240 × 130 pixels: the
+ * size of a map on a narrow phone, without the margin for the pins.
  */
 export function fitMapView(positions: readonly Position[]): { readonly center: Position; readonly zoom: number } {
   const spots = positions.map(toMapPoint);

@@ -6,9 +6,9 @@ import type { Plugin } from 'vite';
 import { pavoIcons } from '../../src/design/pavoIcons.ts';
 
 /**
- * Provides the icons of other icon families at `/icons/<family>/<name>.svg`. They are also at `u-<code point>.svg`, for
- * documents that name an icon by its code point in the family's font. The app's own icons are built into its code, by
- * the import of `pavoIcons.ts?lines`. All drawings come from packages.
+ * Serves the icons of all families except the app's own at `/icons/<family>/<name>.svg`, and also at `u-<code
+ * point>.svg`, for documents that name an icon by its code point in the family's font. The app's own icons are part of
+ * its code, through the import of `pavoIcons.ts?lines`. All drawings come from packages.
  */
 export function serveAndCopyIconsPlugin(): Plugin {
   return {

@@ -13,25 +13,26 @@ export function TapShield({ top }: { readonly top: PageOrOverlay | undefined }):
   const isOverlay = top !== undefined && !isPage(top);
   useIgnoreTapsOnNewOverlay(isOverlay ? top.id : undefined);
   const hasTopChanged = useHasEverChanged(top?.id);
-  // The first page needs no shield, because nobody can have aimed at a page before it.
+  // The first page needs no shield: there was no earlier page that a tap could have been meant for.
   if (isOverlay || !hasTopChanged) return null;
   return <div key={top?.id} className={css.shield} />;
 }
 
 /**
- * Disables the controls of a dialog, tray or menu for a moment, whenever another one comes to the top. Its content can
- * still be scrolled. Pages use a shield instead, which is faster if there are many controls.
+ * Disables the controls of a dialog, tray or menu for a moment after it has come to the top, so that a tap meant for
+ * what was there before doesn't press them. Its content can still be scrolled. Pages use a shield instead, which is
+ * faster if there are many controls.
  */
 function useIgnoreTapsOnNewOverlay(overlayId: string | undefined): void {
   useLayoutEffect(() => {
     if (overlayId === undefined) return;
-    // Overlays are drawn in the order in which they lie above each other.
+    // The last overlay in the document is on top.
     const topOverlay = [...document.querySelectorAll<HTMLElement>('[data-overlay]:not([inert])')].at(-1);
     if (!topOverlay) return;
     let timer: ReturnType<typeof setTimeout>;
     const enableControls = () => delete topOverlay.dataset.calm;
     topOverlay.dataset.calm = '';
-    // The time begins when the overlay is on the screen, because a slow phone needs long to draw it.
+    // The time starts when the overlay is on the screen, because a slow phone takes a while to draw it.
     const frame = requestAnimationFrame(() => {
       timer = setTimeout(enableControls, ignoreTapsMs);
     });

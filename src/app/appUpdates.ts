@@ -4,9 +4,9 @@ import { isRecent } from '../platform/isRecent';
 const updateIntervalMs = 60 * 60 * 1000;
 
 /**
- * Keeps an app up to date that is never closed. Call the returned function when the shopper comes back to the app. It
- * reloads the app if a new version is installed and `mayReload` allows it. If no new version is installed yet, it looks
- * for one.
+ * Keeps the app up to date, even if the shopper never closes it. Call the returned function when the shopper comes back
+ * to the app: it reloads the app if a new version is installed and `mayReload` allows that. Otherwise it looks for a
+ * new version.
  */
 export function createNewVersionCheck(mayReload: () => boolean): () => Promise<void> {
   const { serviceWorker } = navigator;

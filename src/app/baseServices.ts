@@ -127,8 +127,8 @@ async function warnDeveloperAboutMistakes(
 }
 
 /**
- * Returns the path of the first page, if the app can predict it before it has started: it is the same as last time,
- * unless the browser's URL names another page or the shopper comes back from signing in.
+ * Predicts the path of the first page before the app has started: it is usually the same as last time. Returns
+ * undefined if the browser's URL names another page, or if the shopper comes back from signing in.
  */
 function predictFirstPage(store: KeyValueStore): string | undefined {
   const address = readStartPageAddressOfShopper(store);

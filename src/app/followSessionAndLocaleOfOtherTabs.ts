@@ -4,13 +4,13 @@ import { timeLimits, withTimeout } from '../platform/timeLimits';
 import { openPageOrSite } from '../services/actions/openPage';
 import type { AppServices } from '../services/appServices';
 
-/** Applies a sign-in, a sign-out or a new language to the app's other tabs, too. */
+/** Applies a sign-in, a sign-out or a new language from another tab to this tab. */
 export function followSessionAndLocaleOfOtherTabs(app: AppServices, queue: CallQueue): void {
   window.addEventListener('storage', ({ key, oldValue, newValue }) => {
-    // After a sign-out in one tab, no other tab may show the shopper's pages.
+    // After a sign-out in another tab, this tab must no longer show the shopper's pages.
     if (key === sessionKey && newValue === null)
       endSessionAfterPendingCalls(app, queue).catch(() => location.replace('/'));
-    // After a sign-in in one tab, the others reload to be signed in, too.
+    // After a sign-in in another tab, a reload signs the shopper in here, too.
     else if (key === sessionKey && oldValue === null) location.reload();
     // The shop has the same language in all tabs.
     else if (isLocaleKey(key)) location.reload();

@@ -43,8 +43,8 @@ export function handleAppLifecycleAndLinks(app: AppServices, pages: OpenPages, q
     if (body && navigation.current)
       storeScrollPositionOfLastPage(navigation.current.id, findPageScroller(body).scrollTop);
     pages.sendChangesAndRunLifecycleActions('onAppPaused');
-    // From now on, changes don't wait for each other. So this comes after the typed texts were added to the queue, where
-    // they replace older texts of the same fields. If both were sent at once, the older text could arrive last.
+    // From here on, changes are sent without waiting for each other. The typed texts must already be in the queue,
+    // where they replace older texts of the same fields. Otherwise an older text could arrive last.
     queue.setAppInBackgroundAndSendReady(true);
     deleteStoredChanges = storeUnconfirmedChangesAndMessages(app, queue);
     sendAppLeftEventUnlessRecent(app);
@@ -59,9 +59,8 @@ export function handleAppLifecycleAndLinks(app: AppServices, pages: OpenPages, q
     else handleReturn().catch(report);
   });
   window.addEventListener('pageshow', ({ persisted }) => {
-    // This happens if the shopper goes back from the sign-in to the app, and then forward again to finish signing in.
-    // The browser then shows the app from its back/forward cache, and the app still has to handle the response to the
-    // sign-in.
+    // The browser shows the app from its back/forward cache if the shopper goes back from the sign-in to the app, and
+    // then forward again to finish signing in. The app still has to handle the response to the sign-in.
     if (!persisted || lifecycle.isSigningIn || !device.store.read(journeyAnswerKey)) return;
     runOnPage({ action: 'action:open_oauth_journey', type: '', parameters: { skeleton: 'spinner' } });
   });

@@ -15,9 +15,9 @@ import { registerServiceWorker } from './registerServiceWorker';
 const serviceWorkerDelayMs = 3000;
 
 /**
- * Removes the stack from the app's own errors. They explain a problem in one sentence, and ten lines of stack would
- * hide the next error. Other errors keep their stack. For a `ReadError`, the stack is printed instead of the object,
- * because Chrome would leave out the place in the document.
+ * Removes the stack from the app's own errors: they explain the problem in one sentence, and ten lines of stack would
+ * hide the next error. Other errors keep their stack. A `ReadError` is replaced by the text of its stack, because
+ * Chrome's output for the object omits where in the document the error is.
  */
 function omitNeedlessStack(error: unknown): unknown {
   if (error instanceof ReadError) return error.stack;

@@ -25,8 +25,8 @@ export const radios = days.map((value) => ({ value, selectedValue: '', label: va
 type Answer = Partial<typeof emptyResult> & { readonly takes?: number };
 
 /**
- * Opens a test shop with a single page, which shows how often it has been requested. `responses` maps each other URL to
- * a function that creates its response.
+ * Opens a test shop with a single page, which shows how often it has been requested. `responses` maps every other URL
+ * to a function that creates its response.
  */
 export async function openOnePageShop(
   body: (visit: number) => readonly object[],

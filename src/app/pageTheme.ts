@@ -27,8 +27,8 @@ export function usePageTheme(
 }
 
 /**
- * Returns a theme of the shop's configuration. While it is loading, or if it doesn't exist, returns the theme before
- * it. Returns undefined without a name.
+ * Returns the theme with this name from the shop's configuration. Until the theme has loaded, or if it doesn't exist,
+ * returns the previous theme. Returns undefined if `name` is undefined.
  */
 function useStoredTheme(name: string | undefined, app: AppServices, firstTheme: Theme | undefined): Theme | undefined {
   const [theme, setTheme] = useState(firstTheme);

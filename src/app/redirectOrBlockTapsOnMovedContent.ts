@@ -10,7 +10,7 @@ const maxFingerDriftPx = 30;
 interface Aim {
   readonly x: number;
   readonly y: number;
-  /** When the latest of the taps began, by `performance.now()`. */
+  /** When the latest tap on this control began, by `performance.now()`. */
   readonly tappedAt: number;
   readonly name: string;
   /** The control that was under the finger. Undefined if its page has been replaced since. */
@@ -55,7 +55,7 @@ export function ignoreTapsMeantForCachedPage(content: Pick<PageContent, 'current
   const unsubscribe = content.subscribe(() => {
     if (content.current().remembered) return;
     unsubscribe();
-    // As long as the logo covers the cached copy, nobody can have aimed at its controls.
+    // While the logo covers the cached copy, nobody can have tapped its controls on purpose.
     if (!document.getElementById('splash')) rememberReplacedPage();
   });
   return unsubscribe;
@@ -68,7 +68,8 @@ function rememberReplacedPage(): void {
   requestAnimationFrame(() => {
     replacedPage = { controls, newPageDrawnAt: performance.now() };
   });
-  // The finger may already be on the screen, and its tap is then meant for the cached copy.
+  // The shopper may have put a finger down before the new page replaced the cached copy. The tap is then meant for a
+  // control in that copy.
   if (latestAim) latestAim = moveAimToReplacedPage(latestAim, controls);
 }
 
@@ -135,7 +136,8 @@ function blockOrRedirectIfMisplaced(event: MouseEvent): void {
   event.preventDefault();
   event.stopPropagation();
   const { control } = latestAim;
-  // The control may have moved. The `click`, which comes after `mousedown`, then presses it at its new position.
+  // The control may have moved since the tap began, so it is pressed by script, once: on `click`, the last event of the
+  // tap.
   if (event.type !== 'click' || !isReachable(control) || !(control instanceof HTMLElement)) return;
   control.focus();
   control.click();

@@ -15,8 +15,8 @@ import { loadStoredThemeOfTopPage } from './pageTheme';
 import { redirectOrBlockTapsOnMovedContent } from './redirectOrBlockTapsOnMovedContent';
 
 /**
- * How long the logo stays before the cached copy of the page from the last visit replaces it. If there is no copy, a
- * placeholder appears this long after the app is able to draw.
+ * How long the logo stays after the start before the cached copy of the page from the last visit replaces it. If there
+ * is no copy, the app waits this long for the page before it shows a placeholder.
  */
 const cachedPageDelayMs = 600;
 /** How long to wait for the main thread to become idle. */
@@ -35,7 +35,8 @@ export async function renderAppWhenReady(app: App, onError: (error: unknown) => 
     // Without this function, React would print the error a second time: the failed page reports it itself.
     onCaughtError: () => {},
   });
-  // The code of these components is already loaded. If they weren't registered, the first page would wait for it.
+  // The code of these components is already loaded, so the first page can use them at once. All other components load
+  // when a page needs them.
   app.components.add(components);
   adaptToTapsKeyboardAndRotation();
   const stopPreloading = preloadThemeOfTopPage(app);
@@ -54,8 +55,8 @@ function adaptToTapsKeyboardAndRotation(): void {
 }
 
 /**
- * Loads the theme and the code that reads it while the page is still loading. Another page may come to the top in the
- * meantime, with another theme. Returns a function that stops this.
+ * Loads the theme of the top page, and the code for themes, while the page itself is loading. Does so again whenever
+ * another page comes to the top. Returns a function that stops watching the navigation.
  */
 function preloadThemeOfTopPage(app: App): () => void {
   const preload = () => void loadStoredThemeOfTopPage(app);
@@ -67,7 +68,7 @@ function preloadThemeOfTopPage(app: App): () => void {
 async function waitForFirstPage(pages: OpenPages): Promise<PageContent | undefined> {
   const hasPageOrCopy = ({ page, remembered }: Content) => page !== undefined || remembered !== undefined;
   await withTimeout(waitForTopPage(pages, hasPageOrCopy), cachedPageDelayMs);
-  // If the page takes longer, the shopper sees a placeholder.
+  // If neither the page nor a copy has arrived by now, a placeholder is enough.
   await waitForTopPage(pages, (content) => hasPageOrCopy(content) || content.placeholder !== undefined);
   const content = pages.topPage?.content;
   if (content?.showsRememberedPage) {

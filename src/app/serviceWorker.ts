@@ -25,7 +25,7 @@ const buildCachePrefix = 'app ';
 const buildCacheName = buildCachePrefix + build;
 /** The path of the HTML file that the server returns for all pages of the app. */
 const appPagePath = '/';
-/** The cache key that marks the build whose page was started last. */
+/** This cache key exists only in the cache of the build that was started last. */
 const lastStartMarker = '/last-start';
 /** The picture on the offline page. It is cached in advance, because it can't be loaded without a network. */
 const offlinePicture = '/trelliq_zuvo/empty_states/empty_state_connection.svg';
@@ -125,8 +125,8 @@ async function fetchWholeBuild(): Promise<Readonly<Record<string, Response>>> {
 }
 
 /**
- * Stores the HTML file. Its scripts with `modulepreload` are changed to `preload`, because Chrome reuses the compiled
- * code only for those, and compiles the others again at each visit.
+ * Stores the HTML file. Replaces `modulepreload` with `preload`, because Chrome keeps the compiled code only of scripts
+ * that were loaded with `preload`.
  */
 async function cacheAppPage(page: Response, cache: Cache): Promise<void> {
   const html = (await page.text()).replaceAll('rel="modulepreload"', 'rel="preload" as="script"');

@@ -63,7 +63,7 @@ function sendToWindow(window: Client, event: PushEvent): void {
   window.postMessage(event);
 }
 
-/** Returns the URL at which a new window opens the link, or undefined if the link leads out of the app. */
+/** Returns the URL to open in a new window for this link, or undefined if the link leads out of the app. */
 function urlInsideApp(link: string): string | undefined {
   const { origin } = self.location;
   const address = /^\/(?!\/)/.test(link) ? origin + link : link;

@@ -5,20 +5,20 @@
 declare const self: ServiceWorkerGlobalScope;
 
 /**
- * The responses that may still be needed by a page, by the body of their request. They contain tokens, so they are only
- * kept in memory.
+ * Responses that a page may still need, by the body of the request. They contain tokens, so they are kept only in
+ * memory.
  */
 const pendingResponses = new Map<string, Promise<Response>>();
 /**
- * How long to wait for the server. The page's own time limit is a little longer, so that its second attempt doesn't get
- * the lost response to the first one.
+ * How long to wait for the server. The page waits a little longer, so that this request has already ended when the page
+ * tries again. Otherwise the second attempt would wait for the same lost response.
  */
 const serverTimeoutMs = 28_000;
 /** How long a page may take to store the new tokens. */
 const storingTimeMs = 10_000;
 /**
- * How long to keep the response for the next page if the first one was closed. Browsers stop a service worker after some
- * minutes anyway.
+ * How long to keep a response for the next page after the page that requested it has closed. Browsers stop a service
+ * worker after some minutes anyway.
  */
 const nextPageTimeMs = 200_000;
 

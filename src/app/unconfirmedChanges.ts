@@ -11,7 +11,10 @@ import { applyResult, createUnsureMessage } from '../services/actions/applyResul
 import type { AppServices } from '../services/appServices';
 import type { MessageContent } from '../services/messages/messages';
 
-/** The prefix of the storage keys. Each time that the shopper leaves the app, the data gets a new key. */
+/**
+ * The prefix of the storage keys for unconfirmed changes. Each time the shopper leaves the app, the changes are stored
+ * under a new key.
+ */
 const storageKeyPrefix = 'untold ';
 /**
  * Changes that are older than this are not sent again, because the shopper may have changed the same value on another
@@ -54,7 +57,7 @@ export function storeUnconfirmedChangesAndMessages({ device, messages }: AppServ
   storeState();
   // Messages that arrive in the background are stored, too, because the shopper can't see them yet.
   const unsubscribe = messages.subscribe(storeState);
-  // The lock shows the other tabs that this one still exists.
+  // The lock tells other tabs that this tab is still open.
   const releaseLock = holdLock(key, withLock);
   return () => {
     unsubscribe();
@@ -75,8 +78,8 @@ function holdLock(key: string, withLock: Device['withLock']): () => void {
 }
 
 /**
- * Returns the changes that may be sent again after a restart, also those that were already sent again after an earlier
- * one. Changes with secrets, such as a PIN, must not be stored.
+ * Returns the changes that may be sent again after a restart, including those that were already sent again after the
+ * previous restart. Changes with secrets, such as a PIN, must not be stored.
  */
 function findChangesToResend({ unconfirmedChanges }: CallQueue): UnconfirmedState['settings'] {
   return unconfirmedChanges

@@ -5,7 +5,9 @@ import type { Order } from './shopperMemory';
 import type { Client, SimulatedShop } from './simulatedShop';
 import type { SimulationLog } from './simulationLog';
 
-/** Lets the shopper read each message of the app, if it is visible for long enough. */
+/**
+ * Simulates a shopper who reads the app's messages. A message counts as read when it has been visible for long enough.
+ */
 export class MessageReader {
   private shownNotice: Notice | undefined;
   private stopReading = () => {};
@@ -36,7 +38,10 @@ export class MessageReader {
     if (notice) this.stopReading = this.scheduleReadingAndHiding(notice);
   };
 
-  /** Starts to read a notice, which disappears after its lifetime. Returns a function that cancels both. */
+  /**
+   * Lets the simulated shopper read a notice, and hides it after its lifetime. Returns a function that cancels both
+   * timers.
+   */
   private scheduleReadingAndHiding(notice: Notice): () => void {
     // The orders are collected now, because another order may fail with the same message before the shopper has read
     // this one.

@@ -25,7 +25,7 @@ export function describeValuesShopperDidNotChoose(screen: SimulatedScreen, shop:
   });
 }
 
-/** Describes a control that shows another value than the shopper has chosen on this page. */
+/** Describes a control whose value differs from the one that the shopper has chosen on this page. */
 function describeReplacedChoice(
   name: string,
   shownValue: string,
@@ -34,7 +34,7 @@ function describeReplacedChoice(
 ): readonly string[] {
   const { latestChoices, expectedChoices } = shop.memory;
   const { value, location } = latestChoices.get(name) ?? {};
-  // A choice in the tray or on another page reaches this page later.
+  // A choice in the tray or on another page may not have reached this page yet, so a difference is no fault.
   if (location !== path || value === shownValue) return [];
   // "wrap" is set by a button, not an input, so its value is lost when the page is closed.
   if (removeHousePrefix(name) === 'wrap') return [];
@@ -58,13 +58,14 @@ export function describeDifferencesFromShop(screen: SimulatedScreen, shop: Simul
   return [...controlFaults, ...describeWrongCartState(expectedValues, screen, shop.kind)];
 }
 
-/** Describes the entries of the page's state that don't follow from the values of the controls. */
+/** Describes the entries of the page's state that contradict the values of the controls. */
 function describeWrongCartState(
   controlValues: Values,
   { path, house, cartState }: SimulatedScreen,
   kind: ShopperKind,
 ): readonly string[] {
-  // The page needn't know yet how much of the stock other customers have bought, so its own number is used here.
+  // The page may not know yet how much of the stock other customers have bought, so this check uses the stock that the
+  // page shows.
   const stockOnPage = Number(cartState?.get('stock'));
   return Object.entries(calculateCartState(controlValues, stockOnPage, kind, house))
     .filter(([name, value]) => cartState?.get(name) !== value)
@@ -86,7 +87,8 @@ function describeOutdatedSearchResult(
 ): readonly string[] {
   const { path } = screen;
   const searchValue = screen.readControl(controlName);
-  // The text of a result repeats the search value. In a searchable list, the value of "wrap" follows, such as "cola yes".
+  // The text of a result is the search value, such as "cola". In a searchable list, the value of the control "wrap"
+  // follows: "cola yes".
   const [foundValue = '', wrap = shop.storedValues.wrap] = screen.readControl(`found ${controlName}`).split(' ');
   const faults: string[] = [];
   if (foundValue !== searchValue && !screen.showsRefusalOf(controlName))
@@ -95,7 +97,7 @@ function describeOutdatedSearchResult(
   return faults;
 }
 
-/** Describes a control that shows another value than the shop has stored. */
+/** Describes a control whose value differs from the one that the shop has stored. */
 function describeWrongValue(
   controlName: string,
   expectedValue: string | undefined,

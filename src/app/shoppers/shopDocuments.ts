@@ -126,7 +126,8 @@ const chosenValue = '[var:system:inputResult]';
 
 /**
  * Creates the part of an action that calculates the totals in the page's state, with the same results as
- * `calculateCartState`. The state contains the amount of one product. `otherAmount` is the amount of the other one.
+ * `calculateCartState`. The cart has two products: the state contains the amount of `productInState`, and `otherAmount`
+ * is the amount of the other product.
  */
 function createTotalsCalculation(productInState: string, otherAmount: string, price: string | undefined) {
   const total = { targetId: 'cart', path: productInState, operation: 'sum', value: otherAmount, tempVarName: 'total' };
@@ -220,9 +221,8 @@ export class ShopDocuments {
   }
 
   /**
-   * Builds a text that stands for the result of a search: it repeats what was searched for. In a searchable list, it
-   * also contains the value of "wrap". It stands for the favourite buttons of the products that a search finds in a real
-   * shop.
+   * Builds a node that represents a search result. Its text repeats the search value. In a searchable list, the value
+   * of the control "wrap" follows, as a real shop shows in each result whether the product is a favourite.
    */
   private buildSearchResultNode(controlName: string, values: Values): WrittenNode {
     const searchedValue = values[controlName] ?? '';
@@ -303,8 +303,8 @@ export class ShopDocuments {
 
   private buildChoice(controlName: string, value: string | undefined): WrittenNode {
     const reactions = [createSetReaction(controlName, chosenValue)];
-    // If the page calculates totals, the day follows the page's state. So both ways to give a choice its value are
-    // simulated.
+    // A choice gets its value either directly or from the page's state. To simulate both, the day follows the state on
+    // pages that calculate totals.
     const followsState = this.kind.calculates !== undefined && controlName === 'day';
     return this.buildNode('choice', controlName, {
       formId: controlName,
@@ -346,7 +346,7 @@ export class ShopDocuments {
     return this.buildNode('button', 'add', { value: 'Add a lemon', onTap });
   }
 
-  /** Builds an order button. Its text contains the values on the page, so that it changes with them. */
+  /** Builds an order button. Its text contains the values of these controls, so that it changes with them. */
   private buildOrderButtonShowing(controlNames: readonly string[], nodeId = 'order'): WrittenNode {
     const { storedValues } = this.shop;
     const orderedNames = [...controlNames.map((name) => prefixWithHouse(name, this.house)), 'price'];

@@ -85,8 +85,8 @@ const box = component(Container, ({ name, content }) => {
 });
 
 /**
- * A tray that opens when `set` is called. `useOverlay` wraps the tray's children in a component, which provides their
- * scope. Nothing renders this component here, so it is called, and the scope is read from what it returns.
+ * A tray that opens when `set` is called. `useOverlay` wraps the tray's children in a component that provides their
+ * scope. Nothing renders that component here, so this function calls it and reads the scope from its result.
  */
 const tray = component(Container, ({ content }, self) => {
   const overlay = useOverlay(self);
@@ -98,7 +98,7 @@ const tray = component(Container, ({ content }, self) => {
   return asReactNode({ text: '', set: openTray, content: { name: trayPrefix, scope, nodes: content } });
 });
 
-/** The parts that the simulation needs of the React portal that `useOverlay` creates. */
+/** The parts of the React portal from `useOverlay` that the simulation needs. */
 interface OverlayPortal {
   readonly children: {
     readonly type: (props: unknown) => { readonly props: { readonly value: NodeScope } };

@@ -69,7 +69,7 @@ class RenderedNode {
   }
 }
 
-/** The name of a node on the screen, and those of its components that were just rendered. */
+/** A node on the screen, and those of its components that were just rendered. */
 interface NodeRendering {
   readonly name: string;
   readonly components: readonly RenderedComponent[];
