@@ -15,7 +15,7 @@ import {
  * A page or dialog as it is stored in `history.state`, so that the browser's buttons and a reload can open the page
  * again.
  */
-const Step = record('Step', {
+const StoredPage = record('StoredPage', {
   id: required(text()),
   /** The page's route. Undefined for a dialog, because dialogs are not opened again. */
   path: text(),
@@ -25,9 +25,17 @@ const Step = record('Step', {
   /** The theme to show until the page's response has been loaded again. */
   theme: nested(ThemeReference)(),
 });
-type Step = RecordOf<typeof Step>;
+type StoredPage = RecordOf<typeof StoredPage>;
 
 type BrowserWindow = Pick<Window, 'history' | 'navigation' | 'location' | 'length' | 'addEventListener'>;
+
+/** The browser's way back to an earlier history entry, after the app has closed pages. */
+interface ReturnToEntry {
+  /** Also true if the shopper has pressed the browser's back or forward button in the meantime. */
+  hasEnded: boolean;
+  /** Called when the browser has reached the entry. */
+  readonly onEnd: () => void;
+}
 
 /**
  * How long it takes until a closed page and its frames have left the document. The browser then removes the frames'
@@ -44,14 +52,11 @@ const frameRemovalMs = 1000;
  * that the browser confirms to be the app's.
  */
 export class BrowserHistory {
+  /** Set while the browser is going back. The history can't be changed during this time. */
+  private currentReturn: ReturnToEntry | undefined;
   /**
-   * Set while the browser is going back because the app has closed pages. The history can't be changed during this time.
-   * Call this function when the browser has arrived.
-   */
-  private reportArrival: (() => void) | undefined;
-  /**
-   * Marks the entries that the app can rely on: entries with the same id follow each other without a gap, beginning
-   * with the first page.
+   * Marks the browser's history entries that the app has written since its first page. Entries with this id follow each
+   * other without a gap, so the app can count the steps between them.
    */
   private historyId = randomId();
 
@@ -62,10 +67,10 @@ export class BrowserHistory {
 
   /** Opens the pages that were open before a reload. Returns false if there were none. */
   restorePagesAfterReload(): boolean {
-    const entries = this.reuseOpenOrCreateEntries(this.readStepsOrEmpty());
+    const pages = this.reuseOpenOrCreatePages(this.readStoredPagesOrEmpty());
     // Anything that opened during the start, such as the dialog that asks for the shopper's address, stays on top.
-    if (entries.length > 0) this.navigation.restoreEntriesUnlessGuarded([...entries, ...this.navigation.stack]);
-    return entries.length > 0;
+    if (pages.length > 0) this.navigation.restoreEntriesUnlessGuarded([...pages, ...this.navigation.stack]);
+    return pages.length > 0;
   }
 
   /**
@@ -76,8 +81,8 @@ export class BrowserHistory {
     this.browser.history.scrollRestoration = 'manual';
     this.continueHistoryFromBeforeReloadIfComplete();
     this.browser.addEventListener('popstate', () => {
-      // The browser reports in the same way that the app has gone back, and that the shopper has pressed a button.
-      if (this.reportArrival) this.endGoingBack();
+      // The browser sends the same event when the app has gone back and when the shopper has pressed a browser button.
+      if (this.currentReturn) this.endReturn();
       else this.showPagesOfCurrentEntryOrLeaveApp();
       this.updateHistoryToMatchOpenPages();
     });
@@ -85,59 +90,62 @@ export class BrowserHistory {
     this.updateHistoryToMatchOpenPages();
   }
 
-  /** Uses the history entries from before a reload again, if the browser has all of them, back to the first page. */
+  /** After a reload, reuses the earlier history entries if the browser still has all of them, back to the first page. */
   private continueHistoryFromBeforeReloadIfComplete(): void {
-    const stepsToFirstPage = this.readStepsOrEmpty().length - 1;
+    const stepsToFirstPage = this.readStoredPagesOrEmpty().length - 1;
     const firstEntry = this.findEarlierEntryOfDocument(stepsToFirstPage);
     if (firstEntry && this.storedHistoryId) this.historyId = this.storedHistoryId;
   }
 
   /** Opens or closes pages after the shopper has used the browser's back or forward button. */
   private showPagesOfCurrentEntryOrLeaveApp(): void {
-    const steps = this.readStepsOrEmpty();
-    if (steps.length === 0) return;
-    const entries = this.findEntriesToShow(steps);
-    if (entries.length > 0) this.navigation.restoreEntriesUnlessGuarded(entries);
+    const storedPages = this.readStoredPagesOrEmpty();
+    if (storedPages.length === 0) return;
+    // A history entry from before a reload is older than the entries of all open pages. The shopper went back a single
+    // step to reach it, so only the top page closes.
+    const pages = this.isInCurrentHistory ? this.reuseOpenOrCreatePages(storedPages) : this.pagesWithEntry.slice(0, -1);
+    if (pages.length > 0) this.navigation.restoreEntriesUnlessGuarded(pages);
     // There is no page left to show, so the shopper leaves the app.
     else this.browser.history.back();
   }
 
-  /** Returns the pages and dialogs that are open at the browser's current history entry, which lists these steps. */
-  private findEntriesToShow(steps: readonly Step[]): readonly PageOrOverlay[] {
-    if (this.isInCurrentHistory) return this.reuseOpenOrCreateEntries(steps);
-    // The entry is from before a reload, and comes before those of all open pages. The shopper has reached it by going
-    // back a single step, so only the top page closes.
-    return this.navigation.stack.filter(isClosedByBackButton).slice(0, -1);
+  /** The open pages and dialogs that have an entry in the browser's history. */
+  private get pagesWithEntry(): readonly PageOrOverlay[] {
+    return this.navigation.stack.filter(isClosedByBackButton);
   }
 
   /** Updates the browser's history after pages have opened or closed. */
   private updateHistoryToMatchOpenPages(): void {
-    // When the browser has arrived, the `popstate` listener calls this function again.
-    if (this.reportArrival) return;
-    const wanted = this.navigation.stack.filter(isClosedByBackButton).map(toStep);
-    const current = this.isInCurrentHistory ? this.readStepsOrEmpty() : [];
-    if (wanted.length === 0 || deepEqual(current, wanted)) return;
-    const stepsBack = countStepsToGoBack(current, wanted, this.browser.length > 0);
-    if (stepsBack > 0) this.navigation.historyUpdate = this.goBackAndWaitForArrival(stepsBack);
+    // The browser is still going back. When it is done, the `popstate` listener calls this function again.
+    if (this.currentReturn) return;
+    const wanted = this.pagesWithEntry.map(toStoredPage);
+    const current = this.isInCurrentHistory ? this.readStoredPagesOrEmpty() : [];
+    if (deepEqual(current, wanted)) return;
+    const stepsBack = countStepsToGoBack(current, wanted, this.hasFrames);
+    if (stepsBack > 0) this.navigation.historyUpdate = this.goBack(stepsBack);
     else this.replaceLastAndAddEntries(wanted, Math.max(current.length, 1));
   }
 
-  /** Writes the steps to the history. The first `existingLength` of them already have an entry. */
-  private replaceLastAndAddEntries(steps: readonly Step[], existingLength: number): void {
-    this.writeStepsAndPageUrl('replaceState', steps.slice(0, existingLength));
-    for (let length = existingLength + 1; length <= steps.length; length++)
-      this.writeStepsAndPageUrl('pushState', steps.slice(0, length));
+  /** Whether the app shows web pages in frames. They can add entries to the history, too. */
+  private get hasFrames(): boolean {
+    return this.browser.length > 0;
   }
 
-  /** Makes the browser go back. Resolves when it has arrived. */
-  private goBackAndWaitForArrival(stepsBack: number): Promise<void> {
-    return new Promise((resolve) => {
-      this.reportArrival = resolve;
-      // If the shopper presses a button of the browser in the meantime, that counts as the arrival.
-      const hasArrived = () => this.reportArrival !== resolve;
-      const { navigation } = this.browser;
-      if (navigation) void this.goBackOrBeginNewHistory(navigation, stepsBack, hasArrived);
-      else void this.goBackWithoutNavigationApi(hasArrived);
+  /** Writes a history entry for each page. The first `existingLength` of them already have one. */
+  private replaceLastAndAddEntries(pages: readonly StoredPage[], existingLength: number): void {
+    this.writePagesAndUrl('replaceState', pages.slice(0, existingLength));
+    for (let length = existingLength + 1; length <= pages.length; length++)
+      this.writePagesAndUrl('pushState', pages.slice(0, length));
+  }
+
+  /** Makes the browser go back. Resolves when it has reached the earlier entry. */
+  private goBack(stepsBack: number): Promise<void> {
+    const { navigation } = this.browser;
+    return new Promise((onEnd) => {
+      const currentReturn = { hasEnded: false, onEnd };
+      this.currentReturn = currentReturn;
+      if (navigation) void this.goBackOrBeginNewHistory(navigation, stepsBack, currentReturn);
+      else void this.goBackWithoutNavigationApi(currentReturn);
     });
   }
 
@@ -145,7 +153,7 @@ export class BrowserHistory {
   private async goBackOrBeginNewHistory(
     navigation: NonNullable<Window['navigation']>,
     stepsBack: number,
-    hasArrived: () => boolean,
+    currentReturn: ReturnToEntry,
   ): Promise<void> {
     // `history.go` would also count the entries of web pages in frames. If the entry is missing, the browser refuses the
     // empty key.
@@ -154,8 +162,8 @@ export class BrowserHistory {
       const { committed, finished } = navigation.traverseTo(key);
       await Promise.all([committed, finished]);
     } catch {
-      if (hasArrived()) return;
-      this.endGoingBack();
+      if (currentReturn.hasEnded) return;
+      this.endReturn();
       this.historyId = randomId();
       this.updateHistoryToMatchOpenPages();
     }
@@ -165,14 +173,16 @@ export class BrowserHistory {
    * Goes back one step. `back()` also stops at the entries of frames in the closed page, so this waits until the browser
    * has removed these entries together with the frames.
    */
-  private async goBackWithoutNavigationApi(hasArrived: () => boolean): Promise<void> {
-    if (this.browser.length > 0) await delay(frameRemovalMs);
-    if (!hasArrived()) this.browser.history.back();
+  private async goBackWithoutNavigationApi(currentReturn: ReturnToEntry): Promise<void> {
+    if (this.hasFrames) await delay(frameRemovalMs);
+    if (!currentReturn.hasEnded) this.browser.history.back();
   }
 
-  private endGoingBack(): void {
-    this.reportArrival?.();
-    this.reportArrival = undefined;
+  private endReturn(): void {
+    if (!this.currentReturn) return;
+    this.currentReturn.hasEnded = true;
+    this.currentReturn.onEnd();
+    this.currentReturn = undefined;
   }
 
   /**
@@ -194,28 +204,28 @@ export class BrowserHistory {
     return this.storedHistoryId === this.historyId;
   }
 
-  private writeStepsAndPageUrl(method: 'pushState' | 'replaceState', steps: readonly Step[]): void {
+  private writePagesAndUrl(method: 'pushState' | 'replaceState', pages: readonly StoredPage[]): void {
     const { history, location } = this.browser;
-    const page = steps.findLast(({ path }) => path !== undefined);
-    const address = location.origin + (page?.address ?? location.pathname);
-    history[method]({ way: this.historyId, steps: steps.map((step) => Step.write(step)) }, '', address);
+    const topPage = pages.findLast(({ path }) => path !== undefined);
+    const address = location.origin + (topPage?.address ?? location.pathname);
+    history[method]({ way: this.historyId, steps: pages.map((page) => StoredPage.write(page)) }, '', address);
   }
 
   /**
    * Returns the pages and dialogs in the browser's current history entry, or an empty list if another version of the
    * app has written the entry in another format.
    */
-  private readStepsOrEmpty(): readonly Step[] {
+  private readStoredPagesOrEmpty(): readonly StoredPage[] {
     try {
-      return listOf(Step).read(this.browser.history.state?.steps);
+      return listOf(StoredPage).read(this.browser.history.state?.steps);
     } catch {
       return [];
     }
   }
 
-  /** Reuses the entries of pages that are still open, so that these pages stay as they are. */
-  private reuseOpenOrCreateEntries(steps: readonly Step[]): readonly PageOrOverlay[] {
-    return steps.flatMap(({ id, path, ...rest }): PageOrOverlay[] => {
+  /** Returns the pages and dialogs to show. Those that are still open stay as they are. */
+  private reuseOpenOrCreatePages(storedPages: readonly StoredPage[]): readonly PageOrOverlay[] {
+    return storedPages.flatMap(({ id, path, ...rest }): PageOrOverlay[] => {
       const open = this.navigation.stack.find((entry) => entry.id === id);
       if (open) return [open];
       return path === undefined ? [] : [{ ...rest, id, path, valid: true }];
@@ -223,20 +233,20 @@ export class BrowserHistory {
   }
 }
 
-function toStep(entry: PageOrOverlay): Step {
-  return Step.read(isPage(entry) ? entry : { id: entry.id });
+function toStoredPage(entry: PageOrOverlay): StoredPage {
+  return StoredPage.read(isPage(entry) ? entry : { id: entry.id });
 }
 
 /**
- * Returns how many steps the browser must go back to the last history entry that is still right. The entries of the
- * wanted pages are written from there.
+ * Returns the number of steps back to the last history entry that is still correct. The entries after it are then
+ * written again.
  */
-function countStepsToGoBack(current: readonly Step[], wanted: readonly Step[], hasFrames: boolean): number {
+function countStepsToGoBack(current: readonly StoredPage[], wanted: readonly StoredPage[], hasFrames: boolean): number {
   const firstDifference = wanted.findIndex(({ id }, index) => id !== current[index]?.id);
   const commonLength = firstDifference < 0 ? wanted.length : firstDifference;
   const isOnlyLastWrong = commonLength === current.length - 1 && wanted.length > commonLength;
-  // A single wrong entry is overwritten. This doesn't work if a web page in a frame has added entries to the history,
-  // because they would stay before the entry of the new page.
+  // If only the last entry is wrong, it is overwritten. That isn't possible if a web page in a frame has added entries to
+  // the history: they would remain in front of the new page's entry.
   if (isOnlyLastWrong && !hasFrames) return 0;
   // The first entry is always overwritten, because going back any further would leave the app.
   return current.length - Math.max(commonLength, 1);

@@ -10,11 +10,10 @@ import { BrowserHistory } from './browserHistory';
 import type { App } from './createApp';
 import { resendStoredChangesAndShowStoredMessages } from './unconfirmedChanges';
 
-/** Opens the app's pages. If the shopper comes back from the sign-in server, finishes the sign-in, too. */
+/** Opens the app's pages. If the shopper comes back from the sign-in server, finishes the sign-in first. */
 export async function finishAnySignInAndOpenPages(app: App, resources?: Promise<unknown>): Promise<void> {
   const { store } = app.device;
-  // Signing out sets this to "true", so that the consent banner doesn't appear right after it. From now on, the banner
-  // may appear again.
+  // After a sign-out, this setting hides the consent banner on the entrance page until the app starts again.
   store.write('runNextExecution', 'false');
   if (location.pathname === returnPath) await storeSignInResponse(app);
   const openPages = () => restoreOrOpenPages(app, resources);
@@ -42,12 +41,11 @@ async function openFirstAndLinkedPage(firstPath: string, app: App): Promise<void
   const { href, pathname, search } = location;
   const isLinkToOtherPage = pathname !== '/' && pathname !== firstPath;
   const first = parseFirstPath(firstPath, isLinkToOtherPage ? '' : search);
-  let linked: AppAddress | undefined;
-  if (isLinkToOtherPage) linked = await resolveOrPostponeLink(href, app);
-  // Analytics events name the campaign that has led the shopper to the app. The function above stores it, too.
-  else navigation.mediaSource = first.query.mediaSource;
+  // Analytics events name the campaign that has led the shopper to the app. A link to another page replaces it.
+  navigation.mediaSource = first.query.mediaSource;
+  const linked = isLinkToOtherPage ? await resolveOrPostponeLink(href, app) : undefined;
   const theme = readStoredFirstTheme(device.store);
-  const pages = [first, linked].flatMap((address) => (address ? createOpenPage(address, theme) : []));
+  const pages = (linked ? [first, linked] : [first]).map((address) => createOpenPage(address, theme));
   // Anything that opened during the start, such as the dialog that asks for the shopper's address, stays on top.
   navigation.restoreEntriesUnlessGuarded([...pages, ...navigation.stack]);
 }

@@ -25,14 +25,16 @@ import { storeUnconfirmedChangesAndMessages } from './unconfirmedChanges';
  */
 export function handleAppLifecycleAndLinks(app: AppServices, pages: OpenPages, queue: CallQueue): void {
   const { navigation, device, lifecycle, messages, runOnPage, report } = app;
-  const updateApp = createNewVersionCheck(() => pages.canReloadWithoutLoss);
+  // After a reload, dialogs are closed, and only the page on top has its scroll position.
+  const mayReload = () => navigation.stack.length === 1 && pages.canReloadWithoutLoss;
+  const reloadOrLookForNewVersion = createNewVersionCheck(mayReload);
   let deleteStoredChanges = () => {};
 
   async function handleReturn(): Promise<void> {
     queue.setAppInBackgroundAndSendReady(false);
     deleteStoredChanges();
     // Without a network, the check for a new version fails. It is repeated when the shopper comes back the next time.
-    updateApp().catch(() => {});
+    reloadOrLookForNewVersion().catch(() => {});
     sendAppOpenedEventUnlessRecentOrInterrupted(app);
     sendUnsentContactChoicesIfAny(app).catch(report);
     if (!(await replaceFirstPageIfWrong(app))) pages.sendChangesAndRunLifecycleActions('onAppResumed');

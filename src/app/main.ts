@@ -6,7 +6,7 @@ import { loadRoutesAndTexts } from '../services/actions/resources';
 import { returnPath } from '../services/session/dependencies';
 import { type BaseServices, createBaseServices } from './baseServices';
 import { createErrorPageWithRetryButton } from './errorPage';
-import { registerServiceWorker } from './registerServiceWorker';
+import { registerServiceWorker, unregisterServiceWorkers } from './registerServiceWorker';
 
 /**
  * How long to wait after the first page before registering the service worker, which then downloads the whole app. Any
@@ -36,20 +36,23 @@ if ('document' in self) start().catch(showFailure);
  * loading.
  */
 async function start(): Promise<void> {
-  // Analytics events in responses wait until the app is created below.
+  // Analytics events in the first responses wait for the app, which is created below from these services.
   const baseServices = createBaseServices(
     report,
-    (...event) => void creation.then(({ track }) => track(...event), report),
+    (...event) => void createdApp.then(({ track }) => track(...event), report),
   );
   const parts = loadPartsAfter(baseServices.storedDataLoaded);
+  const createdApp = parts.createApp.then(({ createApp }) => createApp(baseServices));
   switchToStoredLanguage(baseServices.device).catch(report);
   const resources = loadRoutesUnlessStoredOrSigningIn(baseServices);
-  const creation = parts.createApp.then(({ createApp }) => createApp(baseServices));
-  const [app, { finishAnySignInAndOpenPages }] = await Promise.all([creation, parts.firstPage]);
+
+  const [app, { finishAnySignInAndOpenPages }] = await Promise.all([createdApp, parts.firstPage]);
   const [{ renderAppWhenReady }] = await Promise.all([parts.screen, finishAnySignInAndOpenPages(app, resources)]);
   await renderAppWhenReady(app, showFailure);
   removeSplash();
-  if ('serviceWorker' in navigator) setTimeout(() => registerServiceWorker().catch(report), serviceWorkerDelayMs);
+
+  const setUpServiceWorker = import.meta.env.DEV ? unregisterServiceWorkers : registerServiceWorker;
+  if ('serviceWorker' in navigator) setTimeout(() => setUpServiceWorker().catch(report), serviceWorkerDelayMs);
   const { markFirstPageShownAndStartServices } = await import('../services/start/afterFirstPage');
   markFirstPageShownAndStartServices(app);
 }

@@ -16,7 +16,7 @@ export interface DrawnPage {
 interface PageTransition {
   readonly from: OpenPage;
   readonly to: OpenPage;
-  /** If true, the previous page slides out above the next one. Otherwise, the next one slides in above it. */
+  /** If true, the page that the shopper leaves slides out on top of the other one. If false, the new page slides in. */
   readonly isGoingBack: boolean;
 }
 
@@ -44,15 +44,9 @@ export class OpenPages {
     return this.controllers.get(this.pages.at(-1)?.id ?? '');
   }
 
-  /**
-   * Whether the app can reload without a loss for the shopper: only one page is open, without unfinished requests or
-   * input.
-   */
+  /** Whether a reload of the app would lose neither unfinished requests nor input on any page. */
   get canReloadWithoutLoss(): boolean {
-    return (
-      this.navigation.stack.length === 1 &&
-      [...this.controllers.values()].every(({ canAppRestartWithoutLoss }) => canAppRestartWithoutLoss)
-    );
+    return [...this.controllers.values()].every(({ canAppRestartWithoutLoss }) => canAppRestartWithoutLoss);
   }
 
   /** Runs the actions that the open pages define for the moment when the app goes to the background or comes back. */
@@ -85,34 +79,39 @@ export class OpenPages {
     this.updateDrawnPages();
   };
 
-  /** All open pages, including those that are covered by other pages or tabs. */
+  /**
+   * All open pages, including those that are covered by other pages or tabs. The first pages of the tabs come first,
+   * always in the same order. If the order changed, React would move elements, and a moved element loses its scroll
+   * position.
+   */
   private get openPagesOfAllTabs(): readonly OpenPage[] {
-    return [...this.pagesOfOtherTabs, ...this.pages];
+    const firstPages = [...this.pagesOfOtherTabs, ...this.pages.slice(0, 1)];
+    const order = [...this.controllers.keys()];
+    firstPages.sort((one, other) => order.indexOf(one.id) - order.indexOf(other.id));
+    return [...firstPages, ...this.pages.slice(1)];
   }
 
   /** Loads, draws and closes pages after a change of the navigation. */
   private updatePagesAfterNavigation(): void {
-    const { openPagesOfAllTabs: previouslyOpenPages, pages: previousPages, pagesOfOtherTabs: previousTabs } = this;
+    const { pages: previousPages, pagesOfOtherTabs: previousTabs, openPagesOfAllTabs: previouslyOpen } = this;
     this.pages = this.navigation.pagesInStack;
     this.pagesOfOtherTabs = this.navigation.backgroundTabs;
-    for (const { id, valid } of this.openPagesOfAllTabs) if (!valid) this.controllers.get(id)?.markOutdated('visibly');
-    const closedPages = previouslyOpenPages.filter((page) => !includesPage(this.openPagesOfAllTabs, page));
-    const [from, to] = [previousPages.at(-1), this.pages.at(-1)];
-    const isGoingBack = to !== undefined && includesPage(previousPages, to);
+    const openPages = this.openPagesOfAllTabs;
+    for (const { id, valid } of openPages) if (!valid) this.controllers.get(id)?.markOutdated('visibly');
 
     // Changes on closed pages are sent before the next page is requested, so that its response contains them.
+    const closedPages = previouslyOpen.filter((page) => !includesPage(openPages, page));
     for (const { id } of closedPages) this.controllers.get(id)?.sendChangesAndRememberInput();
-    if (from && to && from.id !== to.id) this.pausePageAndStartTransition({ from, to, isGoingBack });
-    if (to && from?.id !== to.id) this.resumeOrStartPage(to, includesPage(previousTabs, to));
+    const [from, to] = [previousPages.at(-1), this.pages.at(-1)];
+    const isGoingBack = to !== undefined && includesPage(previousPages, to);
+    if (to && from?.id !== to.id) {
+      if (from) this.transition = { from, to, isGoingBack };
+      // The page that the shopper leaves stays open if it is now covered or in another tab.
+      if (from && includesPage(openPages, from)) this.controllers.get(from.id)?.pauseAndSendChanges();
+      this.resumeOrStartPage(to, includesPage(previousTabs, to));
+    }
     this.updateDrawnPages();
     this.sendChangesAndCloseControllers(closedPages, isGoingBack ? from : undefined);
-  }
-
-  /** Starts the animation to another page. If the previous page stays open below or in another tab, pauses it. */
-  private pausePageAndStartTransition(transition: PageTransition): void {
-    this.transition = transition;
-    const { from } = transition;
-    if (includesPage(this.openPagesOfAllTabs, from)) this.controllers.get(from.id)?.pauseAndSendChanges();
   }
 
   private resumeOrStartPage(page: OpenPage, mustReload: boolean): void {
@@ -135,21 +134,17 @@ export class OpenPages {
   }
 
   private updateDrawnPages(): void {
-    this.currentDrawnPages = this.findPagesToDraw().flatMap((page) => {
+    const openPages = this.openPagesOfAllTabs;
+    const leftPage = this.transition?.from;
+    // A page that has just been closed stays on top of the others until its animation has ended.
+    const closingPages = leftPage && !includesPage(openPages, leftPage) ? [leftPage] : [];
+    this.currentDrawnPages = [...openPages, ...closingPages].flatMap((page) => {
       const controller = this.controllers.get(page.id) ?? this.findControllerOfDrawnPage(page);
       const [overlays, state] = [this.findOverlaysOfPage(page), this.drawnStateOf(page)];
       // A page has no controller before it was on top for the first time.
       return controller ? [{ page, controller, overlays, state }] : [];
     });
     this.listeners.notify();
-  }
-
-  /** Returns the open pages, and on top of them a page that has just been closed, until its animation has ended. */
-  private findPagesToDraw(): readonly OpenPage[] {
-    // The first page of the selected tab is among the first pages of all tabs.
-    const openPages = [...this.firstPagesInStableOrder(), ...this.pages.slice(1)];
-    const leftPage = this.transition?.from;
-    return leftPage && !includesPage(openPages, leftPage) ? [...openPages, leftPage] : openPages;
   }
 
   /** A closed page keeps its controller until its animation has ended. */
@@ -164,16 +159,6 @@ export class OpenPages {
     if (transition.isGoingBack && page.id === transition.from.id) return 'leaving';
     if (!transition.isGoingBack && page.id === transition.to.id) return 'entering';
     return isTop || includesPage([transition.from, transition.to], page) ? 'shown' : 'hidden';
-  }
-
-  /**
-   * Returns the first page of each tab, always in the same order. If the order changed, React would move elements, and
-   * a moved element loses its scroll position.
-   */
-  private firstPagesInStableOrder(): readonly OpenPage[] {
-    const tabs = [...this.pagesOfOtherTabs, ...this.pages.slice(0, 1)];
-    const order = [...this.controllers.keys()];
-    return tabs.sort((one, other) => order.indexOf(one.id) - order.indexOf(other.id));
   }
 
   private findOverlaysOfPage({ id }: OpenPage): readonly OpenOverlay[] {

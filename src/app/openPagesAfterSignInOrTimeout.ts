@@ -7,8 +7,8 @@ import { continueAfterJourney, finishReturnedSignIn, type ReturnedJourney } from
 import { assumeDeliveryAddressIsMissing } from '../services/start/onboarding';
 
 /**
- * Starts the app for a shopper who comes back from the sign-in server: requests the access tokens, opens the pages, and
- * then applies the rest of the sign-in to them, such as its messages. Without a sign-in, only opens the pages.
+ * Opens the pages when the shopper returns from the sign-in server and the sign-in is finished. If it takes too long, the
+ * pages open earlier, and are loaded again after the sign-in.
  */
 export async function openPagesAfterSignInOrTimeout(app: AppServices, openPages: () => Promise<void>): Promise<void> {
   // The sign-in may want to run actions on the page, but no page is open yet.
@@ -17,18 +17,18 @@ export async function openPagesAfterSignInOrTimeout(app: AppServices, openPages:
   if (!signIn) return openPages();
   // The shopper has only left the app to sign in, so this start doesn't count as opening the app.
   app.lifecycle.hasJustOpened = false;
-  // If the sign-in takes longer, the pages open before it is finished, and are loaded again after it.
   const isFinishedInTime = (await withTimeout(signIn.result, timeLimits.signIn)) !== undefined;
   if (!isFinishedInTime) assumeDeliveryAddressIsMissing(app);
   await openPages();
-  const applySignIn = async () => {
-    await applySignInToOpenPages(signIn, app, isFinishedInTime);
+  const runPostponedActions = () => {
     for (const action of postponedActions) app.runOnPage(action);
   };
-  app.lifecycle.sessionSettled = applySignIn().catch(app.report);
+  app.lifecycle.sessionSettled = applySignInToOpenPages(signIn, app, isFinishedInTime)
+    .then(runPostponedActions)
+    .catch(app.report);
 }
 
-/** Applies the result as if the action that has opened the sign-in had just ended on the page on top. */
+/** Handles the result of the sign-in as if the action that opened it had just finished on the top page. */
 async function applySignInToOpenPages(
   signIn: ReturnedJourney,
   app: AppServices,

@@ -85,16 +85,19 @@ function findControlsOfCachedPage(): ReplacedPage['controls'] {
   }));
 }
 
-/** Called when a finger touches the screen. */
+/** Remembers which control the tap is meant for, because the page may change before the finger leaves the screen. */
 function rememberAim(event: PointerEvent): void {
-  if (!latestAim || !isRepeatedTapOnMovedControl(event, latestAim)) {
-    latestAim = findAim(event);
-    return;
-  }
-  // The tap is still meant for the same control. Each such tap extends the time in which the next one counts as
-  // repeated, unless the dialog of the first tap has closed: taps then soon press the page behind the dialog.
-  const { overlay } = latestAim;
-  if (!overlay || isReachable(overlay)) latestAim = { ...latestAim, tappedAt: event.timeStamp };
+  const isRepeatedTap = latestAim && isRepeatedTapOnMovedControl(event, latestAim);
+  latestAim = latestAim && isRepeatedTap ? extendAim(latestAim, event.timeStamp) : findAim(event);
+}
+
+/**
+ * Extends the time in which the next tap counts as repeated. After the dialog of the first tap has closed, the time is
+ * not extended, so that the shopper can soon use the page behind it.
+ */
+function extendAim(aim: Aim, tappedAt: number): Aim {
+  const isOverlayClosed = aim.overlay && !isReachable(aim.overlay);
+  return isOverlayClosed ? aim : { ...aim, tappedAt };
 }
 
 /**

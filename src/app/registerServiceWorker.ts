@@ -2,15 +2,17 @@ import { startFilePattern } from '../platform/loadChunk';
 import { updateServiceWorker } from './appUpdates';
 import type { StartMessage } from './serviceWorker';
 
+/**
+ * Removes the service workers of built apps that have run at the URL of this development server before. They would
+ * return the old code of those builds.
+ */
+export async function unregisterServiceWorkers(): Promise<void> {
+  for (const registration of await navigator.serviceWorker.getRegistrations()) await registration.unregister();
+}
+
 /** Registers the service worker, so that the app can start without a network and updates itself. */
 export async function registerServiceWorker(): Promise<void> {
   const { serviceWorker } = navigator;
-  if (import.meta.env.DEV) {
-    // A built app may have run at the URL of this development server before. The service worker of that build would
-    // return its old code.
-    for (const registration of await serviceWorker.getRegistrations()) await registration.unregister();
-    return;
-  }
   // If the scripts can't be compiled in advance, the next start is only slower, so the error is ignored.
   serviceWorker.addEventListener('controllerchange', () => compileStartScripts().catch(() => {}), { once: true });
   keepServiceWorkerAwake();
@@ -21,7 +23,7 @@ export async function registerServiceWorker(): Promise<void> {
   active?.postMessage(createStartMessage());
 }
 
-/** Tells the service worker which build has started, and which pictures to cache. */
+/** Tells the service worker which build has started, so that it keeps the files, and which pictures to cache. */
 function createStartMessage(): StartMessage {
   const { src = '' } = document.querySelector<HTMLScriptElement>('script[src]') ?? {};
   const loadedFiles = performance.getEntriesByType('resource') as PerformanceResourceTiming[];

@@ -115,26 +115,27 @@ export function resendStoredChangesAndShowStoredMessages(
 /** Restores what was stored under this key, unless another shopper has signed in since. */
 async function restoreState(key: string, app: AppServices, queue: CallQueue, reloadPage: () => void): Promise<void> {
   const { store } = app.device;
-  const state: Partial<UnconfirmedState> = JSON.parse(store.read(key) ?? '{}');
-  const { leftAt = 0, shopper, settings = [], news = [] } = state;
-  if (shopper === shopperKey(store)) {
-    // From now on, the queue has the changes, and stores them itself if the shopper leaves again. The messages stay
-    // stored until the shopper can read them.
+  // If another tab has already restored this state, it is missing.
+  const state: UnconfirmedState | null = JSON.parse(store.read(key) ?? 'null');
+  if (state?.shopper === shopperKey(store)) {
+    // The queue takes over the changes, and stores them itself if the shopper leaves again.
     store.write(key, JSON.stringify({ ...state, settings: [] }));
-    // If the first page is already shown, the shopper may have set newer values on it.
-    const mayResend = isRecent(leftAt, maxResendAgeMs) && !app.lifecycle.isFirstPageShown;
-    if (mayResend && settings.length > 0) resendChangesAndReloadPage(settings, app, queue, reloadPage);
-    await showMissedMessages(news, app, reloadPage);
+    resendRecentChangesAndReloadPage(state, app, queue, reloadPage);
+    // The messages stay stored until the shopper can read them.
+    await showMissedMessages(state.news, app, reloadPage);
   }
   store.remove(key);
 }
 
-function resendChangesAndReloadPage(
-  settings: UnconfirmedState['settings'],
+function resendRecentChangesAndReloadPage(
+  { leftAt, settings }: UnconfirmedState,
   app: AppServices,
   queue: CallQueue,
   reloadPage: () => void,
 ): void {
+  // If the first page is already shown, the shopper may have set newer values on it.
+  const mayResend = isRecent(leftAt, maxResendAgeMs) && !app.lifecycle.isFirstPageShown;
+  if (!mayResend || settings.length === 0) return;
   for (const setting of settings) resendChange(setting, app, queue).catch(app.report);
   // The page is outdated until it shows these changes, and orders wait until it is up to date.
   reloadPage();
