@@ -129,11 +129,12 @@ export function describeChoicesLostByShop(screen: SimulatedScreen, shop: Simulat
 function mayBeMissingInShop(name: string, value: string, screen: SimulatedScreen, shop: SimulatedShop): boolean {
   const { kind, memory, storedValues } = shop;
   const id = changeId(name, value);
-  if (name === storedValues.soldOut || shop.refusedChanges.has(id)) return true;
+  const isRefused = name === storedValues.soldOut || shop.refusedChanges.has(id);
   // After a restart, the app sends an unconfirmed change only once more. If that request is lost, too, the change is
   // lost for good.
-  const mayRestart = kind.appInBackground === 'may end' || kind.reloadsBrowser;
-  if (mayRestart && shop.lostChanges.has(id)) return true;
-  const waitsForOrder = memory.unsentChoices.has(name);
-  return waitsForOrder && screen.unambiguousVisibleValues[name] === value;
+  const mayRestart = kind.appInBackground === 'may end' || kind.reloadsBrowser === true;
+  const isLost = mayRestart && shop.lostChanges.has(id);
+  // The shop receives some values only with the next order. Until then, the page must still show them.
+  const waitsForOrder = memory.unsentChoices.has(name) && screen.unambiguousVisibleValues[name] === value;
+  return isRefused || isLost || waitsForOrder;
 }

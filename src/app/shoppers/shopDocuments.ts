@@ -126,8 +126,8 @@ const chosenValue = '[var:system:inputResult]';
 
 /**
  * Creates the part of an action that calculates the totals in the page's state, with the same results as
- * `calculateCartState`. The cart has two products: the state contains the amount of `productInState`, and `otherAmount`
- * is the amount of the other product.
+ * `calculateCartState`: `total` is the amount of both products, `room` is the stock without them, and `sum` is their
+ * price. `productInState` is the product whose amount is in the state, and `otherAmount` is the amount of the other one.
  */
 function createTotalsCalculation(productInState: string, otherAmount: string, price: string | undefined) {
   const total = { targetId: 'cart', path: productInState, operation: 'sum', value: otherAmount, tempVarName: 'total' };
@@ -184,6 +184,7 @@ export class ShopDocuments {
   /** Builds updates for some controls on the page, and for their copies in the tray. */
   buildControlUpdates(controlNames: readonly string[]): readonly NodeUpdate[] {
     const { storedValues } = this.shop;
+    // A product that is sold out has no control on the page.
     return controlNames
       .filter((name) => name !== storedValues.soldOut)
       .flatMap((name) => {
@@ -314,17 +315,17 @@ export class ShopDocuments {
   }
 
   private buildSearchControl(controlName: string, value: string | undefined): WrittenNode {
-    const updatesPageParameters = controlName === 'filter' || this.kind.searchResponse === 'the page by its parameters';
-    const url = updatesPageParameters ? 'action:update_page_parameters' : `/find/${controlName}`;
+    const type = controlName === 'search' ? 'field' : 'choice';
+    return this.buildNode(type, controlName, { formId: controlName, value, onChanged: this.buildSearch(controlName) });
+  }
+
+  /** Builds the action with which a control requests the results, or the page with the new value as a parameter. */
+  private buildSearch(controlName: string): object {
+    const reloadsPage = controlName === 'filter' || this.kind.searchResponse === 'the page by its parameters';
+    const url = reloadsPage ? 'action:update_page_parameters' : `/find/${controlName}`;
     // The request names the tapped chip, because the shop selects only one chip at a time.
     const namesChip = chipNames.includes(controlName) && respondsToSearchWithPage(this.kind);
-    const parameters = namesChip ? { chip: controlName } : {};
-    const type = controlName === 'search' ? 'field' : 'choice';
-    return this.buildNode(type, controlName, {
-      formId: controlName,
-      value,
-      onChanged: { type: 'get', url, parameters },
-    });
+    return { type: 'get', url, parameters: namesChip ? { chip: controlName } : {} };
   }
 
   /** Builds a button that sets "wrap" to "yes" and, with the next press, to "no" again. */

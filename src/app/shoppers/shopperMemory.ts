@@ -14,21 +14,18 @@ import type { SimulationLog } from './simulationLog';
 
 /** An order, or a press of "Add". The app must send each of them at most once. */
 export interface Order {
-  /** The values that the shopper has read before they pressed the button, by the names of the controls. */
+  /** The values that were on the screen when the shopper pressed the button, by the names of the controls. */
   readonly shownValues: Values;
   readonly buttonText: string;
   /** The controls whose values the shop receives only with this order. */
   readonly controlsSentWithOrder: readonly string[];
+  /** The page on which the button was pressed. While it is open, the app can check whether it has changed. */
+  readonly screen: SimulatedScreen;
   /**
-   * Whether the page on which the button was pressed is still open. Only then can the app check whether the page has
-   * changed.
+   * For "Add": whether the page is sure to still show what the shopper has read, so that the app must send the order.
+   * Other orders can also be held back for a reason that the page doesn't show, such as a choice that was lost.
    */
-  isPageOpen(): boolean;
-  /**
-   * Whether the app has no reason to hold the order back. That is so if the page certainly still shows what the shopper
-   * has read before they pressed the button.
-   */
-  mustBeSent(): boolean;
+  mustBeSent?(): boolean;
   arrivalCount: number;
   /** The outcome that the app has received. Undefined while there is no response. */
   outcome?: ActionResult['outcome'];
@@ -46,7 +43,7 @@ interface Choice {
 
 /** What the shopper has chosen and ordered, and what the app has told them about that. */
 export class ShopperMemory {
-  /** The orders by the IDs of their changes, such as "order,7" or "add,3". */
+  /** All orders, by the ID of the change that each of them sends, such as "order,7" or "add,3". */
   readonly orders = new Map<string, Order>();
   /** The choices that the page must show: the latest one in each control since the last check. */
   readonly latestChoices = new Map<string, Choice>();
@@ -65,7 +62,10 @@ export class ShopperMemory {
    * is noticed.
    */
   readonly controlsByNumber = new Map<string, string>();
-  /** Controls with a refusal that the shopper hasn't read about yet, and whether the app has received the refusal. */
+  /**
+   * The controls whose change was refused, until the shopper has read the message about that. The value tells whether
+   * the app has received the refusal.
+   */
   readonly unreadRefusals = new Map<string, 'sent' | 'received'>();
 
   constructor(private readonly log: SimulationLog) {}
@@ -82,8 +82,25 @@ export class ShopperMemory {
   private expectShopToStore(controlName: string, name: string, value: string): void {
     // This value is sent at once. It replaces an older one that was waiting for the next order.
     this.unsentChoices.delete(name);
-    // The shop doesn't store searches.
+    // The shop stores only these controls, and no searches.
     if (controlName in initialControlValues) this.expectedChoices.set(name, value);
+  }
+
+  /** Records a press of "Order" or "Add". Several presses of "Add" count as one order if they have the same ID. */
+  recordPress(id: string, button: 'order' | 'add', shownValues: Values, screen: SimulatedScreen): Order {
+    const order: Order = this.orders.get(id) ?? {
+      shownValues,
+      buttonText: screen.readControl(button),
+      controlsSentWithOrder: Object.keys(shownValues).filter(
+        (name) => shownValues[name] === this.unsentChoices.get(name),
+      ),
+      screen,
+      arrivalCount: 0,
+      isRetry: false,
+    };
+    order.isRetry ||= this.unreadRefusals.get(button) === 'received';
+    this.orders.set(id, order);
+    return order;
   }
 
   /** Called when the app has received the result of a call. */
@@ -107,28 +124,28 @@ export class ShopperMemory {
   private recordResultOfOrder(id: string, order: Order, outcome: ActionResult['outcome']): void {
     this.log.add(`  hears of ${id}: ${outcome}`);
     order.outcome = outcome;
-    if (outcome === 'outdated' && order.mustBeSent()) this.log.addFault(`${id} is stopped for nothing`);
+    if (outcome === 'outdated' && order.mustBeSent?.()) this.log.addFault(`${id} is stopped for nothing`);
   }
 
   /** Called when the shopper has read that these orders may or may not have reached the shop. */
   recordMessageAboutUncertainOrders(orders: readonly Order[]): void {
     for (const order of orders) order.isReportedAsUncertain = true;
-    // The same message tells this about a press of the "wrap" button, which isn't sent again either.
+    // The message also covers a press of the "wrap" button, which isn't sent again either.
     this.expectedChoices.delete('wrap');
   }
 
-  /** Adapts what the shopper expects to a new sign-in, which restarts the app. */
+  /** Updates the shopper's expectations after a new sign-in, which restarts the app. */
   adjustExpectationsToSignIn(valuesAtSignOut: Values): void {
-    // A press of the "wrap" button is not repeated after a new sign-in. It has reached the shop or was lost. Amounts
-    // are sent again, and all other values wait in their inputs for the next order.
-    this.expectedChoices.delete('wrap');
-    for (const [name, { value }] of this.latestChoices) {
-      const waitsForOrder = name !== 'wrap' && !productNames.includes(name);
-      if (waitsForOrder && value !== valuesAtSignOut[name]) this.unsentChoices.set(name, value);
-    }
-    // The sign-in page has replaced the app, so it isn't known which results of their orders the shopper has read.
+    // The sign-in page has replaced the app, so nobody knows which results of orders the shopper has read.
     this.orders.clear();
     this.unreadRefusals.clear();
+    // A press of the "wrap" button is not repeated. It has reached the shop or was lost.
+    this.expectedChoices.delete('wrap');
+    // Amounts are sent again. All other values are filled in again, and wait in their inputs for the next order.
+    for (const [name, { value }] of this.latestChoices) {
+      const isFilledIn = name !== 'wrap' && !productNames.includes(name);
+      if (isFilledIn && value !== valuesAtSignOut[name]) this.unsentChoices.set(name, value);
+    }
   }
 
   /** Describes the refused changes and uncertain orders about which the shopper has read nothing. */

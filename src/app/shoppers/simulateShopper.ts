@@ -19,7 +19,7 @@ import {
   type Values,
 } from './shopDocuments';
 import type { ShopperKind } from './shopperKinds';
-import { isOnOffControl, type Order } from './shopperMemory';
+import { isOnOffControl } from './shopperMemory';
 import { createSimulatedDevice, type SimulatedApp, type SimulatedDevice, startApp } from './simulatedApp';
 import { SimulatedShop } from './simulatedShop';
 import { SimulationLog } from './simulationLog';
@@ -289,50 +289,27 @@ class SimulatedShopper {
     return values;
   }
 
-  /** Presses "Order". The shop must receive the order with the values that the shopper has read before. */
+  /** Presses "Order". The order must reach the shop with exactly these values, which the shopper has read. */
   private pressOrderAfterReading(shownValues: Values): void {
-    const { memory } = this.shop;
     const { screen } = this.app;
     if (!screen.hasControl('order')) return;
     const orderNumber = String(++this.lastNumber);
     const id = changeId('order', orderNumber);
     this.log.add(`presses ${id} on ${screen.path}, seeing ${JSON.stringify(shownValues)}`);
-    memory.orders.set(id, {
-      shownValues,
-      buttonText: screen.readControl('order'),
-      controlsSentWithOrder: Object.keys(shownValues).filter(
-        (name) => shownValues[name] === memory.unsentChoices.get(name),
-      ),
-      isPageOpen: () => !screen.isClosed,
-      // An order can also be held back for a reason that the page doesn't show, such as a choice that was lost.
-      mustBeSent: () => false,
-      arrivalCount: 0,
-      isRetry: memory.unreadRefusals.get('order') === 'received',
-    });
+    this.shop.memory.recordPress(id, 'order', shownValues, screen);
     screen.setOrPressControl('order', orderNumber);
   }
 
   private readonly pressAdd = (): void => {
-    const { memory } = this.shop;
     const { screen } = this.app;
     if (!screen.hasControl('add')) return;
     // The button gets a new key when the shop has responded. Until then, all presses count as the same one.
     const id = changeId('add', screen.getKeyOfNextPress('add'));
     this.log.add(`presses ${id} on ${screen.path}`);
-    const order: Order = memory.orders.get(id) ?? {
-      shownValues: {},
-      buttonText: screen.readControl('add'),
-      controlsSentWithOrder: [],
-      isPageOpen: () => !screen.isClosed,
-      mustBeSent: () => true,
-      arrivalCount: 0,
-      isRetry: false,
-    };
-    const { mustBeSent } = order;
+    const order = this.shop.memory.recordPress(id, 'add', {}, screen);
+    const { mustBeSent: mustEarlierPressBeSent = () => true } = order;
     const isPageUnchanged = this.createCheckForReadAndUnchangedPage();
-    order.mustBeSent = () => mustBeSent() && isPageUnchanged();
-    order.isRetry ||= memory.unreadRefusals.get('add') === 'received';
-    memory.orders.set(id, order);
+    order.mustBeSent = () => mustEarlierPressBeSent() && isPageUnchanged();
     screen.setOrPressControl('add', '');
   };
 

@@ -279,7 +279,7 @@ export class SimulatedShop {
     const { id, parameters } = change;
     const order = this.recordAndCheckArrivalOfOrder(change);
     // The app can't compare an order with a page that has been closed.
-    if (!order.isPageOpen()) return;
+    if (order.screen.isClosed) return;
     this.storeChoicesSentWithOrder(order, parameters);
     for (const [controlName, shownValue] of Object.entries(order.shownValues)) {
       const wrongValue = this.findOrderedValueShopperDidNotSee(order, parameters, controlName);
