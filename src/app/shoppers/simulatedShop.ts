@@ -42,7 +42,7 @@ interface ShopRequest {
 /** How likely each mishap is while the shop and the network are unreliable. */
 const mishapProbabilities = { requestLost: 0.08, responseLost: 0.05, sessionEnded: 0.01, requestRefused: 0.1 };
 
-/** How long requests and responses are on their way at most, unless the network loses them. */
+/** The longest time that a request or a response takes to arrive, unless the network loses it. */
 const maxDelayMs = 2500;
 
 /** The app requests the page "/cart" at the URL "backend:/cart". */
@@ -57,9 +57,9 @@ export class SimulatedShop {
   stock = 1000;
   /** The IDs of changes that the shop has refused. */
   readonly refusedChanges = new Set<string>();
-  /** The IDs of changes that the network has lost, or the response to them. */
+  /** The IDs of changes that got lost in the network, or whose response got lost. */
   readonly lostChanges = new Set<string>();
-  /** Which run of the app has set each value, by the names of the values. */
+  /** Maps the name of each value to the run of the app that has last set it. */
   private readonly latestClients = new Map<string, Client>();
   /** Controls that somebody else has changed since the last check. */
   readonly changedOnOtherPhone = new Set<string>();
@@ -104,6 +104,7 @@ export class SimulatedShop {
     // change.
     const isFastPage = kind.reloadsBrowser === true && !request.isChange && random.chance(0.5);
     await this.waitUntilRequestArrives(isFastPage);
+    // The run of the app that sent this request has ended, so nothing waits for the response.
     if (this.isOvertakenByNewerClient(request)) return new Promise(() => {});
     return this.answerRefuseOrLoseResponse(request, isFastPage);
   }
@@ -184,23 +185,24 @@ export class SimulatedShop {
     return this.respondLater(request, 'knows nobody for', 0, { ...endedSessionResult, outcome });
   }
 
-  private decideWhetherToRefuse({ call, isChange, changes }: ShopRequest): boolean {
-    const { kind, storedValues } = this;
-    if (!isChange) {
-      const isListSearch = kind.searchResponse !== undefined && call.url.startsWith('/find');
-      return isListSearch && this.happensByChance('requestRefused');
-    }
+  private decideWhetherToRefuse(request: ShopRequest): boolean {
+    const { call, isChange, changes } = request;
+    const isListSearch = this.kind.searchResponse !== undefined && call.url.startsWith('/find');
+    if (!isChange) return isListSearch && this.happensByChance('requestRefused');
     // A shop doesn't refuse a value that it has already stored.
-    if (changes.some(({ name, value }) => storedValues[name] === value)) return false;
-    // The other reasons come later, because each new change must draw a random number. Otherwise, a change that is
-    // refused anyway would alter the rest of the walk.
-    if (this.happensByChance('requestRefused')) return true;
+    if (changes.some(({ name, value }) => this.storedValues[name] === value)) return false;
+    // Each new change draws a random number first, even if it is refused for another reason. Otherwise, such a refusal
+    // would shift all later random numbers of the simulation.
+    return this.happensByChance('requestRefused') || this.hasReasonToRefuse(request);
+  }
+
+  private hasReasonToRefuse({ call, changes }: ShopRequest): boolean {
     // After a browser reload, the app sends unconfirmed changes again. A change that was refused before is refused
     // again.
-    const isRepeated = kind.reloadsBrowser === true && changes.some(({ id }) => this.refusedChanges.has(id));
-    if (isRepeated && !this.isReliable) return true;
-    const isSoldOut = changes.some(({ name }) => name === storedValues.soldOut);
-    return isSoldOut || (call.url === '/order' && this.isOrderOutdated(call.parameters));
+    const isRepeated = this.kind.reloadsBrowser === true && changes.some(({ id }) => this.refusedChanges.has(id));
+    const isSoldOut = changes.some(({ name }) => name === this.storedValues.soldOut);
+    const isOutdatedOrder = call.url === '/order' && this.isOrderOutdated(call.parameters);
+    return (isRepeated && !this.isReliable) || isSoldOut || isOutdatedOrder;
   }
 
   private isOrderOutdated({ price, contextData }: Values): boolean {
@@ -217,8 +219,8 @@ export class SimulatedShop {
   }
 
   /**
-   * Checks that an order with the current price also has the current sum. When a page is updated with a new price, only
-   * observers calculate its sum again; a sum that a tap has calculated may stay outdated.
+   * Reports a fault if an order has the current price, but an old sum. Only observers calculate the sum again when the
+   * price changes; a sum that was calculated by a tap may stay outdated.
    */
   private checkSumOfOrder({ price, contextData }: Values): void {
     const mustHaveCurrentSum = this.kind.calculates === 'by observers' && price === this.storedValues.price;
@@ -230,21 +232,24 @@ export class SimulatedShop {
   private refuse(request: ShopRequest): Promise<ActionResult> {
     const { kind, random } = this;
     const { call, changes, description } = request;
+    // A shop refuses an amount because the price or the stock has changed, so one of them changes now.
     if (kind.changesPrices && call.url === '/amount') this.raisePriceOrSellOut(changes.map(({ name }) => name));
-    for (const { id } of changes) this.refusedChanges.add(id);
+    this.log.add(`    refuses ${description}`);
     const bringsPage = kind.calculates !== undefined && random.chance(0.3);
     const page = bringsPage ? { render: this.createPage(request) } : {};
-    // If the refusal brings a new page, the shopper sees there that the value was not accepted, and needs no message.
-    if (!bringsPage) for (const { name } of changes) this.memory.unreadRefusals.set(name, 'sent');
-    this.log.add(`    refuses ${description}`);
+    for (const { id, name } of changes) {
+      this.refusedChanges.add(id);
+      // On a new page, the shopper sees that the value was not accepted. Without the page, they need a message.
+      if (!bringsPage) this.memory.unreadRefusals.set(name, 'sent');
+    }
     const delayMs = random.integerUpTo(maxDelayMs);
     return this.respondLater(request, 'refusal comes for', delayMs, { ...page, outcome: 'refused' });
   }
 
-  /** Creates a reason to refuse amounts: raises the price, or marks the first of the products as sold out. */
+  /** Raises the price, or marks the first of these products as sold out. */
   private raisePriceOrSellOut(productNames: readonly string[]): void {
     const { soldOut = '', price } = this.storedValues;
-    // A product that is sold out already is reason enough.
+    // One of the products is already sold out, which is reason enough to refuse its amount.
     if (productNames.includes(soldOut)) return;
     const [productName = ''] = productNames;
     // At most one product is sold out, so that the shopper can still buy the other one.
@@ -274,7 +279,7 @@ export class SimulatedShop {
     this.memory.unreadRefusals.delete(name);
   }
 
-  /** Stores the choices that are sent only with an order, and checks that the order has what the shopper has read. */
+  /** Receives a press of "Order" or "Add", and checks that it contains the values that the shopper saw. */
   private receiveAndCheckOrder(change: Change): void {
     const { id, parameters } = change;
     const order = this.recordAndCheckArrivalOfOrder(change);
@@ -282,13 +287,12 @@ export class SimulatedShop {
     if (order.screen.isClosed) return;
     this.storeChoicesSentWithOrder(order, parameters);
     for (const [controlName, shownValue] of Object.entries(order.shownValues)) {
-      const wrongValue = this.findOrderedValueShopperDidNotSee(order, parameters, controlName);
-      if (wrongValue !== undefined)
-        this.log.addFault(`${id} has ${controlName} ${wrongValue}, which was shown as ${shownValue}`);
+      const orderedValue = this.findOrderedValueShopperDidNotSee(shownValue, parameters, controlName);
+      if (orderedValue !== undefined && !this.mayOrderContain(orderedValue, order, controlName))
+        this.log.addFault(`${id} has ${controlName} ${orderedValue}, which was shown as ${shownValue}`);
     }
   }
 
-  /** Counts that an order has arrived. An order must not arrive twice. */
   private recordAndCheckArrivalOfOrder({ id, name }: Change): Order {
     this.log.add(`    ${id} arrives with ${Object.values(this.storedValues).join(' ')}`);
     const order = this.memory.orders.get(id);
@@ -296,7 +300,7 @@ export class SimulatedShop {
     order.arrivalCount++;
     // The shopper has tried again, so it no longer matters whether they have read about the refusal.
     if (order.isRetry) this.memory.unreadRefusals.delete(name);
-    // "Add" is sent with a key, so that a shop can ignore a second request for the same press.
+    // "Add" may arrive twice, because its key lets the shop ignore the second request.
     if (name === 'order' && order.arrivalCount > 1) this.log.addFault(`${id} arrives twice`);
     return order;
   }
@@ -311,42 +315,49 @@ export class SimulatedShop {
     }
   }
 
-  /**
-   * Returns the value that an order has for a control, if the shopper read another one before they pressed the button.
-   */
-  private findOrderedValueShopperDidNotSee(order: Order, parameters: Values, controlName: string): string | undefined {
-    const shownValue = order.shownValues[controlName] ?? '';
+  /** Returns the value that an order contains for a control, if it differs from the value that the shopper saw. */
+  private findOrderedValueShopperDidNotSee(
+    shownValue: string,
+    parameters: Values,
+    controlName: string,
+  ): string | undefined {
     const storedValue = this.storedValues[controlName];
     const sentValue = parameters[removeHousePrefix(controlName)];
-    const isNote = removeHousePrefix(controlName) === 'note';
     // If the order contains a note, the note that the shop has stored doesn't matter.
-    const orderedValues = isNote && sentValue !== undefined ? [sentValue] : [storedValue, sentValue];
-    const wrongValue = orderedValues.find((value) => value !== undefined && value !== shownValue);
-    if (wrongValue === undefined || this.changedOnOtherPhone.has(controlName)) return undefined;
-    // A refused note stays in its field so that the shopper can correct it, even in a closed tray, where they don't see
-    // it. Such a note may differ from the visible one.
-    const isRefused = (value: string) => this.refusedChanges.has(changeId(controlName, value));
-    if (isNote && this.kind.hasTrays && (isRefused(wrongValue) || isRefused(shownValue))) return undefined;
-    return this.isLostWrapValueOnOrderButton(order, controlName, wrongValue) ? undefined : wrongValue;
+    const ignoresStoredValue = removeHousePrefix(controlName) === 'note' && sentValue !== undefined;
+    const orderedValues = ignoresStoredValue ? [sentValue] : [storedValue, sentValue];
+    return orderedValues.find((value) => value !== undefined && value !== shownValue);
   }
 
-  /**
-   * Whether the response to a press of "wrap" was lost, and the text of the order button already had the new value. The
-   * "wrap" button shows the old value until the page has reloaded.
-   */
-  private isLostWrapValueOnOrderButton({ buttonText }: Order, controlName: string, value: string): boolean {
-    const isNamedByButton = removeHousePrefix(controlName) === 'wrap' && buttonText.split(' ').includes(value);
-    return isNamedByButton && this.lostChanges.has(changeId(controlName, value));
+  /** Whether there is a good reason why an order contains this value, although the shopper saw another one. */
+  private mayOrderContain(value: string, { shownValues, buttonText }: Order, controlName: string): boolean {
+    if (this.changedOnOtherPhone.has(controlName)) return true;
+    switch (removeHousePrefix(controlName)) {
+      case 'note':
+        // A refused note stays in its field so that the shopper can correct it, even if the field is in a closed tray.
+        // The fields on the page and in the tray may then show different notes.
+        return (
+          this.kind.hasTrays === true &&
+          [value, shownValues[controlName] ?? ''].some((note) => this.refusedChanges.has(changeId(controlName, note)))
+        );
+      case 'wrap':
+        // If the response to a press of "wrap" was lost, its button shows the old value until the page has reloaded. The
+        // text of the order button already has the new value.
+        return buttonText.split(' ').includes(value) && this.lostChanges.has(changeId(controlName, value));
+      default:
+        return false;
+    }
   }
 
-  /** Creates one of the responses with which a shop may answer the same change. */
+  /** Creates a random one of the responses that a shop may give to a change. */
   private createRandomResponseToChange(request: ShopRequest): Partial<ActionResult> {
+    const { kind, random } = this;
     if (request.call.url === '/add')
       return { partialUpdates: [this.createDocuments(request).buildAddButtonUpdate(++this.pressCount)] };
-    const responses = this.kind.searchResponse
-      ? this.createPossibleResponsesOfList(request)
-      : this.createPossibleResponses(request);
-    return this.random.of(responses);
+    if (kind.searchResponse) return random.of(this.createPossibleResponsesOfList(request));
+    // Other customers also buy products, so the stock gets smaller.
+    if (kind.calculates && random.chance(0.2)) this.stock--;
+    return random.of(this.createPossibleResponsesOfCart(request));
   }
 
   /** Returns responses that show the list without a search. */
@@ -358,8 +369,8 @@ export class SimulatedShop {
     return [...responses, { partialUpdates: documents.buildSearchResultUpdates(listSearchControls, withoutSearch) }];
   }
 
-  /** Returns the responses with which the shop of a cart may answer a change. The most likely one is in it twice. */
-  private createPossibleResponses(request: ShopRequest): readonly Partial<ActionResult>[] {
+  /** Returns the possible responses to a change of the cart. A response that is listed several times is more likely. */
+  private createPossibleResponsesOfCart(request: ShopRequest): readonly Partial<ActionResult>[] {
     const { kind } = this;
     const documents = this.createDocuments(request);
     const changedControls = request.changes
@@ -367,19 +378,19 @@ export class SimulatedShop {
       .filter((name) => name in initialControlValues);
     // The same control in the tray must be updated, too, or the page and its tray would show different values.
     const minimalResponse = kind.hasTrays ? { partialUpdates: documents.buildControlUpdates(changedControls) } : {};
-    const mayRespondWithPage = kind.pages !== 'three' || kind.mayRespondWithPage;
-    const pages = mayRespondWithPage ? [{ render: this.createPage(request) }] : [];
-    // Other customers also buy products, so the stock gets smaller.
-    if (kind.calculates && this.random.chance(0.2)) this.stock--;
-    const updates = kind.calculates
-      ? this.createPossibleResponsesWithTotals(documents, changedControls)
-      : [minimalResponse, { reload: true }, this.createUpdatesForRandomAndChangedControls(request, changedControls)];
+    const responses: Partial<ActionResult>[] = [minimalResponse, minimalResponse];
+    if (kind.pages !== 'three' || kind.mayRespondWithPage) responses.push({ render: this.createPage(request) });
+    if (kind.calculates) responses.push(...this.createPossibleResponsesWithTotals(documents, changedControls));
+    else {
+      const randomUpdates = this.createUpdatesForRandomAndChangedControls(request, changedControls);
+      responses.push(minimalResponse, { reload: true }, randomUpdates);
+    }
     const mayLeavePage = !hasOnePage(kind) && request.call.url === '/order';
-    const waysToLeave = mayLeavePage ? [{ closePage: true }, { invalidateStack: true }] : [];
-    return [minimalResponse, minimalResponse, ...pages, ...updates, ...waysToLeave];
+    if (mayLeavePage) responses.push({ closePage: true }, { invalidateStack: true });
+    return responses;
   }
 
-  /** Creates three responses with new totals: with the changed controls, without them, and without any document. */
+  /** Returns three responses with new totals. Only the first one also updates the changed controls. */
   private createPossibleResponsesWithTotals(
     documents: ShopDocuments,
     changedControls: readonly string[],
@@ -439,20 +450,11 @@ export class SimulatedShop {
   }
 
   /**
-   * Whether the page in the response shows the search in the request. Only a search request contains search values. The
-   * response to any other change, such as a tapped heart, contains the whole list again.
+   * Whether the page in the response is filtered by the search values of the request. In a list, only a search or a
+   * request for the page is: the response to any other change, such as a new favourite, contains the whole list again.
    */
   private isPageFilteredBySearch(url: string): boolean {
-    switch (this.kind.searchResponse) {
-      case undefined:
-        return true;
-      case 'the list':
-        return false;
-      case 'the page':
-        return url.startsWith('/find');
-      default:
-        return url.startsWith(pageUrlPrefix);
-    }
+    return this.kind.searchResponse === undefined || url.startsWith('/find') || url.startsWith(pageUrlPrefix);
   }
 }
 
@@ -489,8 +491,8 @@ function readSentSum(contextData = '[]'): unknown {
 }
 
 /**
- * Returns the house whose cart the request comes from. If the request contains several changes, they all name the same
- * house, so reading the last one is enough.
+ * Returns the house to which the cart in a request belongs. If the request contains several changes, all of them have the
+ * same house, so reading the last one is enough.
  */
 function readHouse({ parameters: { house, agregated = '[]' } }: BackendCall): string | undefined {
   return house ?? JSON.parse(agregated).at(-1)?.house;
