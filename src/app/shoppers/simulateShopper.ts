@@ -39,7 +39,7 @@ export async function simulateShopper(seed: number, kind: ShopperKind): Promise<
     await shopper.checkNothingIsLeftToSend();
     await shopper.closeAndCheckAllPages();
     shopper.forgetCheckedChanges();
-    // Only a single page calculates with the stock. After a reload, it must know how many products are left.
+    // Only shops with a single page use the stock in their totals. After a reload, the page must still know the stock.
     if (hasOnePage(kind) && log.faults.length === 0) await shopper.reloadPageAndCompareWithShop();
     if (kind.changesPrices) await shopper.placeOrderAndCheckShopAcceptedIt();
   }
@@ -74,7 +74,10 @@ class SimulatedShopper {
     if (kind.ordersBeforeReadingRefusals) shop.onRefusal = this.orderBeforeReadingRefusal;
   }
 
-  /** Uses the app for up to 15 steps. The shopper may also look away, or have to sign in again. */
+  /**
+   * Simulates up to 15 random steps of a shopper on a bad network. The shopper may also put the phone away, or have to
+   * sign in again.
+   */
   async actRandomlyOnBadNetwork(): Promise<void> {
     const { random, shop } = this;
     shop.isReliable = false;
@@ -89,7 +92,7 @@ class SimulatedShopper {
 
   async restoreNetworkAndSessionAndRetry(): Promise<void> {
     const { shop, log } = this;
-    // All requests that were sent on the bad network have ended by now.
+    // Wait until all requests that were sent on the bad network have ended.
     await advanceTime(30_000);
     log.add('all is well again');
     shop.isReliable = true;
@@ -123,7 +126,7 @@ class SimulatedShopper {
    */
   async closeAndCheckAllPages(): Promise<void> {
     const { shop, log, app } = this;
-    // The tray covers the page, and its own values are checked together with those of the page.
+    // An open tray would cover the page, so it is closed first. Its values are checked below, after those of the page.
     if (app.screen.isTrayOpen) await this.openOrCloseTray();
     await this.checkTopPageAndItsTray();
     log.addFaults(describeChoicesLostByShop(app.screen, shop));
@@ -151,7 +154,7 @@ class SimulatedShopper {
     await this.openOrCloseTray();
   }
 
-  /** Lets the next checks only consider what is changed from now on. */
+  /** Makes later checks ignore all changes made so far. */
   forgetCheckedChanges(): void {
     this.shop.changedOnOtherPhone.clear();
     this.shop.memory.latestChoices.clear();
@@ -214,7 +217,7 @@ class SimulatedShopper {
     // The open tray covers the other buttons of the page.
     if (screen.isTrayOpen) return [...actionsOnControls, ...trayActions, ...otherActions];
     const pageActions = [this.pressAdd, ...this.listNavigationAndNetworkActions()];
-    // With these lists in another order, all known seeds would lead to other walks.
+    // Keep the order of these lists. Otherwise, each recorded seed would lead to a different simulation.
     return [...actionsOnControls, ...pageActions, ...otherActions, ...trayActions];
   }
 
@@ -259,7 +262,10 @@ class SimulatedShopper {
 
   private readonly pressOrder = (): void => this.pressOrderAfterReading(this.readVisibleValuesOrTrayChoices());
 
-  /** Presses "Order" shortly after a refusal. The shopper has only read the values that were visible before it. */
+  /**
+   * Presses "Order" shortly after a refusal, when the shopper has read only the values that were shown before the
+   * refusal.
+   */
   private readonly orderBeforeReadingRefusal = (): void => {
     const { screen } = this.app;
     const shownValues = this.readVisibleValuesOrTrayChoices();
@@ -313,11 +319,13 @@ class SimulatedShopper {
     screen.setOrPressControl('add', '');
   };
 
-  /** Returns a function that tells whether the page certainly still shows what the shopper has read until now. */
+  /**
+   * Returns a function that returns true only if the page is sure to show the same values that the shopper has read.
+   */
   private createCheckForReadAndUnchangedPage(): () => boolean {
     const { screen } = this.app;
     const readValues = screen.unambiguousVisibleValues;
-    // A response may have changed the page a moment ago. The shopper then presses a button before they have read it.
+    // If a response has just changed the page, the shopper presses the button without having read the new values.
     const wasTimeToRead = Date.now() - this.shop.lastResponseAt >= reactionTimeMs;
     return () => {
       // If the page has closed, the shopper can't see whether it has changed.
@@ -374,8 +382,8 @@ class SimulatedShopper {
    */
   private readonly reloadBrowser = (): void => {
     const { log, app } = this;
-    // A pending order may still reach the shop at any time after the reload, and the app never sends an order again.
-    // The simulation couldn't tell which values such an order should contain.
+    // The browser isn't reloaded while an order is pending. Such an order may still reach the shop later, and the
+    // simulation couldn't tell which values it should contain.
     const isOrderPending = app.queue.unconfirmedChanges.some(({ call }) => call.role === 'order');
     if (!this.hasAppRunForFiveSeconds || isOrderPending) return;
     app.moveToBackground();
@@ -405,8 +413,8 @@ class SimulatedShopper {
   }
 
   /**
-   * The phone only ends or reloads the app after this time. By then, the app has told the shopper what became of the
-   * changes from before its last start.
+   * The simulated phone ends or reloads the app only after five seconds. By then, the app has told the shopper which
+   * changes from before its last start were lost.
    */
   private get hasAppRunForFiveSeconds(): boolean {
     return Date.now() - this.appStartedAt > 5000;

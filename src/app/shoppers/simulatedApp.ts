@@ -201,7 +201,7 @@ export class SimulatedApp {
       templates: [],
       states: services.engine.states,
       layer: navigation.createLayerControls(id),
-      showOverlay: (overlay) => navigation.openOverlay(mountWithoutReact(overlay), id),
+      showOverlay: (overlay) => navigation.openOverlay(withRefCalledLikeInReact(overlay), id),
       report: ({ error }) => this.report(error),
       applyResultBeyondPage: (result, call) => this.recordAndApplyResult(result, call, id),
       createErrorPage: () => ({ body: [{ type: 'button', key: 'sorry' }] }),
@@ -222,7 +222,7 @@ export class SimulatedApp {
     await applyResult({ result, call, page: pageId }, this.services);
   }
 
-  /** Ends the transition between two pages when its animation would be over. */
+  /** Ends the page transition after the duration of its animation, and unmounts the pages that are hidden then. */
   private finishTransitionAfterAnimation(): void {
     setTimeout(() => {
       this.pages.endTransition();
@@ -261,23 +261,22 @@ function createStoreOfApp(store: KeyValueStore, client: Client): KeyValueStore {
 }
 
 /**
- * Mounts and unmounts the view of an overlay, as React would do. The view is an element with a `ref` function, which
- * `useOverlay` has created. React calls this function with the drawn element after the current task. It returns another
- * function, which React calls when the overlay closes.
+ * Calls the `ref` function of an overlay's view, as React would do: with the drawn element after the current task.
+ * `useOverlay` has created this function. It returns its cleanup, which React calls when the overlay closes.
  */
-function mountWithoutReact(overlay: Overlay): Overlay {
-  let unmount = () => {};
+function withRefCalledLikeInReact(overlay: Overlay): Overlay {
+  let cleanUp = () => {};
   return {
     ...overlay,
     view(layer) {
       const view = overlay.view(layer) as ReactElement<{ ref(element: object): () => void }>;
       queueMicrotask(() => {
-        unmount = view.props.ref(emptyElement);
+        cleanUp = view.props.ref(emptyElement);
       });
       return view;
     },
     onClose() {
-      unmount();
+      cleanUp();
       overlay.onClose?.();
     },
   };

@@ -47,7 +47,12 @@ class RenderedNode {
     const isNew = node !== this.node;
     if (!isNew && !this.isRenderRequested) return [];
     this.isRenderRequested = false;
-    if (isNew) this.readNodeAndRenderStateWrapper(node);
+    if (isNew) {
+      this.record = this.readRecord(node);
+      const { context, stateObservers: observers } = this.record;
+      if (context) this.stateWrapper.render({ node, context, observers, children: null });
+    }
+    this.node = node;
     this.control = this.component.render({ record: this.record, node }) as ShownControl;
     return isNew ? [this.component, this.stateWrapper] : [this.component];
   }
@@ -58,14 +63,10 @@ class RenderedNode {
     this.component.cleanUpAllEffects();
   }
 
-  private readNodeAndRenderStateWrapper(node: NodeDefinition): void {
+  private readRecord(node: NodeDefinition): AnyDefinition {
     const { scope } = this;
     const report = (error: unknown) => reportFaultOnce(scope, node, error);
-    const { record } = findComponentAndReadNode(scope.components, node, [], report);
-    this.node = node;
-    this.record = record;
-    const { context, stateObservers: observers } = record;
-    if (context) this.stateWrapper.render({ node, context, observers, children: null });
+    return findComponentAndReadNode(scope.components, node, [], report).record;
   }
 }
 
@@ -158,7 +159,11 @@ export class SimulatedScreen {
     const renderings = this.renderNodes(page?.body ?? [], this.controller.scope, '');
     this.unmountAllExcept(renderings.map(({ name }) => name));
     cleanUpAndRunPendingEffects(renderings.flatMap(({ components }) => components));
-    if (page !== this.page) this.removeInputsGoneFrom(page);
+    if (page !== this.page) {
+      // Requests must no longer contain the values of controls that the new page lacks.
+      const { inputValues } = this.controller.scope;
+      inputValues.removeInputsGoneFromPage((text) => containsValueEqualToText([], page, text));
+    }
     this.page = page;
   }
 
@@ -187,10 +192,5 @@ export class SimulatedScreen {
       node.unmount();
       this.nodes.delete(name);
     }
-  }
-
-  /** Removes the values of controls that a new page lacks, as in `PageHost`. Requests would still contain them. */
-  private removeInputsGoneFrom(page: PageScaffold | undefined): void {
-    this.controller.scope.inputValues.removeInputsGoneFromPage((text) => containsValueEqualToText([], page, text));
   }
 }
