@@ -50,7 +50,7 @@ const selectionContext = NodeContext.read({
  */
 function useSelection(): [selected: unknown, select: (key: string) => void] {
   const { states } = useNodeScope();
-  const [state] = useState(() => states.getOrCreate(selectionContext));
+  const [state] = useState(() => states.getOrCreateForNextNode(selectionContext));
   useLayoutEffect(() => states.keepStateWhileMounted(state), [states, state]);
   const subscribe = useCallback(
     (listener: () => void) => state.subscribeToEntry(selectedWidgetPath, listener),

@@ -12,7 +12,7 @@ function page(values: Record<string, unknown> = {}) {
   const states = new ContextDataStore();
   const contextData = Object.entries(values).map(([path, value]) => ({ path, value }));
   const context = NodeContext.read({ id: 'page', contextData });
-  const state = states.getOrCreate(context);
+  const state = states.getOrCreateForNextNode(context);
   states.keepStateWhileMounted(state);
   const sent: ActionCall[] = [];
   /** Calls without a response. Only tests that need them add calls. */
@@ -109,7 +109,7 @@ test('a request contains all values that the page has collected by then', async 
       { path: 'hiddenNote', value: 'x' },
     ],
   });
-  states.keepStateWhileMounted(states.getOrCreate(address));
+  states.keepStateWhileMounted(states.getOrCreateForNextNode(address));
   runner.inputValues.addFromAction({ name: 'Ana', pin: '1234', value: 'from the form' });
   runner.inputValues.markSecret('pin');
 

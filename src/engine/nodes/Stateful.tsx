@@ -17,7 +17,7 @@ interface StatefulProps {
  */
 export function Stateful({ node, context, observers, children }: StatefulProps): ReactNode {
   const scope = useNodeScope();
-  const [state] = useState(() => scope.states.getOrCreate(context));
+  const [state] = useState(() => scope.states.getOrCreateForNextNode(context));
   const getLatestObservers = useEffectEvent(() => observers);
   const isObserved = observers.length > 0;
   useLayoutEffect(() => scope.states.keepStateWhileMounted(state), [scope, state]);

@@ -53,7 +53,7 @@ class StatesOfUndrawnNodes {
 function mountStates(contexts: readonly NodeContext[], states: ContextDataStore): (() => void)[] {
   return contexts.flatMap((context) => {
     try {
-      const state = states.getOrCreate(context);
+      const state = states.getOrCreateForNextNode(context);
       state.applyStartValuesUnlessApplied(context);
       return states.keepStateWhileMounted(state);
     } catch {

@@ -177,7 +177,7 @@ test('changes the state of the page that sent the request, even if another page 
   const states = new ContextDataStore();
   const context = NodeContext.read({ id: 'row', contextData: [{ path: 'count', value: 0 }] });
   const pages = [openPage({ states }), openPage({ states })] as const;
-  const rows = pages.map(({ page: { scope } }) => scope.states.getOrCreate(context));
+  const rows = pages.map(({ page: { scope } }) => scope.states.getOrCreateForNextNode(context));
   const leave = pages.map(({ page: { scope } }, index) =>
     scope.states.keepStateWhileMounted(rows[index] as ContextState),
   );
@@ -926,7 +926,7 @@ test.each(['an answer', 'a tap', 'a control'])(
   async (by) => {
     const states = new ContextDataStore();
     const cart = NodeContext.read({ id: 'cart', keepState: true, contextData: [{ path: 'day', value: '' }] });
-    states.keepStateWhileMounted(states.getOrCreate(cart))();
+    states.keepStateWhileMounted(states.getOrCreateForNextNode(cart))();
     const reactions = [{ targetId: 'cart', path: 'day', expression: { operation: 'set', value: 'Monday' } }];
     const visit = async () => {
       const { page, answer } = await opened(document('delivery'), { states });

@@ -11,7 +11,7 @@ function context(id: string, values: Record<string, unknown> = {}, keepState = f
 
 /** Mounts a node on a page. */
 function mount(page: ContextDataStore, node: NodeContext) {
-  const state = page.getOrCreate(node);
+  const state = page.getOrCreateForNextNode(node);
   const unmount = page.keepStateWhileMounted(state);
   state.applyStartValuesUnlessApplied(node);
   return { state, unmount };
@@ -70,7 +70,7 @@ describe('a state in the store', () => {
     expect([state.get('count'), state.get('loading')]).toEqual([5, true]);
 
     const other = context('row', { loading: false });
-    expect(page.getOrCreate(other)).toBe(state);
+    expect(page.getOrCreateForNextNode(other)).toBe(state);
     unmount();
     page.keepStateWhileMounted(state);
     state.applyStartValuesUnlessApplied(other);
@@ -83,7 +83,9 @@ describe('a state in the store', () => {
     const again = mount(page.createViewForPage(), context('user', { name: 'Eva' }, true));
     expect(again.state.get('name')).toBe('Ana');
     again.unmount();
-    expect(() => page.getOrCreate(context('user'))).toThrow('contextData with id user is global in whole lifecycle');
+    expect(() => page.getOrCreateForNextNode(context('user'))).toThrow(
+      'contextData with id user is global in whole lifecycle',
+    );
   });
 
   test('gets new values once when the current page replaces a stored one', () => {
@@ -97,10 +99,10 @@ describe('a state in the store', () => {
 
   test('is removed when its node is never mounted', () => {
     const page = new ContextDataStore();
-    page.getOrCreate(context('user', {}, true));
+    page.getOrCreateForNextNode(context('user', {}, true));
     expect(page.listStatesCreatingMissing()).toEqual([]);
     vi.runAllTimers();
-    expect(() => page.getOrCreate(context('user'))).not.toThrow();
+    expect(() => page.getOrCreateForNextNode(context('user'))).not.toThrow();
   });
 
   test('keeps its values while its node is hidden', () => {

@@ -27,8 +27,8 @@ export class ContextDataStore {
    */
   private readonly endedIds = new Set<Id>();
   /**
-   * Entries of removed states that were set together with a control. They are restored when the control is mounted
-   * again.
+   * The entries that the edit of a control has set, in states that were removed since. They are restored when the
+   * control is mounted again, for example in a tray that reopens.
    */
   private readonly removedEntriesByEdit = new WeakMap<Edit, readonly EntrySetByUser[]>();
   /** Mounted states that a node is about to use, because the node is being rendered. */
@@ -84,10 +84,10 @@ export class ContextDataStore {
   }
 
   /**
-   * Returns the state that all nodes of this page with the same context id share. A new state is removed again if its
-   * node is never mounted.
+   * Returns the state for a node that is about to be mounted. All nodes of a page with the same context id share one
+   * state. A new state is removed again if its node is never mounted.
    */
-  getOrCreate(context: NodeContext): ContextState {
+  getOrCreateForNextNode(context: NodeContext): ContextState {
     const usedState = this.findStateOfPageOrGlobalState(context);
     if (usedState) {
       // The node that has used the state so far may be unmounted before the new one is mounted.
@@ -120,7 +120,7 @@ export class ContextDataStore {
     };
   }
 
-  /** Restores the entries that were set together with a control, because the control is mounted again. */
+  /** Called when a control is mounted again. Restores the entries that the control's edit had set in removed states. */
   restoreRemovedEntriesSetBy(edit: Edit): void {
     const entries = this.removedEntriesByEdit.get(edit);
     if (!entries) return;
@@ -173,30 +173,21 @@ export class ContextDataStore {
     return usage;
   }
 
-  /** Called when the last node of this page that uses a state is unmounted. */
+  /** Called when the last node of this page that uses a state is unmounted. Keeps the shopper's entries for later. */
   private endUsage(usage: Usage): void {
     const { state } = usage;
-    const belongsToThisPage = state.hasValuesOfOwnPage && !state.isGlobal;
-    if (belongsToThisPage) {
+    if (state.hasValuesOfOwnPage && !state.isGlobal) {
       this.endedIds.add(state.id);
       this.keepEntriesSetByControls(state.entriesSetByUser);
     }
     // Another node takes over the state, such as the next product in the same row. All values that it declares count as
     // new.
     if (this.reservedStates.has(state)) state.forgetDeclaredValues();
-    // A global state is kept even when no node uses it.
-    if (!state.isGlobal || this.isUsedOnOtherPage(usage)) this.removeUsage(usage);
-  }
-
-  private isUsedOnOtherPage(usage: Usage): boolean {
-    return this.usagesOf(usage.state.id).some((other) => other !== usage && other.state === usage.state);
-  }
-
-  private removeUsage(usage: Usage): void {
-    const { id } = usage.state;
-    const otherUsages = this.usagesOf(id).filter((other) => other !== usage);
-    if (otherUsages.length > 0) this.usages.set(id, otherUsages);
-    else this.usages.delete(id);
+    const otherUsages = this.usagesOf(state.id).filter((other) => other !== usage);
+    // The last usage of a global state stays, because pages find the state by it even when no node uses the state.
+    if (state.isGlobal && !otherUsages.some((other) => other.state === state)) return;
+    if (otherUsages.length > 0) this.usages.set(state.id, otherUsages);
+    else this.usages.delete(state.id);
   }
 
   private keepEntriesSetByControls(entries: readonly EntrySetByUser[]): void {
@@ -206,7 +197,7 @@ export class ContextDataStore {
     }
   }
 
-  /** Creates the state of a node that is about to be mounted. If React discards the node, the state is forgotten. */
+  /** Creates a state with the shopper's earlier entries. If React discards the node, the state is forgotten. */
   private prepareStateUntilMounted(context: NodeContext): ContextState {
     const stateOfOtherPage = this.findWithoutCreating(context.id);
     const state = new ContextState(context, stateOfOtherPage, this.timeline);

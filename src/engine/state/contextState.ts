@@ -94,7 +94,7 @@ export class ContextState implements ValueHolder {
   }
 
   /**
-   * Sets the values that a node declares. If a declared value can't replace the shopper's value, it is stored, and
+   * Sets the values that a node declares. A declared value that can't replace the shopper's value is only stored. It is
    * shown if the backend refuses the shopper's value.
    */
   private applyStartValuesKeepingNewerOnes(context: NodeContext): void {
@@ -103,15 +103,20 @@ export class ContextState implements ValueHolder {
     const newValues = startValues.filter(([path, value]) => this.mayStartValueOverwrite(context, path, value));
     const hiddenValues = startValues.filter((startValue) => !newValues.includes(startValue));
     if (source) for (const [path, value] of hiddenValues) this.setRollBackValueAndRecalculate(path, value, source);
-    // While an order with the shopper's value is on its way, the declared value isn't stored yet. If the next document
-    // repeats that value, it still counts as new, and can replace the shopper's.
-    const decidedValues = startValues.filter(
-      ([path]) => !this.timeline.mayDocumentMissEarlierEdit(context, this.sourceOfEntry(path)),
-    );
-    for (const [path, value] of decidedValues) this.declaredValues.set(path, value);
+    this.noteDeclaredValues(context, startValues);
     // Two product pages may use the same id. From now on, this page no longer changes the values of the other one.
     if (newValues.length > 0) this.detachFromOtherPage();
     this.setAll(newValues, source);
+  }
+
+  /** Notes the values of a document, because a document that only repeats them later doesn't undo the shopper's edits. */
+  private noteDeclaredValues(context: NodeContext, startValues: readonly StartValue[]): void {
+    for (const [path, value] of startValues) {
+      // The document may have been written before the backend knew the shopper's edit. If the next document has the same
+      // value, the backend has kept this value in spite of the edit. So the value must still count as new then.
+      const mayMissEdit = this.timeline.mayDocumentMissEarlierEdit(context, this.sourceOfEntry(path));
+      if (!mayMissEdit) this.declaredValues.set(path, value);
+    }
   }
 
   private mayStartValueOverwrite(context: NodeContext, path: string, value: unknown): boolean {
@@ -233,8 +238,8 @@ export class ContextState implements ValueHolder {
   }
 
   /**
-   * Stores a value from a response that doesn't reflect the shopper's latest edit. It is shown only if that edit is
-   * refused.
+   * Stores a value from a response that doesn't reflect the shopper's latest edit. The value is shown only if that edit
+   * is refused. If observers have calculated the current value, they run again.
    */
   setRollBackValueAndRecalculate(path: string, value: unknown, source: Source): void {
     const { entries } = this.shared;
@@ -243,16 +248,9 @@ export class ContextState implements ValueHolder {
     entries.set(path, withNewRollBackValue(current, value, source));
     this.entriesWithNewRollBackValue.add(path);
     const isCalculated = current.source instanceof Edit && current.source.cascadeDepth > 0;
-    if (isCalculated) this.calculateAgainUnlessEqual(path, value);
-  }
-
-  /**
-   * Runs the observers that have calculated an entry again, because a new document may have changed a price in their
-   * formula. `valueInDocument` is the result that the backend has calculated.
-   */
-  private calculateAgainUnlessEqual(path: string, valueInDocument: unknown): void {
-    // Observers run if an entry differs from its previous value. So they run if the two results differ.
-    this.notify(new Map([[path, valueInDocument]]));
+    // The response may have changed a price in the formula. Observers run if an entry differs from its previous value.
+    // Here that is the backend's result, so they only run if their own result differs from it.
+    if (isCalculated) this.notify(new Map([[path, value]]));
   }
 
   /**

@@ -60,47 +60,13 @@ export class ScheduledObserverRuns {
   }
 }
 
-/** The changes of a state since its observers last ran. */
-interface PendingChanges {
-  /** The entries that have changed, with their values from before. */
-  readonly previousValues: Map<string, unknown>;
-  /**
-   * Of all these changes, the one with the fewest observer runs behind it. A change by the shopper has none, so it takes
-   * precedence over changes by observers.
-   */
-  cause: Source | undefined;
-}
-
 /**
  * Runs a node's observers after changes of its state, at most once per frame. Every change runs all observers whose
- * path exists in the state, not only those of the changed entry. While another page covers this one, observers wait.
- * When this page is visible again, they run if a value differs from before. Observers that keep triggering each other
- * are reported once, and wait for a change from elsewhere. Returns a function that stops observing.
+ * path exists in the state, not only those of the changed entry. Returns a function that stops observing.
  */
-export function runObserversOnChange({ state, observers, page, runs, run, report }: Observation): () => void {
-  let pending: PendingChanges | undefined;
-  let isCycleReported = false;
-
-  const runIfChanged = () => {
-    const changes = pending;
-    pending = undefined;
-    if (!changes || !differsFrom(state, changes.previousValues)) return;
-    const edit = new Edit(cascadeDepthOf(changes.cause) + 1, undefined, changes.cause);
-    if (edit.cascadeDepth <= maxCascadeDepth) {
-      const triggered = observers().filter(({ pathToListen }) => state.has(pathToListen));
-      return run(triggered, edit);
-    }
-    if (!isCycleReported) report(new Error(cycleMessage));
-    isCycleReported = true;
-  };
-  const scheduleUnlessCovered = () => {
-    if (pending && !page.isCoveredByOtherPage) runs.scheduleForNextFrame(runIfChanged);
-  };
-  const noteChange = (changed: ReadonlyMap<string, unknown>) => {
-    pending ??= { previousValues: new Map(), cause: state.sourceOfLatestChange };
-    addChange(pending, changed, state.sourceOfLatestChange);
-    scheduleUnlessCovered();
-  };
+export function runObserversOnChange(observation: Observation): () => void {
+  const { state, page, runs } = observation;
+  const { noteChange, scheduleUnlessCovered, runIfChanged } = new ObserverTrigger(observation);
   const unsubscribe = combineCleanups([state.subscribeToAllEntries(noteChange), page.subscribe(scheduleUnlessCovered)]);
   return () => {
     unsubscribe();
@@ -108,15 +74,67 @@ export function runObserversOnChange({ state, observers, page, runs, run, report
   };
 }
 
-/** Whether any of the entries has another value than before. An entry may have changed back in the meantime. */
-function differsFrom(state: ContextState, previousValues: ReadonlyMap<string, unknown>): boolean {
-  return [...previousValues].some(([path, value]) => !Object.is(state.get(path), value));
+/** The changes of a state since its observers last ran. */
+interface PendingChanges {
+  /** The entries that have changed, with their values from before. */
+  readonly previousValues: ReadonlyMap<string, unknown>;
+  /**
+   * Of all these changes, the one with the fewest observer runs behind it. A change by the shopper has none, so it takes
+   * precedence over changes by observers.
+   */
+  readonly cause: Source | undefined;
+}
+
+/** Decides when the observers of a node run. */
+class ObserverTrigger {
+  private pending: PendingChanges | undefined;
+  private isCycleReported = false;
+
+  constructor(private readonly observation: Observation) {}
+
+  readonly noteChange = (changed: ReadonlyMap<string, unknown>): void => {
+    this.pending = mergeChanges(this.pending, {
+      previousValues: changed,
+      cause: this.observation.state.sourceOfLatestChange,
+    });
+    this.scheduleUnlessCovered();
+  };
+
+  /** While another page covers this one, observers wait. They are scheduled when this page is visible again. */
+  readonly scheduleUnlessCovered = (): void => {
+    const { page, runs } = this.observation;
+    if (this.pending && !page.isCoveredByOtherPage) runs.scheduleForNextFrame(this.runIfChanged);
+  };
+
+  readonly runIfChanged = (): Promise<void> | void => {
+    const { pending } = this;
+    this.pending = undefined;
+    // The entries may have changed back in the meantime.
+    const isChanged = ([path, value]: [string, unknown]) => !Object.is(this.observation.state.get(path), value);
+    if (pending && [...pending.previousValues].some(isChanged)) return this.runUnlessInCycle(pending.cause);
+  };
+
+  /** Observers that keep triggering each other are reported once, and wait for a change from elsewhere. */
+  private runUnlessInCycle(cause: Source | undefined): Promise<void> | void {
+    const { state, observers, run, report } = this.observation;
+    const edit = new Edit(cascadeDepthOf(cause) + 1, undefined, cause);
+    if (edit.cascadeDepth <= maxCascadeDepth)
+      return run(
+        observers().filter(({ pathToListen }) => state.has(pathToListen)),
+        edit,
+      );
+    if (!this.isCycleReported) report(new Error(cycleMessage));
+    this.isCycleReported = true;
+  }
 }
 
 /** Of several changes to the same entry, the value from before the first one is kept. */
-function addChange(pending: PendingChanges, changed: ReadonlyMap<string, unknown>, cause: Source | undefined): void {
-  for (const [path, value] of changed) if (!pending.previousValues.has(path)) pending.previousValues.set(path, value);
-  if (cascadeDepthOf(cause) < cascadeDepthOf(pending.cause)) pending.cause = cause;
+function mergeChanges(earlier: PendingChanges | undefined, later: PendingChanges): PendingChanges {
+  if (!earlier) return later;
+  return {
+    previousValues: new Map([...later.previousValues, ...earlier.previousValues]),
+    cause: cascadeDepthOf(later.cause) < cascadeDepthOf(earlier.cause) ? later.cause : earlier.cause,
+  };
 }
 
 /** Returns how many runs of observers have led to a change. */

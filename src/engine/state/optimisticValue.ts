@@ -13,9 +13,9 @@ export interface OptimisticValue<T = unknown> {
 }
 
 /**
- * Whether a document with `value` brings nothing new. `declared` has the value of the document before, and its
- * `rollBackTo` chain the values that the shopper had set. Example: the response to choosing Monday arrives after the
- * shopper has gone on to Tuesday.
+ * Whether a value in a document is nothing new. Example: the response to choosing Monday arrives after the shopper has
+ * gone on to Tuesday. `declared` is the value of the previous document. Its `rollBackTo` chain has the values that the
+ * shopper had set.
  */
 export function isDeclaredOrSetByUser(declared: OptimisticValue, value: unknown): boolean {
   return deepEqual(declared.value, value) || wasSetByUser(declared.rollBackTo, value);
@@ -44,13 +44,12 @@ function findValueBefore<T>(edit: Edit, current: OptimisticValue<T> | undefined)
   if (!current || current.source === edit) return current?.rollBackTo;
   const earlier = findLatestUnrefusedValue(current);
   if (!(earlier.source instanceof Edit)) return earlier;
-  const { isReplacedWithoutOwnCall, sentIn, mayStillFail } = earlier.source;
-  // If the control got a newer value before the earlier one was sent, the earlier value isn't kept for a rollback.
-  // Example: a slider passes $5 on its way to $8. If $8 is refused, the slider returns to the value before $5. But if
-  // an order has included the $5, that value is kept, because the next document may contain it.
-  if (isReplacedWithoutOwnCall) return sentIn ? earlier : findValueBefore(edit, earlier.rollBackTo);
-  // An accepted value can't be refused any more, so the values before it aren't needed.
-  return mayStillFail ? earlier : { value: earlier.value, source: earlier.source };
+  const { value, source, rollBackTo } = earlier;
+  // A slider passes $5 on its way to $8. If $8 is refused, the slider returns to the value before $5.
+  if (source.isReplacedUnsent) return findValueBefore(edit, rollBackTo);
+  // Once the backend has responded, the value can't be refused any more, so the values before it aren't needed.
+  const isUnanswered = source.sentIn !== undefined && source.sentIn.result === undefined;
+  return source.mayStillFail || isUnanswered ? earlier : { value, source };
 }
 
 /**
@@ -74,12 +73,9 @@ export function findLatestUnrefusedValue<T>(current: OptimisticValue<T>): Optimi
   return hasFailed ? findLastSentValue(current) : current;
 }
 
-/**
- * Returns the latest value that wasn't refused. Skips values that were replaced by a newer one before they got a
- * request of their own.
- */
+/** Returns the latest value that wasn't refused. Skips values that were replaced by a newer one before they were sent. */
 function findLastSentValue<T>(current: OptimisticValue<T>): OptimisticValue<T> {
   const { source, rollBackTo } = current;
-  const isSkipped = source instanceof Edit && (source.hasFailed || source.isReplacedWithoutOwnCall);
+  const isSkipped = source instanceof Edit && (source.hasFailed || source.isReplacedUnsent);
   return isSkipped && rollBackTo ? findLastSentValue(rollBackTo) : current;
 }

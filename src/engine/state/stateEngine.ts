@@ -63,8 +63,8 @@ export class StateEngine {
   }
 
   /**
-   * Evaluates a condition and stores the result as a variable. Returns undefined if the state or its entry doesn't
-   * exist; then neither branch of the condition runs.
+   * Evaluates a condition and stores the result as a variable, so that later steps of the action can use it. Returns
+   * undefined if the state or its entry doesn't exist. Neither branch of the condition runs then.
    */
   evaluateConditionIntoVariables(condition: LogicCondition | LogicReaction, variables: Variables): boolean | undefined {
     const { operation, additionalOperations, path = '', value } = condition;
@@ -75,7 +75,7 @@ export class StateEngine {
     const state = this.findStateWithEntry(condition);
     if (!state) return undefined;
     const current = state.get(path);
-    // Without an operation, a boolean entry itself is the result. Such a result isn't stored.
+    // Without an operation, a boolean entry itself is the result. It needs no variable: "[path:name]" already stands for it.
     if (!operation && typeof current === 'boolean') return current;
     return compareAndStore(condition, current, resolveOperand(value, variables, state), variables);
   }

@@ -112,11 +112,11 @@ export class Edit {
   }
 
   /**
-   * Whether the control got a newer value before a request was made for this edit. Example: a slider passes $5 on its
-   * way to $8.
+   * Whether the control got a newer value before any request contained this edit. Example: a slider passes $5 on its way
+   * to $8.
    */
-  get isReplacedWithoutOwnCall(): boolean {
-    return this.isReplaced && !this.hasOwnCall && !this.isSearch;
+  get isReplacedUnsent(): boolean {
+    return this.isReplaced && !this.sentIn && !this.isSearch;
   }
 
   /** Called when a control stores the value of this edit. */
@@ -246,6 +246,10 @@ export class RoundTrip {
     return other instanceof Edit ? this.reflectsEdit(other) : this.isKnownToFollow(other);
   }
 
+  /**
+   * Compares this response with the request that has told the backend about the edit. The most specific request counts:
+   * one for this edit alone before one that only includes its value.
+   */
   private reflectsEdit(edit: Edit): boolean {
     const { isPostponed, ownCall, isSearch, partOf, includedIn, createdAt } = edit;
     if (isPostponed) return false;
@@ -262,7 +266,10 @@ export class RoundTrip {
     return createdAt < this.createdAt;
   }
 
-  /** Whether the backend wrote this response later, or with more knowledge, than the other one. */
+  /**
+   * Whether the backend is known to have written this response later, or with more knowledge, than the other one. Times
+   * are only compared where nothing better is known.
+   */
   private isKnownToFollow(other: RoundTrip): boolean {
     // Of two searches, the one that the shopper started later wins, even if the earlier search was repeated since.
     if (this.searchedAt && other.searchedAt && this.searchedAt !== other.searchedAt)
@@ -271,17 +278,10 @@ export class RoundTrip {
     if (this.batch && this.batch === other.batch) return this.createdAt > other.createdAt;
     // The backend is only known to have made a change once it has responded to that change.
     if (other.isChange) return other.answeredAt !== undefined && other.answeredAt < this.sentAt;
+    if (this.sentAt > other.sentAt) return true;
     // Example: "Add" is sent at 0 ms, and a search at 100 ms. The response to "Add" contains the new product, but the
-    // results of the search may not, although they were requested later.
-    return this.sentAt > other.sentAt || this.mayBeMissingIn(other);
-  }
-
-  /**
-   * Whether this change had no response yet when the other request was sent, so that the other response may be missing
-   * the change. Always false if the other request loads a whole page: a page that is missing a change is requested
-   * again anyway.
-   */
-  private mayBeMissingIn(other: RoundTrip): boolean {
+    // results of the search may not, although they were requested later. A whole page wins nevertheless, because it is
+    // requested again if it is missing a change.
     return !other.isPageLoad && this.answeredAt !== undefined && this.answeredAt > other.sentAt;
   }
 
@@ -299,7 +299,7 @@ interface OutdatedPeriod {
   /** When the old value appeared on the screen. */
   readonly visibleSince: number;
   /** When the shopper must have noticed the new value. Infinite until then. */
-  readonly noticedAt: number;
+  noticedAt: number;
 }
 
 /** Where a value comes from: an edit, or the response to a request. */
@@ -367,13 +367,10 @@ export class Timeline {
       (other) => other.visibleSince < visibleSince || other.noticedAt > noticedAt,
     );
     this.outdatedPeriods = [...otherPeriods, period];
-    if (noticedAt === Number.POSITIVE_INFINITY) void delay(reactionTimeMs).then(() => this.endOutdatedPeriod(period));
-  }
-
-  /** Called when the shopper must have noticed the new value. Orders that are pressed from now on are sent. */
-  private endOutdatedPeriod(period: OutdatedPeriod): void {
-    const endedPeriod = { ...period, noticedAt: ++latestLogicalTime };
-    this.outdatedPeriods = this.outdatedPeriods.map((other) => (other === period ? endedPeriod : other));
+    if (noticedAt !== Number.POSITIVE_INFINITY) return;
+    void delay(reactionTimeMs).then(() => {
+      period.noticedAt = ++latestLogicalTime;
+    });
   }
 
   /**

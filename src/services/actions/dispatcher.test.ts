@@ -467,7 +467,7 @@ test('changes the value in all states whose id begins with the prefix', async ()
   const { states } = app.engine;
   for (const id of ['row-1', 'row-2', 'other']) {
     const context = { id, contextData: [{ path: 'open', value: 'no' }], keepState: true };
-    states.keepStateWhileMounted(states.getOrCreate(context));
+    states.keepStateWhileMounted(states.getOrCreateForNextNode(context));
   }
   const change = { contextIdPrefix: 'row-', path: 'open', value: 'yes', type: 'x', args: 'no json' };
   await app.run('action:event_change_reaction_values', change);
