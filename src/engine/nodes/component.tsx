@@ -153,7 +153,7 @@ class LiveRecord implements PropertySource {
       // Components also run actions without a tap, for example when they become visible. Such a request includes the
       // values of the form, but doesn't submit the form.
       const isAutomatic = isRunningAutomaticAction();
-      if (isAutomatic) this.scope.form.addValuesIfSendable();
+      if (isAutomatic) this.scope.form.addValuesAndFindInvalidFields();
       return this.scope.run(action, {
         contextId: this.record.context?.id,
         control: this.control,

@@ -50,7 +50,7 @@ interface AnsweredPage {
   reloadQuietly(): void;
 }
 
-/** After this many responses without a page an error page is shown, even if the backend asks to try once more. */
+/** After this many responses without a page, the app shows an error page, even if the backend asks it to try again. */
 const maxEmptyAnswers = 3;
 
 /** Applies the responses to a page's requests, without overwriting newer changes of the page. */
@@ -70,44 +70,37 @@ export class PageAnswers {
    * second tap on it must not send another order.
    */
   async applyAnswerAndWaitUntilDrawn(entry: QueueEntry): Promise<void> {
-    const { content, placeholder } = this.page;
-    const { answer, roundTrip } = entry;
+    const { page } = this;
+    const { answer, call, roundTrip } = entry;
     const wasSent = answer !== undefined;
-    if (!wasSent) return placeholder.removeSoonUnlessNeeded();
+    if (!wasSent) return page.placeholder.removeSoonUnlessNeeded();
     await this.applyAnswer(entry, answer).catch((error) => this.options.report({ type: 'page', error }));
-    await content.waitUntilDrawn(roundTrip);
-    reloadIfNewValuesAreHidden(this.page);
+    await page.content.waitUntilDrawn(roundTrip);
+    if (page.isUpToDate && mayTotalBeOutdated(page)) page.reloadQuietly();
     // The shopper needs a moment to read the result. Until then, another tap counts as part of the same order.
     const hasNews = answer.outcome !== 'done' || answer.message || answer.overlayMessage;
-    if (entry.call.role === 'order' && hasNews) await delay(reactionTimeMs);
+    if (call.role === 'order' && hasNews) await delay(reactionTimeMs);
   }
 
-  /**
-   * Applies a response to the page and the app. A failed request is rolled back first, because its response may replace
-   * the same states and nodes.
-   */
+  /** Applies a response to the page's data, to the screen and to the rest of the app. */
   private async applyAnswer(entry: QueueEntry, answer: ActionResult): Promise<void> {
     const { page } = this;
-    const { call, roundTrip } = entry;
-    page.scope.timeline.setLatestAnswer(roundTrip);
+    page.scope.timeline.setLatestAnswer(entry.roundTrip);
     page.loads.updateFreshnessAfterAnswer(entry);
-    // Other pages may share the states, so they change even if this page is closed.
+    // Other pages may share the states, so the states change even if this page is closed.
     this.applyReactionsAndRollBackIfFailed(entry, answer);
     if (page.isClosed) return this.applyRestOfResultForClosedPage(answer, createCallToReport(entry));
-    if (mustRollBack(call, answer)) page.content.rollBackNodes(call.partialUpdates, roundTrip);
     page.refetcher.noteFailedPartOrSearchResult(entry, answer);
     if (mayLeavePageOutdated(entry, answer)) page.reloadQuietly();
-    // The shopper has searched for something else since, so the results of this search aren't shown.
-    if (entry.isReplaced) return page.placeholder.removeSoonUnlessNeeded();
-    await this.applyResultToPageAndApp(this.omitUselessParts(answer, entry), entry);
-    // The response may have closed the page.
-    if (page.isClosed) return;
+    // If the shopper has searched for something else since, the results of this search aren't shown.
+    if (!entry.isReplaced)
+      await this.showResultAndScheduleActions(this.omitConfusingOrEmptyParts(answer, entry), entry);
     page.placeholder.removeSoonUnlessNeeded();
     this.showErrorPageIfNothingElseComes(answer);
   }
 
   /** Draws a response, and does everything else that it asks for. Resolves when the page that it opens is visible. */
-  private applyResultToPageAndApp(result: ActionResult, entry: QueueEntry): Promise<void> {
+  private showResultAndScheduleActions(result: ActionResult, entry: QueueEntry): Promise<void> {
     const { postponedActions, refetcher } = this.page;
     postponedActions.addActionsForEvents(result);
     this.showPageOrReplaceNodes(result, entry);
@@ -116,17 +109,21 @@ export class PageAnswers {
     return this.applyResultBeyondPage(result, createCallToReport(entry));
   }
 
-  /** Applies the response to the page's states. If the request has failed, its own changes are rolled back. */
+  /**
+   * Applies the response to the page's states. If the request has failed, its own changes of states and nodes are rolled
+   * back.
+   */
   private applyReactionsAndRollBackIfFailed({ call, roundTrip, needsRetry }: QueueEntry, answer: ActionResult): void {
-    const { engine } = this.page;
+    const { content, engine } = this.page;
     engine.applyEachBindingOrReport(answer.reactions, roundTrip);
     if (!mustRollBack(call, answer)) return;
     if (roles[call.role].changeBy && !needsRetry) call.edit?.rollBack();
     engine.applyEachBindingOrReport(call.reactions, roundTrip);
+    content.rollBackNodes(call.partialUpdates, roundTrip);
   }
 
   /** Returns the response without the parts that would confuse the shopper or leave the page empty. */
-  private omitUselessParts(answer: ActionResult, { call, hasNewerSearch }: QueueEntry): ActionResult {
+  private omitConfusingOrEmptyParts(answer: ActionResult, { call, hasNewerSearch }: QueueEntry): ActionResult {
     const { render, partialUpdates, outcome } = answer;
     // If the shopper has searched for something else since, or if the page repeats a search by itself, only the nodes
     // of the response are used. Its message would confuse the shopper.
@@ -149,15 +146,18 @@ export class PageAnswers {
       content.replaceNodes(partialUpdates, entry.roundTrip);
       return;
     }
-    // Without a connection, a stored page takes the place of the whole page, and not only of its next part.
+    // Without a connection, the response is a stored page. It replaces the whole page, even if only the next part was
+    // requested.
     if (entry.call.loadMore && !offline) content.appendUnlessPageChanged(render, entry.roundTrip);
-    else this.showPageUnlessOutdated(render, result, entry);
-    // The page is visible even while the app still does what else the response asks for.
+    else this.showPageIfNewer(render, result, entry);
+    // The shopper may have changed something on another page while this one was loading.
+    if (this.page.mustReloadForOtherPages) this.page.reloadQuietly();
+    // The new page is visible now, even if the app is still carrying out the rest of the response.
     placeholder.removeSoonUnlessNeeded();
   }
 
   /** Shows a document as the page, unless the page on the screen was requested later. */
-  private showPageUnlessOutdated(
+  private showPageIfNewer(
     document: JsonMap,
     { offline, outdated, outcome, cacheKey }: ActionResult,
     { call, roundTrip, unansweredBefore }: QueueEntry,
@@ -167,9 +167,6 @@ export class PageAnswers {
     const mayMissChanges = offline || outdated || unansweredBefore.length > 0;
     page.loads.updateFreshnessAfterPageShown(roundTrip, mayMissChanges);
     this.cacheKey = cacheKey;
-    // If the shopper has changed something on another page while this one was loading, this page doesn't show the
-    // change yet.
-    if (page.mustReloadForOtherPages) page.reloadQuietly();
     // A stored page or an error page is only temporary, so even an older response may replace it.
     const standsIn = offline || (outcome !== 'done' && !roles[call.role].changeBy);
     page.content.showIfDifferentOrOutdated(document, standsIn ? undefined : roundTrip);
@@ -196,8 +193,8 @@ export class PageAnswers {
    * longer open a page.
    */
   private applyRestOfResultForClosedPage(result: ActionResult, call: ActionCall): Promise<void> {
-    // Timed actions stop when the page closes, so they are removed from the response. If nothing else is left, as after
-    // the end of a session, the app reports a general failure.
+    // Timed actions stop when the page closes, so they are removed from the response. If that leaves the response empty,
+    // for example because the session has ended, the app reports a general failure.
     if (roles[call.role].changeBy === 'shopper') return this.applyResultBeyondPage({ ...result, pollings: [] }, call);
     const { message, overlayMessage, invalidateStack } = result;
     const rest = { ...emptyResult, message, overlayMessage, invalidateStack };
@@ -206,9 +203,9 @@ export class PageAnswers {
 
   /** Shows an error page if the response has left the screen empty, and no other request can bring a page. */
   private showErrorPageIfNothingElseComes(answer: ActionResult): void {
-    const { content, pendingCalls, postponedActions } = this.page;
-    // A page that is covered by another one loads again when the shopper returns.
-    if (content.latestPage || content.isCoveredByOtherPage || pendingCalls.length > 0) return;
+    const { content, isClosed, pendingCalls, postponedActions } = this.page;
+    // The response may have closed the page. A page that is covered by another one loads again when the shopper returns.
+    if (isClosed || content.latestPage || content.isCoveredByOtherPage || pendingCalls.length > 0) return;
     this.emptyAnswerCount++;
     // The response may have scheduled another attempt to load the page.
     const willTryAgain = postponedActions.hasTimedActions && this.emptyAnswerCount <= maxEmptyAnswers;
@@ -232,12 +229,11 @@ export function changesPage({ render, partialUpdates, reactions }: ActionResult)
 }
 
 /**
- * Reloads the page if a state may contain a new price next to a total that was calculated from the old price. The reload
- * makes them match.
+ * Whether the page may show a new price next to a total that was calculated from the old price, because a state keeps
+ * the shopper's values until the backend confirms them.
  */
-function reloadIfNewValuesAreHidden(page: AnsweredPage): void {
-  const hidesNewValues = page.scope.states.localStatesOfThisPage.some((state) => state.hidesValuesBehindSettledEdits);
-  if (page.isUpToDate && hidesNewValues) page.reloadQuietly();
+function mayTotalBeOutdated({ scope }: AnsweredPage): boolean {
+  return scope.states.localStatesOfThisPage.some((state) => state.hidesValuesBehindSettledEdits);
 }
 
 /** Whether a document has anything to show. If it doesn't, the error is reported, and the previous page stays. */
@@ -257,8 +253,8 @@ function mustRollBack({ role }: ActionCall, answer: ActionResult): boolean {
 }
 
 /**
- * Returns the call with which the app reports a failure. If the request was repeated because it got lost, the shopper has
- * already read that, so the second failure is reported like that of an automatic request: not at all.
+ * Returns the call to use for reporting a failure. If a lost request was repeated and got lost again, the shopper has
+ * already read a message about it, so the role "notice" keeps the second failure silent.
  */
 function createCallToReport({ call, isRetry, needsRetry }: QueueEntry): ActionCall {
   return isRetry && needsRetry ? { ...call, role: 'notice' } : call;
@@ -274,7 +270,6 @@ function mayLeavePageOutdated({ call, isRetry, needsRetry }: QueueEntry, answer:
   if (answer.outcome === 'done') return false;
   // The backend may have made the change, although the app got no usable response.
   if (mayHaveSucceeded(answer)) return true;
-  // A total on the page may have been calculated with the refused choice or amount. Usually the response to a refusal
-  // brings the right total.
+  // The page may still show a total that includes the refused choice or amount, unless the refusal came with a new total.
   return roles[call.role].blocksOrdersWhenFailed === true && !changesPage(answer);
 }

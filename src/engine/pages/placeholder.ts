@@ -64,7 +64,7 @@ export class Placeholder {
    * to the page.
    */
   removeSoonUnlessNeeded(): void {
-    if (!this.shown || this.isNeeded(this.shown)) return;
+    if (!this.shown || this.mustStay(this.shown)) return;
     this.cancelRemoval();
     const remainingMs = this.shown.minShownUntil - performance.now();
     if (remainingMs > 0) {
@@ -75,9 +75,9 @@ export class Placeholder {
     this.content.removePlaceholder();
   }
 
-  private isNeeded({ entry }: ShownPlaceholder): boolean {
+  private mustStay({ entry }: ShownPlaceholder): boolean {
     const { latestPage, isCoveredByOtherPage } = this.content;
-    // There is nothing else to show.
+    // Without a page, the placeholder is the only thing to show.
     if (!latestPage) return true;
     // The shopper has been taken to another page, which may still be sliding in above the placeholder.
     if (isCoveredByOtherPage) return true;

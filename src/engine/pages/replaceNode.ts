@@ -59,8 +59,8 @@ const propertiesFromTheEnd = ['floatingActionButton', 'bottomBar', 'body', 'appB
 const topBars: ReadonlySet<unknown> = new Set(['topNavigation', 'topNavigationBackgroundSliver']);
 
 /**
- * Replaces the last node with the id in a part of a page. Returns the same object if the part doesn't contain such a
- * node.
+ * Replaces the last node in a part of a page that has the id of `replacement`. Returns the same object if there is no
+ * such node.
  */
 function replaceIn<V>(part: V, replacement: NodeReplacement, templates: readonly StoredTemplate[]): V {
   if (typeof part !== 'object' || part === null) return part;
@@ -83,26 +83,25 @@ function replaceInList(
   return list;
 }
 
+/** If several nodes have the id, the innermost one in the last property is replaced. */
 function replaceInMap(map: JsonMap, replacement: NodeReplacement, templates: readonly StoredTemplate[]): JsonMap {
-  let changed = isMap(map.template)
-    ? changeTemplateCopies(templates, map, (copy) => replaceIn(copy, replacement, templates))
-    : map;
+  let changed = map;
   // Pages have thousands of objects. `Object.keys` would create an array for each of them, which takes longer than all
   // other work here.
   for (const key in map) {
     const inner = map[key];
     const changedInner = mayContainDrawnNodes(key, inner) ? replaceIn(inner, replacement, templates) : inner;
-    // If several properties contain a node with the id, only the node in the last one is replaced. So the copy is made
-    // from `map`, without the earlier replacement.
+    // The change of an earlier property is dropped, because only the node in the last property is replaced.
     if (changedInner !== inner) changed = { ...map, [key]: changedInner };
   }
-  // Of a node and a node inside it with the same id, the inner one is replaced.
+  if (changed === map && isMap(map.template))
+    changed = changeTemplateCopies(templates, map, (copy) => replaceIn(copy, replacement, templates));
   return changed === map && isNodeWithId(map, replacement.targetNodeId) ? replacement.widget : changed;
 }
 
 /**
- * Whether a property of a document may contain nodes that are drawn. Nodes that an action will put into the page aren't
- * on it yet. The content of `template` is only drawn as part of its copies, which are searched instead.
+ * Whether a property of a document may contain nodes that are on the screen. Nodes that an action adds later don't count.
+ * Neither does `template`: only its copies are drawn, and these are searched separately.
  */
 function mayContainDrawnNodes(property: string, value: unknown): boolean {
   return typeof value === 'object' && property !== 'template' && !nodesOfActions.has(property);
