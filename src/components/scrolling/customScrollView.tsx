@@ -6,7 +6,7 @@ import { NodeList, NodeView } from '../../engine/nodes/NodeView';
 import { header, nodes } from '../../engine/nodes/node';
 import { PullToRefresh } from '../../engine/pages/PullToRefresh';
 import { trackPullGesture } from '../../engine/pages/trackPullGesture';
-import { useTakeOverPullToRefresh } from '../../engine/pages/usePullToRefresh';
+import { useMovePullToRefreshHere } from '../../engine/pages/usePullToRefresh';
 import { boolean, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { Scroller } from './Scroller';
@@ -41,7 +41,7 @@ const CustomScrollViewLegacyProperties = record('CustomScrollViewLegacyPropertie
 export const customScrollView = component(
   CustomScrollViewDefinition,
   ({ children, shrink, semanticLabel, ...properties }, self) => {
-    const pullToRefresh = useTakeOverPullToRefresh();
+    const pullToRefresh = useMovePullToRefreshHere();
     const physics = pullToRefresh ? 'bouncingWithAlways' : properties.physics;
     // A "sliverRefreshIndicator" among the children already lets shoppers pull down the view.
     const needsPullControl =

@@ -4,7 +4,7 @@ import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { PullToRefreshControl } from '../../engine/pages/PullToRefresh';
-import { useTakeOverPullToRefresh } from '../../engine/pages/usePullToRefresh';
+import { useMovePullToRefreshHere } from '../../engine/pages/usePullToRefresh';
 import { delay } from '../../platform/timeLimits';
 import { requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
@@ -30,7 +30,7 @@ const SliverRefreshIndicatorDefinition = record('SliverRefreshIndicatorDefinitio
 export const sliverRefreshIndicator = component(
   SliverRefreshIndicatorDefinition,
   ({ child, onRefresh, refreshTriggerPullDistance, refreshIndicatorExtent, delayMs }, self) => {
-    const page = useTakeOverPullToRefresh();
+    const page = useMovePullToRefreshHere();
     const refresh = async () => {
       if (!onRefresh && page) return page.onRefresh();
       await delay(delayMs);

@@ -14,13 +14,13 @@ interface Props {
    */
   readonly side?: 'start' | 'end';
   readonly onChange?: ((isOpen: boolean) => void) | undefined;
-  /** The button that opens the drawer for shoppers who can't swipe. Default: a button of its own. */
+  /** The button that opens the drawer for shoppers who can't swipe. By default, the drawer draws a button itself. */
   readonly opener?: RefObject<HTMLButtonElement | null> | undefined;
 }
 
 /**
- * A panel that slides in from a side of its parent element. A swipe from that edge opens it. A tap beside the drawer
- * and the back button close it.
+ * A panel that slides in from a side of its parent element. A swipe from that edge opens the drawer. A tap outside the
+ * drawer closes it, and so does the back button.
  */
 export function Drawer({ node, side = 'start', onChange, ...props }: Props): ReactNode {
   const ownOpener = useRef<HTMLButtonElement>(null);

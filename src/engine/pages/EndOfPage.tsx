@@ -1,13 +1,4 @@
-import {
-  type ReactNode,
-  type RefObject,
-  useEffect,
-  useEffectEvent,
-  useLayoutEffect,
-  useReducer,
-  useRef,
-  useState,
-} from 'react';
+import { type ReactNode, type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { NodeView } from '../nodes/NodeView';
 import { NodeDefinition } from '../nodes/node';
 import type { ShownPage } from '../nodes/nodeScope';
@@ -25,26 +16,17 @@ const spinner = NodeDefinition.read({ type: 'loadingSpinner' });
  */
 export function EndOfPage({ page, onNear }: { page: PageScaffold; onNear: ShownPage['loadMore'] }): ReactNode {
   const element = useRef<HTMLDivElement>(null);
-  /**
-   * The request for the next part. The spinner is visible while this is set: until the part has been added to the page,
-   * or, if the request failed and will be repeated, until a repetition succeeds.
-   */
+  /** The request for the next part. While it is set, the spinner is visible. It stays set if it has to be repeated. */
   const [request, setRequest] = useState<Promise<boolean>>();
-  /** Each new number makes the observer check again whether the element is near the visible part of the page. */
-  const [checkNumber, checkAgain] = useReducer((count: number) => count + 1, 0);
-  useNotifyWhenPushedDown(element, page.body, checkAgain);
-  const requestNextPart = useEffectEvent(() => {
-    const next = onNear(checkAgain);
-    setRequest(next);
-    void next.then((willBeRepeated) => {
-      if (!willBeRepeated) setRequest((latest) => (latest === next ? undefined : latest));
+  const checkAgain = useNotifyWhenNear(element, () => {
+    const newRequest = onNear(checkAgain);
+    setRequest(newRequest);
+    void newRequest.then((willBeRepeated) => {
+      // When this part has been drawn, the request for the part after it may have started already.
+      if (!willBeRepeated) setRequest((latest) => (latest === newRequest ? undefined : latest));
     });
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new observer reports at once whether the element is near
-  useEffect(
-    () => (element.current ? notifyWhenNear(element.current, () => requestNextPart()) : undefined),
-    [checkNumber],
-  );
+  useNotifyWhenPushedDown(element, page.body, checkAgain);
   return (
     <div
       ref={element}
@@ -57,18 +39,29 @@ export function EndOfPage({ page, onNear }: { page: PageScaffold; onNear: ShownP
 }
 
 /**
- * Calls `onNear` when the shopper is within half a screen of the element, so that the next part is there when they
- * arrive. Returns a function that ends this.
+ * Calls `onNear` when the shopper comes within half a screen of the element, so that the next part is there when they
+ * arrive. Returns a function that calls `onNear` again if the element is still that near.
  */
-function notifyWhenNear(element: Element, onNear: () => void): () => void {
-  const observer = new IntersectionObserver(
-    (entries) => {
-      if (entries.at(-1)?.isIntersecting) onNear();
-    },
-    { root: element.closest('main'), rootMargin: '50%' },
-  );
-  observer.observe(element);
-  return () => observer.disconnect();
+function useNotifyWhenNear(element: RefObject<HTMLElement | null>, onNear: () => void): () => void {
+  const observer = useRef<IntersectionObserver>(undefined);
+  const notify = useEffectEvent(onNear);
+  const checkAgain = () => {
+    if (!element.current) return;
+    // An observer always reports the current position of a newly observed element.
+    observer.current?.unobserve(element.current);
+    observer.current?.observe(element.current);
+  };
+  const startChecking = useEffectEvent(checkAgain);
+  useEffect(() => {
+    const options = { root: element.current?.closest('main'), rootMargin: '50%' };
+    const newObserver = new IntersectionObserver((entries) => {
+      if (entries.at(-1)?.isIntersecting) notify();
+    }, options);
+    observer.current = newObserver;
+    startChecking();
+    return () => newObserver.disconnect();
+  }, [element]);
+  return checkAgain;
 }
 
 /** Calls `onPushedDown` when a longer body has moved the element further down than ever before. */

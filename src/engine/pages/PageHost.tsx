@@ -152,7 +152,7 @@ function scrollToFraction(body: HTMLElement, fraction: number): void {
 function scrollToNodeAndFocusField(body: HTMLElement, scrollKey: string): void {
   const element = body.querySelector(`[data-testid="${CSS.escape(scrollKey)}"]`);
   element?.scrollIntoView();
-  // The node may also be a whole form. Then it is up to the shopper which field comes first.
+  // A field gets the focus only if the node contains no others. In a whole form, the shopper chooses where to start.
   const [field, ...others] = element?.querySelectorAll<HTMLElement>('input, textarea, button') ?? [];
   if (others.length === 0 && field?.matches(textFieldSelector)) field.focus({ preventScroll: true });
 }

@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useMemo, useState } from 'react';
 import { ThemeOverride } from '../../design/ThemeScope';
 import type { JsonMap } from '../../records/codecs';
 import { useNodeScope } from '../nodes/component';
+import type { NodeScope } from '../nodes/nodeScope';
 import { findLoadedPageThemeTable, startLoadingPageThemeTable } from './pageThemeTable';
 
 /**
@@ -10,19 +11,27 @@ import { findLoadedPageThemeTable, startLoadingPageThemeTable } from './pageThem
  */
 export function PageTheme({ theme, children }: { theme: JsonMap; children: ReactNode }): ReactNode {
   const { report } = useNodeScope();
-  /** Reads theme documents. Undefined until its code is loaded; the page then appears without its theme at first. */
-  const [table, setTable] = useState(findLoadedPageThemeTable);
-  useEffect(() => {
-    startLoadingPageThemeTable()?.loaded.then(
-      () => setTable(findLoadedPageThemeTable),
-      (loadError) => report({ type: 'page', error: loadError }),
-    );
-  }, [report]);
+  const table = useThemeTable(report);
   const { override, error } = useMemo(() => readTheme(theme, table), [theme, table]);
   useEffect(() => {
     if (error) report({ type: 'page', error });
   }, [error, report]);
   return <ThemeOverride {...override}>{children}</ThemeOverride>;
+}
+
+/**
+ * Returns the record type that reads theme documents. Undefined while its code is still loading: until then, the page is
+ * drawn without its theme.
+ */
+function useThemeTable(report: NodeScope['report']) {
+  const [table, setTable] = useState(() => findLoadedPageThemeTable());
+  useEffect(() => {
+    startLoadingPageThemeTable()?.loaded.then(
+      () => setTable(findLoadedPageThemeTable()),
+      (error) => report({ type: 'page', error }),
+    );
+  }, [report]);
+  return table;
 }
 
 function readTheme(theme: JsonMap, table: ReturnType<typeof findLoadedPageThemeTable>) {

@@ -1,4 +1,4 @@
-import { type ComponentProps, memo, type ReactNode, use, useMemo } from 'react';
+import { memo, type ReactNode, use, useMemo } from 'react';
 import { parseArgbToCss } from '../../design/colors';
 import { blurFocusedFieldUnless } from '../../platform/browserWindow';
 import { useNodeScope } from '../nodes/component';
@@ -13,7 +13,7 @@ import { PullToRefresh } from './PullToRefresh';
 import type { PageScaffold } from './pageScaffold';
 import { PageVersionContext } from './pageVersion';
 import { PictureQueue, PictureQueueContext } from './pictureQueue';
-import { PagePullContext, usePagePullToRefresh } from './usePullToRefresh';
+import { PagePullContext, usePullOfPage } from './usePullToRefresh';
 
 interface PageProps {
   readonly page: PageScaffold;
@@ -74,38 +74,41 @@ export const Page = memo(function Page({ page, ...bodyProps }: PageProps): React
 });
 
 function PageBody({ page, onEndNear, onPull, drawsAllNodes }: PageProps): ReactNode {
-  const { pull, isAtEdge } = usePagePullToRefresh(page, onPull);
-  const loadNextPart = page.loadMore && page.updatePageUrl !== '' ? onEndNear : undefined;
-  const hasSingleNode = page.body.length === 1 && !loadNextPart;
+  const { pull, isControlAtTop } = usePullOfPage(page, onPull);
   // A page that is scrolled when it opens needs all nodes above that position.
   const isScrolledAtFirst = drawsAllNodes || page.initialScrollPosition !== undefined;
   return (
-    <main className={bodyClass(page, hasSingleNode)} onTouchMove={({ target }) => blurFocusedFieldUnless(target)}>
-      {pull && isAtEdge && <PullToRefresh {...pull} />}
+    <main className={bodyClass(page)} onTouchMove={({ target }) => blurFocusedFieldUnless(target)}>
+      {pull && isControlAtTop && <PullToRefresh {...pull} />}
       <div className={css.content}>
         <ScreensAhead value={isScrolledAtFirst ? Number.POSITIVE_INFINITY : page.bodyCacheExtentMultiplier}>
           <PagePullContext value={pull}>
             <NodeList nodes={page.body} rowsClass={css.rows} grows={page.loadMore} />
           </PagePullContext>
         </ScreensAhead>
-        {loadNextPart ? (
-          <NextPart page={page} onNear={loadNextPart} />
-        ) : (
-          page.extendBody && <div className={css.extension} />
-        )}
+        <SpaceBelowNodes page={page} onEndNear={onEndNear} />
       </div>
     </main>
   );
 }
 
-/** The end of a page that loads in parts. It is mounted anew for each document, because its state belongs to the old one. */
-function NextPart(props: ComponentProps<typeof EndOfPage>): ReactNode {
-  return <EndOfPage key={use(PageVersionContext)} {...props} />;
+/** Loads the next part of a page that loads in parts. Other pages may have free space below the last node. */
+function SpaceBelowNodes({ page, onEndNear }: Pick<PageProps, 'page' | 'onEndNear'>): ReactNode {
+  const version = use(PageVersionContext);
+  // The key remounts the component for each new document, so that no state of the previous document is left.
+  if (loadsInParts(page) && onEndNear) return <EndOfPage key={version} page={page} onNear={onEndNear} />;
+  return page.extendBody && <div className={css.extension} />;
 }
 
-/** `hasSingleNode`: a page that doesn't scroll gives its whole height to a single node, and centres several nodes. */
-function bodyClass({ physics, safeTop }: PageScaffold, hasSingleNode: boolean): string {
+function loadsInParts({ loadMore, updatePageUrl }: PageScaffold): boolean {
+  return loadMore && updatePageUrl !== '';
+}
+
+/** A page that doesn't scroll gives its whole height to a single node, and centres several nodes. */
+function bodyClass(page: PageScaffold): string {
+  const { body, physics, safeTop } = page;
   const isStill = physics === 'never';
+  const hasSingleNode = body.length === 1 && !loadsInParts(page);
   const classes = [css.body, safeTop && css.safeTop, isStill && css.still, isStill && hasSingleNode && css.alone];
   return classes.filter(Boolean).join(' ');
 }

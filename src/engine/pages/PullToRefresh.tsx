@@ -41,9 +41,9 @@ export function PullToRefresh({ onRefresh, background, isForWholePage }: PullToR
 }
 
 interface ControlProps extends Pick<PullToRefreshProps, 'onRefresh' | 'isForWholePage'> {
-  /** Releasing the page refreshes it if the page was moved at least this far. */
+  /** How far the shopper must pull the page down so that releasing it starts a refresh. */
   readonly refreshAtPx: number;
-  /** How far down the page is held while it refreshes. Default: `refreshAtPx`. */
+  /** The distance by which the page stays pulled down while it refreshes. Default: `refreshAtPx`. */
   readonly refreshingOffsetPx?: number | undefined;
   readonly className?: string;
   readonly testId?: string | undefined;

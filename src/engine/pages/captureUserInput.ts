@@ -20,7 +20,7 @@ interface Input {
    * Whether the document gives the input its own parameter name. If so, every request of the page contains the input's
    * value.
    */
-  readonly isSentUnderOwnName: boolean;
+  readonly isSentUnderUniqueName: boolean;
 }
 
 /** A component that sets amounts, such as the "−" and "+" of a product. */
@@ -34,36 +34,36 @@ type Page = Pick<NodeScope, 'memory' | 'states' | 'inputValues'>;
 type IsWanted = (edit: Edit, input?: Input) => boolean;
 
 /**
- * Returns the shopper's input on a page, so that it can be restored after they have signed in again. Leaves out values
- * whose own request is pending or has failed, because nothing would send them again. Such values are kept only if every
- * later request contains them anyway.
+ * Returns the shopper's input on a page, so that it can be restored after a new sign-in. A value with a request of its
+ * own is left out while that request is pending or has failed, because nothing would send the value again. It is kept
+ * only if every later request contains it anyway.
  */
 export function captureRestorableUserInput(page: Page): SerializedUserInput {
   const { memory, states } = page;
-  // If this page never loaded, its input is what it took over from the previous page.
+  // A page that never loaded has no input of its own, only the input that was restored from the previous page.
   if (memory.restoredInput && memory.isEmpty && states.localStatesOfThisPage.length === 0)
     return serializeUserInput(memory.restoredInput);
   const canBeRestored = (edit: Edit, input?: Input) =>
-    !input || input.isSentUnderOwnName || !(edit.mayStillFail || edit.hasFailed);
+    !input || input.isSentUnderUniqueName || !(edit.mayStillFail || edit.hasFailed);
   return serializeUserInput(collectUserInput(page, canBeRestored));
 }
 
 /**
- * Returns what the shopper has set on a page and the backend hasn't confirmed yet. The next page with the same URL
- * shows these values. If a control in a tray has the same name as one on the page, only the newer of their values is
- * returned. A value from a tray is returned twice: for the tray, and for a control with the same name on the page.
+ * Returns the values that the shopper has set on a page and that the backend hasn't confirmed yet. The next page with the
+ * same URL shows these values.
  */
 export function findUnconfirmedUserInput(page: Page): UserInput {
   const { inputs, entries } = collectUserInput(page, ({ mayStillFail }) => mayStillFail);
-  const isInTray = ({ tray }: InputPlace) => Boolean(tray);
-  const hasNewerNamesake = (input: InputSetByUser) =>
-    inputs.some(
-      (other) =>
-        other.name === input.name && isInTray(other) !== isInTray(input) && other.edit.createdAt > input.edit.createdAt,
-    );
-  const latest = inputs.filter((input) => !hasNewerNamesake(input));
-  const copiesForPage = latest.filter(isInTray).map((input) => ({ ...input, tray: '' }));
+  const latest = inputs.filter((input) => !inputs.some((other) => isNewerNamesake(other, input)));
+  // A tray may set the same value as a control on the page, such as the delivery day. Both then show the newer value.
+  const copiesForPage = latest.filter(({ tray }) => tray).map((input) => ({ ...input, tray: '' }));
   return { inputs: [...latest, ...copiesForPage], entries };
+}
+
+/** Whether one of the inputs is on the page, the other has the same name in a tray, and `other` has the newer value. */
+function isNewerNamesake(other: InputSetByUser, { name, tray, edit }: InputSetByUser): boolean {
+  const isSameControl = other.name === name && Boolean(other.tray) !== Boolean(tray);
+  return isSameControl && other.edit.createdAt > edit.createdAt;
 }
 
 /**
@@ -74,15 +74,14 @@ export function findUnconfirmedUserInput(page: Page): UserInput {
  */
 function collectUserInput(page: Page, isWanted: IsWanted): UserInput {
   const inputs = collectInputs(page, isWanted);
+  const amounts = findAmounts(page.memory);
   const isSetByInput = ({ holders }: Edit) => inputs.some(({ holder }) => holders.has(holder));
   const entries = collectStateEntries(page, isWanted, isSetByInput);
-  const amounts = findAmounts(page.memory);
-  // It is unknown whether an entry was set by a quantity picker or by a button. If the shopper has changed amounts, all
-  // such entries are left out: restoring the amounts sets the entries of the quantity pickers again.
+  // An entry that no input has set may belong to a quantity picker. If the shopper has changed amounts, restoring the
+  // amounts sets the entries of the pickers again.
   const mayBeSetByAmount = (edit: Edit) => amounts.length > 0 && !isSetByInput(edit);
-  const omittedEntries = entries.filter(({ edit, value }) => mayBeSetByAmount(edit) || isSecret(page, value));
-  const omittedStates = new Set(omittedEntries.map(({ holder }) => holder));
-  const keptStates = page.states.localStatesOfThisPage.filter((state) => !omittedStates.has(state));
+  const omitted = entries.filter(({ edit, value }) => mayBeSetByAmount(edit) || isSecret(page, value));
+  const keptStates = page.states.localStatesOfThisPage.filter((state) => !omitted.some(({ holder }) => holder === state));
   const holders = findHoldersWithCompleteEdits(
     [...inputs.map(({ holder }) => holder), ...keptStates],
     [...inputs, ...entries],
@@ -135,8 +134,8 @@ function withoutHolder<V extends HeldValue>({ holder, ...value }: V): Omit<V, 'h
 }
 
 /**
- * Returns those of the given inputs and states that can be restored, because each of their edits can be restored with
- * everything that it has changed.
+ * Returns the inputs and states that can be restored. An edit is only restored as a whole, so an input or state is left
+ * out if one of its edits has also changed something that can't be restored.
  */
 function findHoldersWithCompleteEdits(
   candidates: readonly ValueHolder[],
@@ -145,7 +144,7 @@ function findHoldersWithCompleteEdits(
   const holders = new Set(candidates);
   const isIncomplete = ({ holder, edit }: HeldValue) =>
     holders.has(holder) && [...edit.holders].some((other) => !holders.has(other));
-  // Removing one holder may make further edits incomplete.
+  // This is repeated, because without one input or state, the edits of others may be incomplete, too.
   for (let next = values.find(isIncomplete); next; next = values.find(isIncomplete)) holders.delete(next.holder);
   return holders;
 }

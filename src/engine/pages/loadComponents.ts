@@ -1,6 +1,5 @@
 import { isMap } from '../../records/codecs';
 import type { ComponentRegistry, ComponentType } from '../nodes/componentRegistry';
-import type { LoadingCode } from '../nodes/createSharedLoaderWithRetries';
 import { isNode } from '../nodes/node';
 import { getTemplateCopiesOrEmpty, type StoredTemplate } from '../nodes/templates';
 import { startLoadingPageThemeTable } from './pageThemeTable';
@@ -20,51 +19,47 @@ const unseenLoadDelayMs = 2500;
 const maxCheckedCopies = 32;
 
 /**
- * Loads the components that a document needs, so that it appears as a whole and nothing on the page moves later. The
- * components that aren't visible at first load later.
+ * Loads the components that a document needs. Those that are visible at first load immediately, so that the document
+ * appears as a whole and nothing on the page moves later. The others load after `unseenLoadDelayMs`.
  *
  * Returns undefined if there is nothing to wait for: all visible components are loaded, or take so long that the
  * document is drawn without them.
  */
 export function loadVisibleComponentsFirst(source: ComponentSource, document: unknown): Promise<unknown> | undefined {
   const { components, templates = [] } = source;
-  const loadingCode = new Set<LoadingCode | undefined>();
-  const startLoading = (part: object) => {
-    if (isNode(part)) loadingCode.add(components.startLoadingIfMissing(part.type));
-    if ('themeDataOverride' in part) loadingCode.add(startLoadingPageThemeTable());
-    if ('productsProviderData' in part) loadingCode.add(components.startLoadingIfMissing('productsProvider'));
-  };
-  const unseenParts: object[] = [];
-  visitDocument([document], templates, startLoading, (part) => unseenParts.push(part));
-  if (unseenParts.length > 0) setTimeout(() => loadVisibleComponentsFirst(source, unseenParts), unseenLoadDelayMs);
-  const waits = [...loadingCode].flatMap((code) => code?.waitLimit ?? []);
+  const { visible, unseen } = separateUnseenParts([document], templates);
+  if (unseen.length > 0) setTimeout(() => loadVisibleComponentsFirst(source, unseen), unseenLoadDelayMs);
+  const types = new Set(visible.filter(isNode).map(({ type }) => type));
+  if (visible.some((part) => 'productsProviderData' in part)) types.add('productsProvider');
+  const loadingCode = [...types].map((type) => components.startLoadingIfMissing(type));
+  if (visible.some((part) => 'themeDataOverride' in part)) loadingCode.push(startLoadingPageThemeTable());
+  const waits = loadingCode.flatMap((code) => code?.waitLimit ?? []);
   return waits.length > 0 ? Promise.all(waits) : undefined;
 }
 
 /**
- * Calls `onVisible` for each object and array of a document that is visible at first, from the outermost to the
- * innermost. Calls `onUnseen` for parts that aren't, without looking into them.
+ * Returns all objects and arrays of a document that are visible at first, and the parts that aren't. The objects inside
+ * unseen parts aren't listed.
  */
-function visitDocument(
-  part: object,
-  templates: readonly StoredTemplate[],
-  onVisible: (part: object) => void,
-  onUnseen: (part: object) => void,
-): void {
-  onVisible(part);
-  const copies = isMap(part) && isMap(part.template) ? getTemplateCopiesOrEmpty(templates, part) : [];
-  for (const copy of copies.slice(0, maxCheckedCopies)) visitDocument(copy, templates, onVisible, onUnseen);
-  // Pages have thousands of objects. `Object.entries` would create an array for each of them, which takes longer than
-  // all other work here.
-  for (const key in part) {
-    const inner: unknown = part[key as keyof typeof part];
-    // The content of `template` is only drawn as part of its copies, which were visited above.
-    if (typeof inner !== 'object' || inner === null || key === 'template') continue;
-    // In trays and dialogs, `child` is the button on the page, and `content` is what it opens.
-    const isUnseen = unseenProperties.has(key) || (key === 'content' && 'child' in part);
-    if (isUnseen) onUnseen(inner);
-    else visitDocument(inner, templates, onVisible, onUnseen);
+function separateUnseenParts(document: object, templates: readonly StoredTemplate[]) {
+  const visible = [document];
+  const unseen: object[] = [];
+  // The loop also visits the parts that it adds to the list.
+  for (const part of visible) {
+    if (isMap(part) && isMap(part.template))
+      visible.push(...getTemplateCopiesOrEmpty(templates, part).slice(0, maxCheckedCopies));
+    // Pages have thousands of objects. `Object.entries` would create an array for each of them, which takes longer than
+    // all other work here.
+    for (const key in part) {
+      const inner: unknown = part[key as keyof typeof part];
+      // The content of `template` is only drawn as part of its copies.
+      if (typeof inner !== 'object' || inner === null || key === 'template') continue;
+      // In trays and dialogs, `child` is the button on the page, and `content` is what it opens.
+      const isUnseen = unseenProperties.has(key) || (key === 'content' && 'child' in part);
+      (isUnseen ? unseen : visible).push(inner);
+    }
   }
+  return { visible, unseen };
 }
 
 /** Whether a part of a document contains a component in which shoppers enter or choose something. */

@@ -1,6 +1,6 @@
 import { createContext } from 'react';
 
-/** The drawer of a page, as the components on the page can use it. */
+/** Opens the drawer of a page. Available to all components on the page. */
 interface Menu {
   /** The name of the menu button for screen readers. */
   readonly label: string;

@@ -229,8 +229,8 @@ export function changesPage({ render, partialUpdates, reactions }: ActionResult)
 }
 
 /**
- * Whether the page may show a new price next to a total that was calculated from the old price, because a state keeps
- * the shopper's values until the backend confirms them.
+ * Whether the page may show a new price next to a total that was calculated from the old price. A reload makes them
+ * match.
  */
 function mayTotalBeOutdated({ scope }: AnsweredPage): boolean {
   return scope.states.localStatesOfThisPage.some((state) => state.hidesValuesBehindSettledEdits);

@@ -5,43 +5,49 @@ import type { Content } from './pageScaffold';
 
 type ScreenRef = RefObject<HTMLElement | null>;
 
+/** What covers a page, so that its components can't have the focus. */
+type Cover = 'placeholder' | 'otherPage' | undefined;
+
 /**
  * Moves the focus for shoppers who use a screen reader or a keyboard. A new page is read from its top. A page to which
  * the shopper returns has the focus where they left it. The window gets the title of the page's heading.
  */
-export function usePageFocus(screen: ScreenRef, { page, placeholder, paused = false }: Content): void {
-  const isVisible = page !== undefined && !placeholder && !paused;
+export function usePageFocus(screen: ScreenRef, content: Content): void {
+  const cover = findCover(content);
   useEffect(() => (screen.current ? keepFocusOnReplacedElements(screen.current) : undefined), [screen]);
-  useHeadingAsWindowTitle(screen, isVisible, page);
-  useFocusWhenVisible(screen, isVisible, paused);
+  useHeadingAsWindowTitle(screen, cover === undefined, content.page);
+  useFocusWhenUncovered(screen, cover);
+}
+
+function findCover({ page, placeholder, paused }: Content): Cover {
+  if (paused) return 'otherPage';
+  // While the first page is loading, there is nothing to focus, as if a placeholder covered the page.
+  return placeholder || !page ? 'placeholder' : undefined;
 }
 
 /**
- * Focuses the page when it becomes visible: the element that had the focus when the page was covered, or else the page
- * as a whole. The page may be covered by a placeholder or, if it `isPaused`, by another page.
+ * Focuses the page when nothing covers it any more: the element that had the focus when the page was covered, or else the
+ * page as a whole.
  */
-function useFocusWhenVisible(screen: ScreenRef, isVisible: boolean, isPaused: boolean): void {
+function useFocusWhenUncovered(screen: ScreenRef, cover: Cover): void {
   const focusWhenCovered = useRef<Element>(null);
   // This is a layout effect, because a covered page is inert and soon loses the focus.
   useLayoutEffect(() => {
-    if (!isVisible) return undefined;
+    if (cover) return undefined;
     return () => {
       focusWhenCovered.current = document.activeElement;
     };
-  }, [isVisible]);
+  }, [cover]);
 
-  // After a placeholder, the shopper can go on typing. But after another page, a focused text field would open the
-  // keyboard, so the element around it gets the focus.
   useEffect(() => {
     const focused = focusWhenCovered.current;
-    if (isPaused && focused?.matches('input, textarea')) focusWhenCovered.current = focused.parentElement;
-  }, [isPaused]);
-
-  useEffect(() => {
-    if (!isVisible || screen.current?.contains(document.activeElement) || isFocusInOverlay()) return;
-    const hasFocusedAgain = makeFocusableAndFocus(focusWhenCovered.current);
+    // After a placeholder, the text field gets the focus back, so that the shopper can go on typing. But when they return
+    // from another page, that would open the keyboard, so the element around the field gets the focus.
+    if (cover === 'otherPage' && focused?.matches('input, textarea')) focusWhenCovered.current = focused.parentElement;
+    if (cover || screen.current?.contains(document.activeElement) || isFocusInOverlay()) return;
+    const hasFocusedAgain = makeFocusableAndFocus(focused);
     if (!hasFocusedAgain) makeFocusableAndFocus(screen.current?.querySelector('main'));
-  }, [screen, isVisible]);
+  }, [screen, cover]);
 }
 
 function useHeadingAsWindowTitle(screen: ScreenRef, isVisible: boolean, page: Content['page']): void {

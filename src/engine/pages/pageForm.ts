@@ -27,7 +27,7 @@ export class PageForm {
   private readonly missingFields = new Set<HTMLElement>();
   private formCount = 0;
 
-  /** Whether a "form" component is on the screen, on the page or above it. */
+  /** Whether a "form" component is visible, either on the page or in an overlay above it. */
   get hasFormOnScreen(): boolean {
     return this.formCount > 0;
   }

@@ -3,7 +3,7 @@ import { createSharedLoaderWithRetries, type LoadingCode } from '../nodes/create
 
 let table: typeof ThemeDataOverride | undefined;
 
-/** Returns the record type that reads the themes of single pages, or undefined while its code isn't loaded. */
+/** Returns the record type that reads the themes of individual pages, or undefined while its code isn't loaded. */
 export const findLoadedPageThemeTable = () => table;
 
 const part = createSharedLoaderWithRetries(async () => {
@@ -11,7 +11,7 @@ const part = createSharedLoaderWithRetries(async () => {
 });
 
 /**
- * Loads the record type that reads the themes of single pages. Few pages have a theme of their own, so this code isn't
+ * Loads the record type that reads the themes of individual pages. Few pages have a theme of their own, so this code isn't
  * part of the first script. Returns undefined if it is already loaded.
  */
 export function startLoadingPageThemeTable(): LoadingCode | undefined {

@@ -1,7 +1,7 @@
 import { createContext } from 'react';
 
 /**
- * Increases whenever a new document replaces the page. Parts of a page that load their own content do so once for each
- * value, because a new document doesn't contain what they had loaded before.
+ * Increases whenever a new document replaces the page. Parts of the page that load their own content then load it again,
+ * because the new document doesn't contain it.
  */
 export const PageVersionContext = createContext(0);

@@ -37,8 +37,8 @@ export class PictureQueue {
   }
 
   /**
-   * Each scroll container needs an observer of its own. With the whole screen as `root`, the margins would not look
-   * ahead inside the container.
+   * Each scroll container needs its own observer. With the whole screen as `root`, the margins wouldn't apply inside the
+   * container, so its images would load too late.
    */
   private getOrCreateObserver(picture: Element): IntersectionObserver {
     const root = picture.closest('main');
@@ -83,13 +83,12 @@ export class PictureQueue {
       return;
     }
     const handleEnd = () => {
-      // After an error, too, the grey area that stands for a loading image disappears.
+      // The grey placeholder of the image also disappears if the image fails to load.
       picture.dataset.state = 'loaded';
       this.removeAndLoadNext(picture);
     };
     picture.onload = handleEnd;
     picture.onerror = handleEnd;
-    // A slow image goes on loading, but no longer keeps others waiting.
     const timer = setTimeout(() => this.removeAndLoadNext(picture), slowPictureMs);
     this.loading.set(picture, timer);
   }
@@ -123,7 +122,7 @@ type Timer = ReturnType<typeof setTimeout>;
  */
 const loadAheadMargins = { rootMargin: '800px 0px', scrollMargin: '400px' };
 
-/** After this time, an image that is still loading no longer counts towards the limit. */
+/** After this time, an image that is still loading no longer keeps other images waiting. */
 const slowPictureMs = 10_000;
 
 /** The queue that loads the images of the current page. */

@@ -77,22 +77,25 @@ export class StaleOrderGuard {
   }
 
   /**
-   * Returns a part of the page's document as the shopper reads it: bound properties have the values of the page's
-   * state. What the tap itself has changed, such as "Order for $10" to "One moment", doesn't count.
+   * Returns a part of the page's document as the shopper reads it, with the values of the page's state. Changes by the tap
+   * itself are ignored, such as a label that goes from "Order for $10" to "One moment".
    */
   private readAsShownBeforeTap(part: unknown, state?: ContextState): unknown {
     if (Array.isArray(part)) return part.map((item) => this.readAsShownBeforeTap(item, state));
     if (!isMap(part)) return part;
-    const { context, reactivePath, value, values } = part;
-    // A bound property shows the value of the state, or its own value until the state has one.
-    if (typeof reactivePath === 'string') return state?.getWithout(this.tap, reactivePath) ?? value ?? values;
-    // A node with a `context` and the nodes inside it use the state with the context's id.
-    const ownState = isMap(context) ? this.findStateEvenIfPageIsClosed(context.id) : state;
+    if (typeof part.reactivePath === 'string') return this.readBoundValue(part.reactivePath, part, state);
+    // If a node has a `context`, the node and everything inside it use the state with the context's id.
+    const ownState = isMap(part.context) ? this.findStateEvenIfPageIsClosed(part.context.id) : state;
     const shown = Object.entries(part).filter(([name]) => !ignoredNames.has(name));
     return Object.fromEntries(shown.map(([name, inner]) => [name, this.readAsShownBeforeTap(inner, ownState)]));
   }
 
-  /** Returns the state with the id that a document gives it. The id is null for the state without a name. */
+  /** Returns the value of a property that is bound to the state. Until the state has a value, the document's is shown. */
+  private readBoundValue(path: string, { value, values }: JsonMap, state: ContextState | undefined): unknown {
+    return state?.getWithout(this.tap, path) ?? value ?? values;
+  }
+
+  /** Returns the state that has this id in the document. The id null stands for the state without a name. */
   private findStateEvenIfPageIsClosed(idInDocument: unknown): ContextState | undefined {
     const id = idInDocument === null ? undefined : String(idInDocument);
     const state = this.page.scope.states.findStateCreatingMissing(id) ?? this.knownStates.get(id);

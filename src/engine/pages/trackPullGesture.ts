@@ -1,9 +1,9 @@
 interface Pull {
   /** The element in which the gesture can begin. Default: the parent of the control. */
   readonly area?: HTMLElement | null | undefined;
-  /** Releasing the page refreshes it if the page was moved at least this far. */
+  /** How far the shopper must pull the page down so that releasing it starts a refresh. */
   readonly refreshAtPx: number;
-  /** How far down the page is held while it refreshes. */
+  /** The distance by which the page stays pulled down while it refreshes. */
   readonly refreshingOffsetPx: number;
   /** Refreshes the page. The page moves back when the promise resolves. */
   refresh(): Promise<void>;

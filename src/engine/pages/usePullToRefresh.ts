@@ -1,57 +1,46 @@
-import { createContext, use, useCallback, useLayoutEffect, useMemo, useState } from 'react';
+import { createContext, use, useLayoutEffect, useMemo, useState } from 'react';
 import { useNodeScope } from '../nodes/component';
 import type { Layer } from '../overlays/layer';
 import type { PullToRefreshProps } from './PullToRefresh';
 import type { PageScaffold } from './pageScaffold';
 
+/** The pull-to-refresh control of a page. It is usually at the top, but a component can show it in another place. */
 interface PagePull extends PullToRefreshProps {
+  /** The page, and not a dialog or tray above it. */
   readonly layer: Layer;
-  /**
-   * Removes the page's own control while another component shows one instead. Returns a function that brings the page's
-   * control back.
-   */
-  takeOver(): () => void;
+  /** Removes the control from the top of the page. Returns a function that brings it back. */
+  removeFromTop(): () => void;
 }
 
 export const PagePullContext = createContext<PagePull | undefined>(undefined);
 
-/**
- * Returns the properties of the page's pull-to-refresh control, and whether the page itself shows the control at its top.
- */
-export function usePagePullToRefresh(page: PageScaffold, onPull: (() => Promise<void>) | undefined) {
+/** Returns the pull-to-refresh control of a page, and whether the page itself shows the control at its top. */
+export function usePullOfPage(page: PageScaffold, onPull: (() => Promise<void>) | undefined) {
   const { layer } = useNodeScope();
-  const [isTakenOver, takeOver] = useTakeOver();
+  // Several components may show the control at the same time, for example one in each tab.
+  const [otherPlaces, setOtherPlaces] = useState(0);
   const background = page.refreshIndicatorBackgroundColor;
-  // With only a `pullToRefreshAction`, the page shows no control, but a component such as "customScrollView" does.
+  // If a page sets only `pullToRefreshAction`, it has no control at its top, but a "customScrollView" shows one.
   const onRefresh = page.pullToRefresh || page.pullToRefreshAction ? onPull : undefined;
-  const pull = useMemo(
-    () => onRefresh && { onRefresh, background, isForWholePage: true, layer, takeOver },
-    [onRefresh, background, layer, takeOver],
-  );
-  return { pull, isAtEdge: page.pullToRefresh && !isTakenOver };
-}
-
-/** Returns whether a component has taken over the control from the page, and the function with which it does so. */
-function useTakeOver(): readonly [isTakenOver: boolean, takeOver: PagePull['takeOver']] {
-  // Several components may have taken over the control, such as one in each tab.
-  const [count, setCount] = useState(0);
-  const takeOver = useCallback(() => {
-    setCount((before) => before + 1);
-    return () => setCount((before) => before - 1);
-  }, []);
-  return [count > 0, takeOver];
+  const pull = useMemo(() => {
+    const removeFromTop = () => {
+      setOtherPlaces((count) => count + 1);
+      return () => setOtherPlaces((count) => count - 1);
+    };
+    return onRefresh && { onRefresh, background, isForWholePage: true, layer, removeFromTop };
+  }, [onRefresh, background, layer]);
+  return { pull, isControlAtTop: page.pullToRefresh && otherPlaces === 0 };
 }
 
 /**
  * Lets a component show the page's pull-to-refresh control in a better place than the top edge, such as below a
  * collapsing header.
  */
-export function useTakeOverPullToRefresh(): PullToRefreshProps | undefined {
+export function useMovePullToRefreshHere(): PullToRefreshProps | undefined {
   const pagePull = use(PagePullContext);
   const { layer } = useNodeScope();
-  // Dialogs and trays above the page don't refresh it.
+  // Pulling down in a dialog or tray must not refresh the page below it.
   const pull = pagePull?.layer === layer ? pagePull : undefined;
-  const takeOver = pull?.takeOver;
-  useLayoutEffect(() => takeOver?.(), [takeOver]);
+  useLayoutEffect(() => pull?.removeFromTop(), [pull]);
   return pull;
 }
