@@ -20,7 +20,7 @@ interface Input {
    * Whether the document gives the input its own parameter name. If so, every request of the page contains the input's
    * value.
    */
-  readonly isSentUnderUniqueName: boolean;
+  readonly isSentUnderOwnName: boolean;
 }
 
 /** A component that sets amounts, such as the "−" and "+" of a product. */
@@ -44,7 +44,7 @@ export function captureRestorableUserInput(page: Page): SerializedUserInput {
   if (memory.restoredInput && memory.isEmpty && states.localStatesOfThisPage.length === 0)
     return serializeUserInput(memory.restoredInput);
   const canBeRestored = (edit: Edit, input?: Input) =>
-    !input || input.isSentUnderUniqueName || !(edit.mayStillFail || edit.hasFailed);
+    !input || input.isSentUnderOwnName || !(edit.mayStillFail || edit.hasFailed);
   return serializeUserInput(collectUserInput(page, canBeRestored));
 }
 
@@ -81,7 +81,9 @@ function collectUserInput(page: Page, isWanted: IsWanted): UserInput {
   // amounts sets the entries of the pickers again.
   const mayBeSetByAmount = (edit: Edit) => amounts.length > 0 && !isSetByInput(edit);
   const omitted = entries.filter(({ edit, value }) => mayBeSetByAmount(edit) || isSecret(page, value));
-  const keptStates = page.states.localStatesOfThisPage.filter((state) => !omitted.some(({ holder }) => holder === state));
+  const keptStates = page.states.localStatesOfThisPage.filter(
+    (state) => !omitted.some(({ holder }) => holder === state),
+  );
   const holders = findHoldersWithCompleteEdits(
     [...inputs.map(({ holder }) => holder), ...keptStates],
     [...inputs, ...entries],
