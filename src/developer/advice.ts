@@ -583,11 +583,11 @@ const wayBackPattern = /closePage|close_page|popScreen|navBottomBar/;
 function isOlderParameter(key: string, parameters: JsonMap, definition: RecordType<Fields>, older: OlderForm): boolean {
   const isUnderstoodToday = definition.readGiven(parameters, () => {})[key] !== undefined;
   if (isUnderstoodToday || !(key in older.record.fields)) return false;
-  if (containsTemplate(parameters[key])) return true;
   const olderValue = older.record.readGiven(parameters, () => {})[key];
   const repeatsDefault = olderValue !== undefined && deepEqual(olderValue, older.record.defaults[key]);
   // A parameter that only repeats its default has no effect, but is accepted because it does no harm.
-  return (repeatsDefault && !definition.fields[key]) || hasEffectInOlderForm(key, parameters, definition, older);
+  if (repeatsDefault && !definition.fields[key]) return true;
+  return containsTemplate(parameters[key]) || hasEffectInOlderForm(key, parameters, definition, older);
 }
 
 function hasEffectInOlderForm(

@@ -51,8 +51,9 @@ export const step = component(StepDefinition, (properties, self) => {
     borderWidth: style.borderWidth,
   });
   const lineClass = cssClass({
-    [isVertical ? 'width' : 'height']: style.dividerThickness,
-    [isVertical ? 'minHeight' : 'minWidth']: isVertical ? style.dividerHeight : style.horizontalStepperWidth,
+    ...(isVertical
+      ? { width: style.dividerThickness, minHeight: style.dividerHeight }
+      : { height: style.dividerThickness, minWidth: style.horizontalStepperWidth }),
     backgroundColor: isCompleted ? style.dividerActivatedColor : dividerColor,
   });
   return (

@@ -77,6 +77,7 @@ interface ScaledElement {
   readonly alignment: Alignment;
 }
 
+/** Measures all elements before it changes them, because the browser calculates the layout again after each change. */
 const scaleBeforePaint = batchBeforePaint<ScaledElement>((fitted) => {
   const boxes = fitted.map((box) => {
     const { offsetWidth: width, offsetHeight: height } = box.inner;
@@ -88,17 +89,20 @@ const scaleBeforePaint = batchBeforePaint<ScaledElement>((fitted) => {
     outer.style.setProperty('--width', `${width}px`);
     outer.style.setProperty('--ratio', `${maxWidth} / ${height}`);
   }
-  const transforms = boxes.map(({ outer: { clientWidth, clientHeight }, width, height, fit, alignment }) => {
-    const [scaleX, scaleY] = scalesByFit[fit](clientWidth / width, clientHeight / height);
-    const [x, y] = alignmentToFractions(alignment);
-    const left = (clientWidth - width * scaleX) * x;
-    const top = (clientHeight - height * scaleY) * y;
-    return `translate(${left}px, ${top}px) scale(${scaleX}, ${scaleY})`;
-  });
-  boxes.forEach(({ inner }, index) => {
-    inner.style.transform = transforms[index] ?? '';
-  });
+  const scaledBoxes = boxes.map((box) => ({ ...box, transform: transformToFit(box) }));
+  for (const { inner, transform } of scaledBoxes) inner.style.transform = transform;
 });
+
+type MeasuredElement = ScaledElement & { readonly width: number; readonly height: number };
+
+function transformToFit({ outer, width, height, fit, alignment }: MeasuredElement): string {
+  const { clientWidth, clientHeight } = outer;
+  const [scaleX, scaleY] = scalesByFit[fit](clientWidth / width, clientHeight / height);
+  const [x, y] = alignmentToFractions(alignment);
+  const left = (clientWidth - width * scaleX) * x;
+  const top = (clientHeight - height * scaleY) * y;
+  return `translate(${left}px, ${top}px) scale(${scaleX}, ${scaleY})`;
+}
 
 /**
  * Functions that return the horizontal and vertical scale of the child. Their arguments are the width and height of the

@@ -107,17 +107,16 @@ interface CodeProps {
 
 /** The panel of a tray, which slides up from the bottom of the screen. `useTray` opens it. */
 export function TrayPanel(props: TrayPanelProps): ReactNode {
-  const { trayType = 'pulldown', modal = true, title, styleOverrides: overrides = {}, testId } = props;
-  const { layer } = useNodeScope();
-  const { semanticClose = appText('dismiss') } = props;
-  const { close } = layer;
-  const style = useStyle(TrayStyle, overrides);
+  const { trayType = 'pulldown', modal = true, title, semanticClose = appText('dismiss'), testId } = props;
+  const { close } = useNodeScope().layer;
+  const style = useStyle(TrayStyle, props.styleOverrides ?? {});
   const padding = style.contentPadding;
   const content = useKeepOpenOnBack(props.avoidCloseByNavigation ?? false);
   const id = useId();
   const isPulldown = trayType === 'pulldown';
   const header = trayType === 'fixedHeader' && (props.header ?? (title && <Title>{title}</Title>));
   const [opener] = useState(() => findOpenerLabel(props.openerTestId));
+  // Without a header, the tray is named after the button that opened it. Without a button, its content is its name.
   const label = props.label || (header ? undefined : opener);
   const closeButton = (
     <IconButton
