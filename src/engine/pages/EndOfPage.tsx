@@ -16,13 +16,13 @@ const spinner = NodeDefinition.read({ type: 'loadingSpinner' });
  */
 export function EndOfPage({ page, onNear }: { page: PageScaffold; onNear: ShownPage['loadMore'] }): ReactNode {
   const element = useRef<HTMLDivElement>(null);
-  /** The request for the next part. While it is set, the spinner is visible. It stays set if it has to be repeated. */
+  /** The request for the next part. The spinner is visible while there is one, or while a failed one waits for a retry. */
   const [request, setRequest] = useState<Promise<boolean>>();
   const checkAgain = useNotifyWhenNear(element, () => {
     const newRequest = onNear(checkAgain);
     setRequest(newRequest);
     void newRequest.then((willBeRepeated) => {
-      // When this part has been drawn, the request for the part after it may have started already.
+      // When a part has been drawn, the request for the part after it may have started already.
       if (!willBeRepeated) setRequest((latest) => (latest === newRequest ? undefined : latest));
     });
   });
@@ -45,23 +45,23 @@ export function EndOfPage({ page, onNear }: { page: PageScaffold; onNear: ShownP
 function useNotifyWhenNear(element: RefObject<HTMLElement | null>, onNear: () => void): () => void {
   const observer = useRef<IntersectionObserver>(undefined);
   const notify = useEffectEvent(onNear);
-  const checkAgain = () => {
+  useEffect(() => {
     if (!element.current) return;
-    // An observer always reports the current position of a newly observed element.
+    const notifyIfNear = (entries: readonly IntersectionObserverEntry[]) => {
+      if (entries.at(-1)?.isIntersecting) notify();
+    };
+    const options = { root: element.current.closest('main'), rootMargin: '50%' };
+    const newObserver = new IntersectionObserver(notifyIfNear, options);
+    newObserver.observe(element.current);
+    observer.current = newObserver;
+    return () => newObserver.disconnect();
+  }, [element]);
+  return () => {
+    if (!element.current) return;
+    // An observer always reports an element that is observed anew, even if the element hasn't moved.
     observer.current?.unobserve(element.current);
     observer.current?.observe(element.current);
   };
-  const startChecking = useEffectEvent(checkAgain);
-  useEffect(() => {
-    const options = { root: element.current?.closest('main'), rootMargin: '50%' };
-    const newObserver = new IntersectionObserver((entries) => {
-      if (entries.at(-1)?.isIntersecting) notify();
-    }, options);
-    observer.current = newObserver;
-    startChecking();
-    return () => newObserver.disconnect();
-  }, [element]);
-  return checkAgain;
 }
 
 /** Calls `onPushedDown` when a longer body has moved the element further down than ever before. */

@@ -780,8 +780,7 @@ test('doesn’t repeat a lost filter after the page was loaded with a later one'
 
 test('appends the next part of the page once, whatever else the page requests', async () => {
   const { page, sent, answer } = await opened({ ...document('a'), loadMore: true, updatePageUrl: '/api/2' });
-  page.loadMore(() => {});
-  page.loadMore(() => {});
+  const areStillMissing = Promise.all([page.loadMore(() => {}), page.loadMore(() => {})]);
   page.sendCall(call('/api/tap'));
   expect(sent()).toEqual([
     ['/api/2', {}],
@@ -790,6 +789,7 @@ test('appends the next part of the page once, whatever else the page requests', 
   await answer('/api/tap', {});
   await answer('/api/2', { render: { ...document('b'), loadMore: true, updatePageUrl: '/api/3' } });
   expect(keys(page)).toEqual(['a', 'b']);
+  expect(await areStillMissing).toEqual([false, false]);
 
   page.loadMore(() => {});
   page.sendCall(call('/api/filter'));

@@ -353,10 +353,9 @@ export class PageController implements Caller {
     return this.options.queue.hasJustSentOtherChanges ? Promise.resolve().then(run) : run();
   }
 
-  /** Sends the call of an action, after a delay if necessary. */
+  /** Sends the call of an action when the page is up to date. Drops a search whose result nobody would see. */
   private async waitAndSendCall(call: ActionCall): Promise<void> {
     const { content, outbox } = this;
-    // Nobody would see the result of a search that starts while the page is being closed.
     const isClosing = outbox.isLeft && !content.isCoveredByOtherPage;
     if (isClosing && call.role === 'search') return;
     // The stored page of the last visit may ask for outdated things, so its requests wait for the new page.
@@ -395,7 +394,7 @@ export class PageController implements Caller {
 
   /** Opens a page whose document is a part of this page's document. This page is paused until the other one closes. */
   private openPageAboveThis(document: JsonMap, { id, view, onClose }: OpenedPage): void {
-    /** Undefined until the overlay opens. It never does if the shopper taps twice, because it is already open. */
+    /** Created when the overlay opens. A double tap opens only one overlay, so it must create only one page. */
     let page: PageController | undefined;
     this.options.showOverlay({
       id,
@@ -403,13 +402,8 @@ export class PageController implements Caller {
       fillsScreen: true,
       onOpen: () => this.pauseAndSendChanges(),
       view: (layer) => {
-        page = new PageController({
-          ...this.options,
-          remembered: undefined,
-          restoredInput: undefined,
-          layer,
-          openedBy: this,
-        });
+        const stored = { remembered: undefined, restoredInput: undefined };
+        page = new PageController({ ...this.options, ...stored, layer, openedBy: this });
         page.content.showIfDifferentOrOutdated(document);
         const { content, refresh, loadMore, scope } = page;
         return view({ content, refresh, loadMore, scope: createScopeForLayer(scope, layer, scope.memory) });
@@ -442,21 +436,26 @@ export class PageController implements Caller {
     const { id, path, queue } = this.options;
     const call = { ...requestedCall, page: id, from: path, roundTrip: this.startRoundTripAndMarkEdits(requestedCall) };
     const entry = next ? queue.insertBefore(next, call, this) : queue.addAndCancelReplaced(call, this);
-    // A reload before an order can't contain the changes behind it in the queue.
+    // The response to a request that is inserted before others can't reflect the changes behind it in the queue.
     if (!next) this.loads.countReflectedChanges(entry);
     this.trackRequest(entry);
     queue.sendWhenReady(entry);
     return entry;
   }
 
-  /** Prepares the page for what may happen while a request is waiting: an outdated order, a slow or missing response. */
+  /** Lets the page react while a request is waiting: to a slow or missing response, or to an order from an outdated page. */
   private trackRequest(entry: QueueEntry): void {
-    const { call } = entry;
-    if (roles[call.role].loadsPage) this.loads.latestLoad = entry;
-    if (call.role === 'order' && this.mayShopperHaveReadOutdatedPage)
-      this.staleOrderGuards.set(entry, new StaleOrderGuard(this, call.control?.document, call.edit));
+    const { role, control, edit } = entry.call;
+    if (roles[role].loadsPage) this.loads.latestLoad = entry;
+    if (role === 'order' && this.mayShopperHaveReadOutdatedPage)
+      this.staleOrderGuards.set(entry, new StaleOrderGuard(this, control?.document, edit));
     this.refetcher.trackSearchAndRepeatRefusedOnes(entry);
-    const stopMeasuring = this.options.measure(call);
+    this.startMeasurementAndPlaceholderTimer(entry);
+  }
+
+  /** Measures how long the page waits for the response, and shows a placeholder if that takes long. */
+  private startMeasurementAndPlaceholderTimer(entry: QueueEntry): void {
+    const stopMeasuring = this.options.measure(entry.call);
     const placeholderTimer = setTimeout(() => this.placeholder.loadAndShowUnlessAnswered(entry), placeholderDelayMs);
     entry.onWaitEnd = () => {
       clearTimeout(placeholderTimer);

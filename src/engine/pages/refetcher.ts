@@ -108,13 +108,13 @@ export class Refetcher {
     void this.repeatSearches(this.searches.filter((search) => search === entry));
   }
 
-  /** Repeats searches, except those that have failed and whose control has another value now. */
+  /** Repeats searches. A search that has failed is repeated only if its control still has the same value. */
   private async repeatSearches(searches: readonly QueueEntry[]): Promise<void> {
     const ofControls = searches.filter((search) => this.isValueStillInControl(search));
     const ofButtons = searches.filter((search) => !ofControls.includes(search) && !hasFailedOrWasReplaced(search));
     this.forget([...ofControls, ...ofButtons]);
-    // The response that causes this call may also replace the page. One microtask later, its new controls are mounted.
-    // If a control is missing then, the new page doesn't need its search.
+    // The response that has just arrived may replace the whole page. One microtask later, the controls of the new page are
+    // mounted. If a control is missing there, its search isn't needed any more.
     await undefined;
     const stillNeeded = [...ofControls.filter((search) => this.isValueStillInControl(search)), ...ofButtons];
     for (const { call } of stillNeeded) this.run({ ...call.repeat(), skeleton: '', isRefetch: true });
