@@ -4,119 +4,144 @@ import { keyText, memoizeByObject, type NodeDefinition } from './node';
 
 type Nodes = readonly NodeDefinition[];
 
-/** A node that isn't matched yet, with its index in the list. */
-interface UnmatchedNode {
+/** A node with its index in the list. */
+interface ListedNode {
+  readonly node: NodeDefinition;
   readonly index: number;
-  /** Everything that may identify the node, by name: "nodeId", "formId", "key", or "sent product". */
-  readonly ids: ReadonlyMap<string, string>;
 }
 
 /**
- * Matches each node with one of the previous nodes, and returns the previous indexes. A new node has no match and gets
- * undefined. All nodes must be of one type. They are matched by `nodeId` or `formId`, then by a value that their
- * actions send and that differs in each row, such as "product", then by `key`, and finally by position.
+ * Compares a list with its previous version. Returns the previous index of each node, or undefined for a new node. Only
+ * nodes of the same type match. They are recognised by `nodeId` or `formId`, then by a parameter of their actions that
+ * differs in each row, such as "product", then by `key`, and finally by their order.
  */
 export function findPreviousIndexes(previousNodes: Nodes, nodes: Nodes): readonly (number | undefined)[] {
-  const matches = new NodeMatches();
-  matchIdenticalObjects(matches, previousNodes, nodes);
-  const isComplete = matches.count === Math.min(previousNodes.length, nodes.length);
-  // The search through all parameters is costly, and skipped if there is nothing left to match.
-  if (!isComplete) matchByIdsOrPosition(matches, previousNodes, nodes);
-  return nodes.map((_, index) => matches.previousIndexByIndex.get(index));
+  const previousByType = groupByType(previousNodes);
+  const matches = [...groupByType(nodes)].flatMap(([type, current]) =>
+    matchNodesOfOneType(previousByType.get(type) ?? [], current),
+  );
+  const previousIndexes = new Map(matches.map(([previous, { index }]) => [index, previous.index]));
+  return nodes.map((_, index) => previousIndexes.get(index));
 }
 
-class NodeMatches {
-  /** Maps the index of a node to its previous index. */
-  readonly previousIndexByIndex = new Map<number, number>();
-  readonly usedPreviousIndexes = new Set<number>();
-
-  get count(): number {
-    return this.previousIndexByIndex.size;
-  }
-
-  addUnlessTaken(previousIndex: number | undefined, index: number): void {
-    if (previousIndex === undefined) return;
-    if (this.usedPreviousIndexes.has(previousIndex) || this.previousIndexByIndex.has(index)) return;
-    this.previousIndexByIndex.set(index, previousIndex);
-    this.usedPreviousIndexes.add(previousIndex);
-  }
+function groupByType(nodes: Nodes): ReadonlyMap<string | undefined, readonly ListedNode[]> {
+  return groupBy(
+    nodes.map((node, index) => ({ node, index })),
+    ({ node }) => node.type,
+  );
 }
 
-function matchIdenticalObjects(matches: NodeMatches, previousNodes: Nodes, nodes: Nodes): void {
-  const indexByPreviousNode = new Map(previousNodes.map((node, index) => [node, index]));
-  for (const [index, node] of nodes.entries()) matches.addUnlessTaken(indexByPreviousNode.get(node), index);
+type Match = readonly [previous: ListedNode, current: ListedNode];
+
+function matchNodesOfOneType(previous: readonly ListedNode[], current: readonly ListedNode[]): readonly Match[] {
+  const matcher = new NodeMatcher(previous, current);
+  matcher.matchUniqueIds((node) => node);
+  const { matches, removed, added } = matcher;
+  // Most nodes are the same objects as before. Only the others are searched for ids, because that is slow.
+  const isComplete = removed.size === 0 || added.size === 0;
+  return isComplete ? matches : [...matches, ...matchChangedNodes([...removed], [...added])];
 }
 
-/**
- * Matches the nodes that have the same id in both lists, and the rest by position. The most reliable kind of id comes
- * first, because a node that is matched stays matched.
- */
-function matchByIdsOrPosition(matches: NodeMatches, previousNodes: Nodes, nodes: Nodes): void {
-  const previous = collectUnmatched(previousNodes, (index) => matches.usedPreviousIndexes.has(index));
-  const current = collectUnmatched(nodes, (index) => matches.previousIndexByIndex.has(index));
-  const rowIdName = findRowIdName(previous, current);
-  for (const name of ['nodeId', 'formId', rowIdName, 'key']) {
-    const previousIndexById = findIndexesOfUniqueIds(previous, name);
-    for (const [id, index] of findIndexesOfUniqueIds(current, name))
-      matches.addUnlessTaken(previousIndexById.get(id), index);
-  }
-  const removed = previous.filter(({ index }) => !matches.usedPreviousIndexes.has(index));
-  const added = current.filter(({ index }) => !matches.previousIndexByIndex.has(index));
-  matchByPosition(matches, removed, added, rowIdName);
-}
-
-/** Matches nodes in their order, but only those with the same name, or without any name. */
-function matchByPosition(
-  matches: NodeMatches,
-  removed: readonly UnmatchedNode[],
-  added: readonly UnmatchedNode[],
-  rowIdName: string,
-): void {
+function matchChangedNodes(previous: readonly ListedNode[], current: readonly ListedNode[]): readonly Match[] {
+  const matcher = new NodeMatcher(previous, current);
+  const rowIdName = findRowIdName(previous.map(getIds), current.map(getIds));
+  // The most reliable ids come first, because a node keeps its first match.
+  matcher.matchUniqueIds((node) => collectIds(node).nodeId);
+  matcher.matchUniqueIds((node) => collectIds(node).formId);
+  matcher.matchUniqueIds((node) => collectIds(node).sentValues.get(rowIdName));
+  matcher.matchUniqueIds((node) => collectIds(node).key);
   // If exactly one node was removed and one was added, they are most likely the same node, even if its key contains a
   // new total: "pay_27" and "pay_31".
-  const ignoresNumbers = removed.length === 1 && added.length === 1;
-  const findName = ({ ids }: UnmatchedNode) => {
-    const reliableName = ids.get(rowIdName) ?? ids.get('nodeId');
-    if (reliableName !== undefined) return reliableName;
-    const name = ids.get('formId') ?? ids.get('key');
-    return ignoresNumbers ? name?.replace(/\d+/g, '') : name;
-  };
-  const removedByName = groupBy(removed, findName);
-  for (const node of added) matches.addUnlessTaken(removedByName.get(findName(node))?.shift()?.index, node.index);
+  const ignoresNumbers = matcher.removed.size === 1 && matcher.added.size === 1;
+  matcher.matchInOrder((node) => {
+    const { nodeId, formId, key, sentValues } = collectIds(node);
+    // A row with another product, or a node with another `nodeId`, is always a new one.
+    const reliableId = sentValues.get(rowIdName) ?? nodeId;
+    const name = formId ?? key;
+    return reliableId ?? (ignoresNumbers ? name?.replace(/\d+/g, '') : name);
+  });
+  return matcher.matches;
 }
 
-function collectUnmatched(nodes: Nodes, isMatched: (index: number) => boolean): readonly UnmatchedNode[] {
-  return nodes.flatMap((node, index) => (isMatched(index) ? [] : [{ index, ids: collectIds(node) }]));
-}
+/** Matches the nodes of two versions of a list. Each node keeps its first match. */
+class NodeMatcher {
+  readonly matches: Match[] = [];
+  /** The previous nodes without a match. */
+  readonly removed: Set<ListedNode>;
+  /** The current nodes without a match. */
+  readonly added: Set<ListedNode>;
 
-/** Collects everything that may identify a node. If a node sends several values under one name, the first one counts. */
-const collectIds = memoizeByObject((node: NodeDefinition): UnmatchedNode['ids'] => {
-  const { nodeId, formId, value } = node.parameters;
-  const ids = new Map<string, string>();
-  for (const [name, sentValue] of [...findSentValues(node.parameters), ...findSentValues(node.template)]) {
-    if (isTextOrNumber(sentValue) && !ids.has(sentPrefix + name)) ids.set(sentPrefix + name, String(sentValue));
+  constructor(
+    private readonly previous: readonly ListedNode[],
+    private readonly current: readonly ListedNode[],
+  ) {
+    this.removed = new Set(previous);
+    this.added = new Set(current);
   }
-  if (isTextOrNumber(nodeId)) ids.set('nodeId', String(nodeId));
-  // The options of one choice share their `formId`, so their values distinguish them.
-  if (formId) ids.set('formId', JSON.stringify([formId, value]));
-  const key = keyText(node);
-  if (key !== undefined) ids.set('key', key);
-  return ids;
+
+  /** Matches nodes with the same id, unless several nodes of a version share the id. */
+  matchUniqueIds(findId: (node: NodeDefinition) => unknown): void {
+    const previousById = indexByUniqueId(this.previous, ({ node }) => findId(node));
+    for (const [id, current] of indexByUniqueId(this.current, ({ node }) => findId(node)))
+      this.matchUnlessTaken(previousById.get(id), current);
+  }
+
+  /** Matches the first nodes with the same name, or without any name, then the second ones, and so on. */
+  matchInOrder(findName: (node: NodeDefinition) => string | undefined): void {
+    const removedByName = groupBy(this.removed, ({ node }) => findName(node));
+    for (const current of this.added)
+      this.matchUnlessTaken(removedByName.get(findName(current.node))?.shift(), current);
+  }
+
+  private matchUnlessTaken(previous: ListedNode | undefined, current: ListedNode): void {
+    if (!previous || !this.removed.has(previous) || !this.added.has(current)) return;
+    this.matches.push([previous, current]);
+    this.removed.delete(previous);
+    this.added.delete(current);
+  }
+}
+
+/** Maps each id that only one item has to this item. */
+function indexByUniqueId<T, I>(items: Iterable<T>, findId: (item: T) => I | undefined): ReadonlyMap<I, T> {
+  const itemsById = new Map<I, T>();
+  for (const [id, sameId] of groupBy(items, findId))
+    if (id !== undefined && sameId.length === 1) itemsById.set(id, sameId[0] as T);
+  return itemsById;
+}
+
+/** Everything that may identify a node. */
+interface NodeIds {
+  readonly nodeId: string | undefined;
+  readonly formId: string | undefined;
+  readonly key: string | undefined;
+  /** The parameters that the node's actions and quantity pickers send to the backend. */
+  readonly sentValues: ReadonlyMap<string, string>;
+}
+
+const collectIds = memoizeByObject((node: NodeDefinition): NodeIds => {
+  const { nodeId, formId, value } = node.parameters;
+  return {
+    nodeId: isTextOrNumber(nodeId) ? String(nodeId) : undefined,
+    // The options of one choice share their `formId`, so their values distinguish them.
+    formId: formId ? JSON.stringify([formId, value]) : undefined,
+    key: keyText(node),
+    sentValues: new Map(findSentValues([node.parameters, node.template])),
+  };
 });
 
-/**
- * The prefix for the names of values that are sent to the backend, so that a sent "key" isn't taken for the node's key.
- */
-const sentPrefix = 'sent ';
+const getIds = ({ node }: ListedNode) => collectIds(node);
 
 /** Finds the names and values that the actions and quantity pickers in a part of a node send to the backend. */
-function findSentValues(part: unknown): readonly (readonly [name: string, value: unknown])[] {
+function findSentValues(part: unknown): readonly (readonly [name: string, value: string])[] {
   if (typeof part !== 'object' || part === null) return [];
   const { url, parameters, identifier } = part as JsonMap;
   const isAction = typeof url === 'string';
   // Only quantity pickers have an `identifier`. It names the product whose amount they send.
   const sentValues = isAction ? { url, ...(isMap(parameters) && parameters) } : { identifier };
-  return [...Object.entries(sentValues), ...Object.values(part).flatMap(findSentValues)];
+  const texts = Object.entries(sentValues).flatMap(([name, value]) =>
+    isTextOrNumber(value) ? [[name, String(value)] as const] : [],
+  );
+  return [...texts, ...Object.values(part).flatMap(findSentValues)];
 }
 
 function isTextOrNumber(value: unknown): value is string | number {
@@ -124,65 +149,48 @@ function isTextOrNumber(value: unknown): value is string | number {
 }
 
 /**
- * Returns the name of the sent value that tells the rows of a list apart best, such as "sent product". If there is none,
- * returns an empty name, under which no node has an id.
+ * Returns the name of the parameter that best tells the rows of a list apart, such as "product". Returns "" if there is
+ * none.
  */
-function findRowIdName(previous: readonly UnmatchedNode[], current: readonly UnmatchedNode[]): string {
-  const areRows = previous.length > 1 || current.length > 1;
-  if (!areRows) return '';
-  // Each row may send names of its own, and comparing all of them would be slow. So only the names that most rows share
+function findRowIdName(previousRows: readonly NodeIds[], rows: readonly NodeIds[]): string {
+  const isList = previousRows.length > 1 || rows.length > 1;
+  if (!isList) return '';
+  // Rows can have parameters that no other row has. Comparing them all would be slow, so only names that most rows share
   // are compared.
-  const commonNames = findCommonSentNames(current);
-  const candidates = [...findCommonSentNames(previous)].filter((name) => commonNames.has(name));
-  let best = { name: '', rating: 0 };
-  for (const name of candidates) {
-    const rating = rateAsRowId(findIndexesOfUniqueIds(previous, name), findIndexesOfUniqueIds(current, name));
-    if (rating > best.rating) best = { name, rating };
-  }
-  return best.name;
+  const commonNames = findCommonNames(rows);
+  const names = [...findCommonNames(previousRows)].filter((name) => commonNames.has(name));
+  const candidates = names.flatMap((name) => rateAsRowId(name, previousRows, rows) ?? []);
+  // An amount may recur as often as a product, but amounts are numbers, and most ids contain letters.
+  candidates.sort((a, b) => b.recurringCount - a.recurringCount || Number(b.hasLetters) - Number(a.hasLetters));
+  return candidates[0]?.name ?? '';
 }
 
-type IndexById = ReadonlyMap<string, number>;
+/** Returns the names of the parameters that more than half of the rows send. */
+function findCommonNames(rows: readonly NodeIds[]): ReadonlySet<string> {
+  const names = rows.flatMap(({ sentValues }) => [...sentValues.keys()]);
+  const occurrences = [...groupBy(names, (name) => name)];
+  return new Set(occurrences.filter(([, { length }]) => 2 * length > rows.length).map(([name]) => name));
+}
 
 /**
- * Rates how well a sent value identifies rows: by the number of rows that it recognises, and by its type if two values
- * recognise equally many. The rating 0 means that the value is no id.
+ * Counts the rows that have the same value for a parameter as one of the previous rows. Returns undefined if the values
+ * can't identify rows.
  */
-function rateAsRowId(previousIndexById: IndexById, indexById: IndexById): number {
+function rateAsRowId(name: string, previousRows: readonly NodeIds[], rows: readonly NodeIds[]) {
+  const previousRowByValue = indexByUniqueId(previousRows.keys(), (row) => previousRows[row]?.sentValues.get(name));
+  const rowByValue = indexByUniqueId(rows.keys(), (row) => rows[row]?.sentValues.get(name));
   // Numbers such as 1, 2, 3 say where a row is, not which one it is.
-  if (areRowNumbers(previousIndexById) && areRowNumbers(indexById)) return 0;
-  const ids = [...indexById.keys()];
-  const recognisedCount = ids.filter((id) => previousIndexById.has(id)).length;
-  // Texts are more often ids than numbers are. Because of the fraction, a value is also chosen when all rows are new.
-  const areTexts = ids.some((id) => /\D/.test(id));
-  if (areTexts) return recognisedCount + 0.5;
-  // The number in a single row may be a total that changes.
-  const mayBeTotal = previousIndexById.size <= 1;
-  return mayBeTotal ? recognisedCount : recognisedCount + 0.25;
+  if (areRowNumbers(previousRowByValue) && areRowNumbers(rowByValue)) return undefined;
+  const values = [...rowByValue.keys()];
+  const recurringCount = values.filter((value) => previousRowByValue.has(value)).length;
+  const hasLetters = values.some((value) => /\D/.test(value));
+  // A new number in a single row may be a total that has changed.
+  const mayBeTotal = previousRowByValue.size <= 1 && recurringCount === 0 && !hasLetters;
+  return mayBeTotal ? undefined : { name, recurringCount, hasLetters };
 }
 
-/** Returns the names of the values that more than half of the nodes send. */
-function findCommonSentNames(nodes: readonly UnmatchedNode[]): ReadonlySet<string> {
-  const sentNames = nodes.flatMap(({ ids }) => [...ids.keys()].filter((name) => name.startsWith(sentPrefix)));
-  const occurrences = [...groupBy(sentNames, (name) => name)];
-  return new Set(occurrences.filter(([, { length }]) => 2 * length > nodes.length).map(([name]) => name));
-}
-
-/** Whether the ids are just row numbers, such as 1, 2, 3. */
-function areRowNumbers(indexById: IndexById): boolean {
-  const offsets = [...indexById].map(([id, index]) => Number(id) - index);
+/** Whether each value is the number of its row, counted from any start. */
+function areRowNumbers(rowByValue: ReadonlyMap<string, number>): boolean {
+  const offsets = [...rowByValue].map(([value, row]) => Number(value) - row);
   return offsets.every((offset) => offset === offsets[0]);
-}
-
-/**
- * Maps each id with this name, such as "nodeId", to the index of the node that has it. Ids that several nodes share are
- * left out.
- */
-function findIndexesOfUniqueIds(nodes: readonly UnmatchedNode[], name: string): IndexById {
-  const nodesById = groupBy(nodes, ({ ids }) => ids.get(name) ?? '');
-  const indexById = new Map<string, number>();
-  for (const [id, [node, ...others]] of nodesById) {
-    if (id && node && others.length === 0) indexById.set(id, node.index);
-  }
-  return indexById;
 }
