@@ -3,11 +3,11 @@ import { useDrawnCount } from '../../engine/nodes/useDrawnCount';
 
 /** The options in a tray. A long list is drawn bit by bit while the shopper scrolls. */
 export function TrayList({ children }: { readonly children: readonly ReactElement[] }): ReactNode {
-  const { count, end } = useDrawnCount(children);
+  const { drawnCount, endRef } = useDrawnCount(children);
   return (
     <>
-      {children.slice(0, count)}
-      {count < children.length && <template ref={end} />}
+      {children.slice(0, drawnCount)}
+      {drawnCount < children.length && <template ref={endRef} />}
     </>
   );
 }

@@ -30,7 +30,8 @@ export function MissingPart({ node, error, loaded, onLoaded }: MissingPartProps)
     // If the retries end without success, the button stays.
     loaded?.then(onLoaded, () => {});
   }, [loaded, onLoaded]);
-  // An error without `retry` means that a new version of the app has replaced the file. Only a reload gets that version.
+  // An error without `retry` means that the file with the component's code is gone, because a new version of the app was
+  // released. Only a reload gets the new version.
   return <RetryButton node={node} onTap={error.retry ? pretendNetworkIsBack : reloadAppWhenPossible} />;
 }
 
@@ -44,8 +45,8 @@ interface RetryButtonProps {
 function RetryButton({ node, hidden = false, onTap }: RetryButtonProps): ReactNode {
   const scope = useNodeScope();
   const button = useRef<HTMLButtonElement>(null);
-  // A form can't be sent while one of its inputs is missing. If the shopper tries to, the form shows and focuses the
-  // button that it finds in the input's place.
+  // While an input hasn't loaded, this button takes its place, and the form can't be sent. If the shopper tries to send
+  // the form, it shows and focuses this button.
   useLayoutEffect(() => {
     const isInput = containsInput(scope, node);
     return isInput && button.current ? scope.form.addPlaceOfUnloadedField(button.current) : undefined;

@@ -27,19 +27,19 @@ interface ListProps extends Pick<Props, 'as' | 'rowsClass' | 'columns'> {
 export function NodeList({ nodes, as, rowsClass, columns = 1, grows = false }: ListProps): ReactNode {
   const isLong = useIsLongList(nodes, grows);
   const keys = useStableNodeKeys(nodes);
+  // A template is drawn as a list of copies. In a grid, a group of copies has to begin on a new line, so the copies are
+  // only grouped if no other tile can come before them.
+  const canGroupCopies = columns === 1 || nodes.length === 1;
   const views = useMemo(() => {
-    // A node with a template stands for a list of copies, which is drawn with the same layout. Groups of copies must
-    // begin on a new line of the grid. If other tiles may stand before the first copy, the copies aren't grouped.
-    const doCopiesBeginLine = columns === 1 || nodes.length === 1;
-    const layoutOfCopies = doCopiesBeginLine ? { rowsClass, columns } : {};
+    const layoutOfCopies = canGroupCopies ? { rowsClass, columns } : {};
     return nodes.map((node, index) => <NodeView key={keys[index]} node={node} as={as} {...layoutOfCopies} />);
-  }, [keys, nodes, as, rowsClass, columns]);
+  }, [keys, nodes, as, canGroupCopies, rowsClass, columns]);
   return isLong ? <LongList nodes={nodes} views={views} rowsClass={rowsClass} columns={columns} /> : views;
 }
 
 /**
- * Whether a list is drawn in steps. This is decided only once, when the list has its first nodes. If a short list became a
- * long one later, React would create all its components anew, and the shopper would lose what was typed into them.
+ * Whether a list is drawn in steps. This is decided only once, when the list gets its first nodes. Changing it later would
+ * make React create all components anew, and the shopper would lose the text typed into them.
  */
 function useIsLongList(nodes: readonly NodeDefinition[], grows: boolean): boolean {
   const isEmpty = nodes.length === 0;
@@ -58,15 +58,15 @@ interface LongListProps extends Pick<Props, 'rowsClass'> {
 
 /** Draws the first nodes of a long list, and more whenever the shopper scrolls near the last one. */
 function LongList({ nodes, views, rowsClass, columns }: LongListProps): ReactNode {
-  const { count, end } = useDrawnCount(views);
-  const drawnViews = useMemo(() => views.slice(0, count), [views, count]);
-  const undrawnNodes = useMemo(() => nodes.slice(count), [nodes, count]);
+  const { drawnCount, endRef } = useDrawnCount(views);
+  const drawnViews = useMemo(() => views.slice(0, drawnCount), [views, drawnCount]);
+  const undrawnNodes = useMemo(() => nodes.slice(drawnCount), [nodes, drawnCount]);
   useCreateStatesOfUndrawnNodesOnDemand(undrawnNodes);
   const isComplete = undrawnNodes.length === 0;
   return (
     <>
       <GroupedRows rows={drawnViews} rowsClass={rowsClass} columns={columns} grows={!isComplete} />
-      {!isComplete && <template ref={end} />}
+      {!isComplete && <template ref={endRef} />}
     </>
   );
 }
@@ -139,16 +139,14 @@ export class NodeView extends Component<Props, State> {
   static override contextType = NodeScopeContext;
   declare context: NodeScope;
   override state: State = { node: this.props.node };
-  /** What was drawn last, before the code for the current node was missing. */
+  /** The last view that could be drawn. It stays on the screen while the code for the current node is loading. */
   private latestView: ReactNode = null;
 
   static getDerivedStateFromError(fault: unknown) {
     return { fault };
   }
 
-  static getDerivedStateFromProps({ node }: Props, state: State): State | null {
-    return node === state.node ? null : { node, fault: undefined };
-  }
+  static readonly getDerivedStateFromProps = resetFaultForNewNode;
 
   override shouldComponentUpdate({ node, columns }: Props, { fault }: State): boolean {
     return node !== this.props.node || columns !== this.props.columns || fault !== this.state.fault;
@@ -178,7 +176,6 @@ export class NodeView extends Component<Props, State> {
       this.latestView = drawNode(node, this.context, this.drawAgain, options);
       return this.latestView;
     }
-    // The previous content stays visible until the code for the new node has been loaded.
     return (
       <>
         {this.latestView}
@@ -191,6 +188,10 @@ export class NodeView extends Component<Props, State> {
     this.setState({ fault: undefined });
     this.forceUpdate();
   };
+}
+
+function resetFaultForNewNode({ node }: Props, state: State): State | null {
+  return node === state.node ? null : { node, fault: undefined };
 }
 
 /** Draws the component of a node, or the copies of its template. If that fails, leaves an empty place and reports why. */

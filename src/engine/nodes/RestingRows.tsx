@@ -44,8 +44,8 @@ type RestingListener = (rows: Element, areResting: boolean) => void;
 const listeners = new Set<RestingListener>();
 
 /**
- * Adds a listener for groups whose rendering stops or resumes. While a group isn't rendered, the sizes in it don't
- * change. A component that observes many elements can ignore those in such a group, and so save time in each frame.
+ * Adds a listener for groups whose rendering stops or resumes. While a group isn't rendered, the sizes of its elements
+ * don't change. A component that observes many elements can ignore them until then, which saves time in each frame.
  */
 export function subscribeToRenderingPausesOfRows(listener: RestingListener): void {
   listeners.add(listener);
@@ -84,7 +84,7 @@ function updateResting(entries: readonly IntersectionObserverEntry[]): void {
 }
 
 function setResting(rows: HTMLElement, areResting: boolean): void {
-  // `content-visibility` also clips shadows, so it is removed near the screen.
+  // `content-visibility` also clips shadows, so it is switched off for rows near the screen.
   rows.style.contentVisibility = areResting ? 'auto' : '';
   // If the rows are groups themselves, these inner groups notify the listeners.
   if (containsRowGroups(rows)) return;

@@ -56,8 +56,6 @@ class StateErrorBoundary extends Component<StateErrorBoundaryProps, StateErrorBo
   override state: StateErrorBoundaryState = { children: this.props.children };
 
   static getDerivedStateFromError(fault: unknown) {
-    // `NodeView` shows a retry button for missing code, so that error is passed on.
-    if (fault instanceof ChunkLoadError) throw fault;
     return { fault };
   }
 
@@ -74,7 +72,10 @@ class StateErrorBoundary extends Component<StateErrorBoundaryProps, StateErrorBo
 
   override render(): ReactNode {
     const { state, children } = this.props;
-    return this.state.fault === undefined ? children : <UntilStateChange state={state} onChange={this.drawAgain} />;
+    const { fault } = this.state;
+    // `NodeView` shows a retry button for missing code, so this error is passed on to it.
+    if (fault instanceof ChunkLoadError) throw fault;
+    return fault === undefined ? children : <UntilStateChange state={state} onChange={this.drawAgain} />;
   }
 
   private readonly drawAgain = () => this.setState({ fault: undefined });

@@ -1,4 +1,13 @@
-import { createContext, type ReactElement, startTransition, use, useEffect, useRef, useState } from 'react';
+import {
+  createContext,
+  type ReactElement,
+  type RefObject,
+  startTransition,
+  use,
+  useEffect,
+  useRef,
+  useState,
+} from 'react';
 import { findLastInnermostRowGroup } from './RestingRows';
 import { findScrollerOfListNode } from './scroller';
 
@@ -12,28 +21,30 @@ export const nodesPerScreen = 32;
 export const ScreensAhead = createContext<number | undefined>(undefined);
 
 /**
- * Decides how many nodes of a long list are drawn: first a screenful, then more whenever the shopper scrolls near the
- * last one. Nodes that were drawn stay drawn, so that their inputs keep their text, even if nodes are added or removed
- * above them. `end` is a ref for an element behind the last node.
+ * Returns how many nodes of a long list to draw: first a screenful, then more whenever the shopper scrolls near the last
+ * one. Nodes that were drawn stay drawn, so that their inputs keep their text, even if nodes are added or removed above
+ * them. `endRef` is for an element behind the last drawn node.
  */
-export function useDrawnCount(views: readonly ReactElement[]) {
+export function useDrawnCount(views: readonly ReactElement[]): {
+  readonly drawnCount: number;
+  readonly endRef: RefObject<HTMLTemplateElement | null>;
+} {
   const ahead = use(ScreensAhead) ?? 5;
-  const [latest, setLatest] = useState<DrawnPart>({ views, count: nodesPerScreen });
-  const count = countDrawnNodes(latest, views, ahead);
-  // React repeats this render at once, before it draws anything.
-  if (views !== latest.views || count !== latest.count) setLatest({ views, count });
+  const [drawn, setDrawn] = useState<DrawnPart>({ views, count: nodesPerScreen });
+  const count = countNodesToDraw(drawn, views, ahead);
+  // If the list has changed, React repeats this render at once, before it draws anything.
+  if (views !== drawn.views || count !== drawn.count) setDrawn({ views, count });
 
-  const end = useRef<HTMLTemplateElement>(null);
-  const isComplete = count >= views.length;
+  const endRef = useRef<HTMLTemplateElement>(null);
   useEffect(() => {
-    if (isComplete || !end.current) return;
-    const drawMore = (addedCount: number) => {
-      const larger = { views, count: count + addedCount };
-      startTransition(() => setLatest((latest) => replaceUnlessOutdated(latest, larger)));
-    };
-    return addNodesNearEnd(end.current, ahead, count, drawMore);
-  }, [views, count, isComplete, ahead]);
-  return { count, end };
+    const isComplete = count >= views.length;
+    if (isComplete || !endRef.current) return;
+    // A transition, so that the shopper's taps don't wait until the new nodes are drawn.
+    const drawMore = (addedCount: number) =>
+      startTransition(() => setDrawn((latest) => ({ ...latest, count: latest.count + addedCount })));
+    return addNodesNearEnd(endRef.current, ahead, count, drawMore);
+  }, [views, count, ahead]);
+  return { drawnCount: count, endRef };
 }
 
 /** The nodes of a list, and how many of them are drawn. */
@@ -42,30 +53,24 @@ interface DrawnPart {
   readonly count: number;
 }
 
-/** Counts the nodes up to the last one that was already drawn, which may have moved in a new list. */
-function countDrawnNodes(latest: DrawnPart, views: readonly ReactElement[], ahead: number): number {
+/**
+ * Counts the nodes up to and including the last one that is already drawn. In a list that has changed, this node may have
+ * another position.
+ */
+function countNodesToDraw(drawn: DrawnPart, views: readonly ReactElement[], ahead: number): number {
   if (ahead === Number.POSITIVE_INFINITY) return views.length;
-  if (views === latest.views) return latest.count;
-  const drawnKeys = new Set(latest.views.slice(0, latest.count).map(({ key }) => key));
+  if (views === drawn.views) return drawn.count;
+  const drawnKeys = new Set(drawn.views.slice(0, drawn.count).map(({ key }) => key));
   const lastDrawnIndex = views.findLastIndex(({ key }) => drawnKeys.has(key));
   return Math.max(nodesPerScreen, 1 + lastDrawnIndex);
 }
 
 /**
- * Returns the larger part of the list, unless the list has changed or grown since that part was requested. This happens
- * on a busy phone, where React runs a transition late.
- */
-function replaceUnlessOutdated(latest: DrawnPart, larger: DrawnPart): DrawnPart {
-  const isOutdated = latest.views !== larger.views || latest.count >= larger.count;
-  return isOutdated ? latest : larger;
-}
-
-/**
- * Factors by which nodes are drawn further ahead while the shopper isn't scrolling, and while the phone is idle. So a
- * fast fling doesn't reach the end of what is drawn.
+ * How many times further ahead the list draws nodes while it isn't being scrolled, and while the phone is idle. A fast
+ * fling then doesn't run past the drawn nodes.
  */
 const drawAheadFactor = { resting: 4, idle: 12 };
-/** How long after the last scroll event the list counts as resting. */
+/** The list counts as being scrolled until this time after the last scroll event. */
 const scrollEndDelayMs = 100;
 
 /**
@@ -79,13 +84,12 @@ function addNodesNearEnd(
   drawMore: (addedCount: number) => void,
 ): () => void {
   const scroller = findScrollerOfListNode(end);
-  const lastScroll = trackLastScroll(scroller);
+  const isScrolling = trackScrolling(scroller ?? document.documentElement);
   let timer: ReturnType<typeof setTimeout> | undefined;
   let idleCallback = 0;
 
   const drawMoreOrWait = (lastNode: Element) => {
-    const isScrolling = performance.now() - lastScroll.time <= scrollEndDelayMs;
-    const step = chooseNextStep(measureScreensTo(lastNode), ahead, isScrolling);
+    const step = chooseNextStep(measureScreensTo(lastNode), ahead, isScrolling());
     if (step === 'draw many') drawMore(nodesPerScreen);
     else if (step === 'draw some') drawMore(nodesPerScreen / 2);
     else if (step === 'draw few') drawMore(countNodesInQuarterScreen(end.parentElement, count));
@@ -104,7 +108,7 @@ function addNodesNearEnd(
 
 type Step = 'draw many' | 'draw some' | 'draw few' | 'wait for scroll end' | 'wait for idle';
 
-/** Chooses how to go on, by the distance to the last drawn node and the number of screens to draw ahead. */
+/** Decides how many nodes to draw next and when, by the distance to the last drawn node. `ahead` is in screens, too. */
 function chooseNextStep(screensToEnd: number, ahead: number, isScrolling: boolean): Step {
   const isAlmostReached = screensToEnd < 2;
   if (isAlmostReached) return 'draw many';
@@ -128,20 +132,21 @@ function measureScreensTo(node: Element): number {
   return Math.max(bottom / innerHeight, right / innerWidth, 1 - left / innerWidth);
 }
 
-const lastScrolls = new WeakMap<Element, { time: number }>();
+const scrollTrackers = new WeakMap<Element, () => boolean>();
 
-/** Returns an object with the time of the element's last scroll event, which stays up to date. */
-function trackLastScroll(scroller: Element | null): { readonly time: number } {
-  const knownScroll = scroller && lastScrolls.get(scroller);
-  if (knownScroll) return knownScroll;
-  const lastScroll = { time: performance.now() };
-  if (!scroller) return lastScroll;
-  lastScrolls.set(scroller, lastScroll);
+/** Returns a function that tells whether the element is being scrolled. */
+function trackScrolling(scroller: Element): () => boolean {
+  const knownTracker = scrollTrackers.get(scroller);
+  if (knownTracker) return knownTracker;
+  // A page that has just opened counts as being scrolled, so that drawing more nodes doesn't delay the first tap.
+  let lastScrollTime = performance.now();
   const updateTime = () => {
-    lastScroll.time = performance.now();
+    lastScrollTime = performance.now();
   };
   scroller.addEventListener('scroll', updateTime, { passive: true });
-  return lastScroll;
+  const isScrolling = () => performance.now() - lastScrollTime <= scrollEndDelayMs;
+  scrollTrackers.set(scroller, isScrolling);
+  return isScrolling;
 }
 
 /** Calls `onNear` with the last node before `end` when that node comes near the screen. */
