@@ -204,8 +204,9 @@ class ActionRun {
   }
 
   private validateFormAndSend(action: ActionDefinition, ownParameters: ParameterValues): void {
-    const { isFromForm, input } = this.event;
-    const hasFormError = !isFromForm && this.page.form.addValuesAndTellIfErrorsShown(input !== undefined);
+    const { isFromForm, isAutomatic, input } = this.event;
+    const submitsForm = !isFromForm && !isAutomatic;
+    const hasFormError = submitsForm && this.page.form.addValuesAndTellIfErrorsShown(input !== undefined);
     const call = this.createCall(action, ownParameters);
     // A placeholder would cover the field that the shopper has to correct, and close the keyboard.
     this.sendOrPostponeIfRepeated(hasFormError ? { ...call, skeleton: '' } : call);

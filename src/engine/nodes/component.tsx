@@ -37,7 +37,7 @@ export interface Self<Properties = unknown> {
   readonly identity: string | undefined;
   readonly context: NodeContext | undefined;
   /**
-   * Returns the name of the state entry to which a property is bound. Inputs also write what the shopper enters to this
+   * Returns the name of the state entry to which a property is bound. Inputs also store the shopper's input in this
    * entry.
    */
   statePathOf(property: string): string | undefined;
@@ -154,18 +154,11 @@ class LiveRecord implements PropertySource {
       // values of the form, but doesn't submit the form.
       const isAutomatic = isRunningAutomaticAction();
       if (isAutomatic) this.scope.form.addValuesAndFindInvalidFields();
-      return this.scope.run(action, {
-        contextId: this.record.context?.id,
-        control: this.control,
-        cause: this.cause,
-        values,
-        input,
-        isAutomatic,
-        isFromForm: isAutomatic,
-        ...options,
-      });
+      const { record, control, cause } = this;
+      const contextId = record.context?.id;
+      return this.scope.run(action, { ...options, contextId, control, cause, values, input, isAutomatic });
     };
-    // Some components also need to know what the action would send, and where.
+    // Quantity pickers of the same product recognise each other by the URL and the parameters of their actions.
     return Object.assign(run, { parameters: action.parameters, url: action.url });
   }
 }

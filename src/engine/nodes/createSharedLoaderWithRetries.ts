@@ -11,16 +11,15 @@ export interface LoadingCode {
    */
   readonly loaded: Promise<void>;
   /**
-   * Resolves when the first attempt has ended, but at the latest after a time limit. New pages wait for this promise,
-   * and are then drawn even if the code is still missing. Once it has resolved, it becomes undefined, so that the next
-   * pages are drawn at once.
+   * How long new pages wait for the code before they are drawn without it: until the first attempt has ended, or until
+   * a time limit. Undefined when this time is over, so that the next pages are drawn at once.
    */
-  waitLimit: Promise<void> | undefined;
+  pageDelay: Promise<void> | undefined;
 }
 
 /**
- * Returns a function that loads a chunk of code on its first call. Later calls share the result. Only after the retries
- * have ended without success, the next call starts anew.
+ * Returns a function that loads a chunk of code on its first call. Later calls share the result. If all retries fail, the
+ * next call starts over.
  */
 export function createSharedLoaderWithRetries(load: () => Promise<void>): () => LoadingCode {
   let shared: LoadingCode | undefined;
@@ -30,22 +29,22 @@ export function createSharedLoaderWithRetries(load: () => Promise<void>): () => 
   return () => {
     if (shared) return shared;
     shared = startLoading(load);
-    // The components that wait for the code are told first. If they ask again at once, they get the same failure, and
-    // don't start to load a file that the server no longer has.
+    // The failure is forgotten only after the waiting components have been notified. If they ask again at once, they get
+    // the same failure, instead of requesting a file that the server no longer has.
     shared.loaded.catch(() => setTimeout(forgetFailure));
     return shared;
   };
 }
 
+/** Starts the first attempt to load the code. Failed attempts are repeated in the background. */
 function startLoading(load: () => Promise<void>): LoadingCode {
   const firstAttempt = load();
-  const code: LoadingCode = {
-    firstAttempt,
-    loaded: retryAfterFirstAttempt(firstAttempt, load),
-    waitLimit: waitForFirstAttempt(firstAttempt).then(() => {
-      code.waitLimit = undefined;
-    }),
-  };
+  const pageDelay = waitForFirstAttempt(firstAttempt);
+  const code: LoadingCode = { firstAttempt, loaded: retryAfterFirstAttempt(firstAttempt, load), pageDelay };
+  // Pages that open later don't wait for code that is still missing.
+  void pageDelay.then(() => {
+    code.pageDelay = undefined;
+  });
   return code;
 }
 

@@ -7,12 +7,13 @@ import {
   type FieldCodec,
   mapOf,
   missingValue,
+  type Report,
   real,
   required,
   text,
   withFieldFactory,
 } from '../../records/codecs';
-import { type Fields, type RecordOf, type RecordType, record } from '../../records/record';
+import { type RecordOf, record } from '../../records/record';
 import { parseNumber } from '../../records/values';
 import {
   convertToTextOrThrow,
@@ -35,7 +36,10 @@ export type Offset = RecordOf<typeof Offset>;
 export const bound = {
   /** For URLs, dates and all texts that shoppers read. */
   text: bindable(text),
-  /** For values that are sent to the backend or compared. An object is converted to its JSON string. */
+  /**
+   * An exact text, for values that the app sends to the backend or compares with others. An object is converted to its
+   * JSON string.
+   */
   name: bindable(createConvertingCodec(convertToTextOrThrow)),
   real: bindable(real),
   integer: bindable(createConvertingCodec(truncateToIntegerOrThrow)),
@@ -59,7 +63,7 @@ export const bound = {
    * missing.
    */
   spacing: bindable<SpaceToken>(createConvertingCodec((value) => findSpaceToken(text.read(value)) ?? missingValue)),
-  /** A member of an enumeration or a design token. An unknown name counts as missing. */
+  /** A name of an enumeration, or the name of a design token. An unknown name counts as missing. */
   oneOf: <N extends string>(kind: Enumeration<N>) => bindable<N>(createLenientCodec(kind)),
 };
 
@@ -79,21 +83,18 @@ export function ignoreBinding<T>(codec: FieldCodec<Bindable<T>>): FieldCodec<T> 
  * A child that only its parent can draw, such as the price in a price tag. Documents write it as a node, of which only
  * the parameters are read.
  */
-export function parametersOfChildNode<F extends Fields>(type: RecordType<F>): FieldCodec<RecordOf<RecordType<F>>> {
-  return withFieldFactory<RecordOf<RecordType<F>>>({
-    ...type,
-    read(value, report) {
-      // An entry of the page's state holds its nodes in an array, which is empty until the entry is set.
-      const child: unknown = Array.isArray(value) ? value[0] : value;
-      if (child === undefined) return missingValue;
-      return type.read(parseMapOrThrow(child).parameters ?? {}, report);
-    },
-    // The manual describes the field as a node.
-    structure: ['written', node],
-  });
+export function parametersOfChildNode<T>(parameters: Codec<T>): FieldCodec<T> {
+  const read = (value: unknown, report?: Report) => {
+    // An entry of the page's state holds its nodes in an array. Until the entry is set, the array is empty, and the child
+    // counts as missing.
+    const child: unknown = Array.isArray(value) ? value[0] : value;
+    return child === undefined ? missingValue : parameters.read(parseMapOrThrow(child).parameters ?? {}, report);
+  };
+  // Because of this `structure`, the manual describes the field as a node.
+  return withFieldFactory({ ...parameters, read, structure: ['written', node] });
 }
 
-/** A member of an enumeration that can't be bound to the state. An unknown name counts as missing. */
+/** A field for one name of an enumeration. It can't be bound to the state, and an unknown name counts as missing. */
 export function memberOrMissing<N extends string>(enumeration: Enumeration<N>): FieldCodec<N> {
   return withFieldFactory(createLenientCodec(enumeration));
 }
@@ -104,7 +105,7 @@ function findSpaceToken(name: string): SpaceToken | undefined {
   return pixels ? findSpaceTokenNearPixels(pixels) : undefined;
 }
 
-/** Creates a codec for the members of an enumeration. Any other name counts as missing. */
+/** Creates a codec for the names of an enumeration. Any other name counts as missing. */
 function createLenientCodec<N extends string>({ has, names }: Enumeration<N>): Codec<N> {
   const readMember = (value: unknown): N => {
     const name = text.read(value);

@@ -2,6 +2,7 @@ import {
   type Codec,
   type FieldCodec,
   isMap,
+  type JsonMap,
   listOf,
   type Report,
   readNestedAndReportOrThrow,
@@ -29,24 +30,15 @@ export function fixedOrStartValue<T>(value: Bindable<T> | undefined): T | undefi
   return value instanceof ReactiveValue ? value.value : value;
 }
 
-/** A field whose value can also be bound to the page's state, with `{"value": ..., "reactivePath": "..."}`. */
+/**
+ * A field whose value can also be bound to the page's state, with `{"value": ..., "reactivePath": "..."}`. For lists,
+ * `valueKey` is "values".
+ */
 export function bindable<T>(codec: Codec<T>, valueKey: 'value' | 'values' = 'value'): FieldCodec<Bindable<T>> {
-  const readBinding = ({ reactivePath, [valueKey]: startValue }: Binding, report?: Report): Bindable<T> => {
-    const hasPath = reactivePath !== null && reactivePath !== undefined;
-    const path = hasPath ? readNestedAndReportOrThrow(text, reactivePath, 'reactivePath', report) : undefined;
-    if (path === undefined) return codec.read(startValue, report);
-    // An invalid start value is reported, and the binding still works.
-    return new ReactiveValue(readNestedAndReportOrThrow(codec, startValue, valueKey, report), path, codec.read);
-  };
   return withFieldFactory<Bindable<T>>({
-    read: (value, report) => (isBinding(value) ? readBinding(value, report) : codec.read(value, report)),
-    write(value) {
-      if (!(value instanceof ReactiveValue)) return codec.write(value);
-      return {
-        [valueKey]: value.value === undefined ? undefined : codec.write(value.value),
-        reactivePath: value.reactivePath,
-      };
-    },
+    read: (value, report) =>
+      isBinding(value) ? readBinding(codec, value, valueKey, report) : codec.read(value, report),
+    write: (value) => (value instanceof ReactiveValue ? writeBinding(codec, value, valueKey) : codec.write(value)),
     format(value) {
       const documentValue = fixedOrStartValue(value);
       return documentValue === undefined ? 'null' : codec.format(documentValue);
@@ -55,16 +47,23 @@ export function bindable<T>(codec: Codec<T>, valueKey: 'value' | 'values' = 'val
   });
 }
 
+function isBinding(value: unknown): value is JsonMap {
+  return isMap(value) && Object.hasOwn(value, 'reactivePath');
+}
+
+function readBinding<T>(codec: Codec<T>, binding: JsonMap, valueKey: string, report?: Report): Bindable<T> {
+  const { reactivePath, [valueKey]: startValue } = binding;
+  const hasPath = reactivePath !== null && reactivePath !== undefined;
+  const path = hasPath ? readNestedAndReportOrThrow(text, reactivePath, 'reactivePath', report) : undefined;
+  if (path === undefined) return codec.read(startValue, report);
+  // An invalid start value is reported, and the binding still works.
+  return new ReactiveValue(readNestedAndReportOrThrow(codec, startValue, valueKey, report), path, codec.read);
+}
+
+function writeBinding<T>(codec: Codec<T>, { value, reactivePath }: ReactiveValue<T>, valueKey: string): JsonMap {
+  return { [valueKey]: value === undefined ? undefined : codec.write(value), reactivePath };
+}
+
 export function bindableList<T>(item: Codec<T>): FieldCodec<Bindable<readonly T[]>> {
   return bindable<readonly T[]>(listOf(item), 'values');
-}
-
-interface Binding {
-  readonly reactivePath: unknown;
-  readonly value?: unknown;
-  readonly values?: unknown;
-}
-
-function isBinding(value: unknown): value is Binding {
-  return isMap(value) && Object.hasOwn(value, 'reactivePath');
 }

@@ -21,29 +21,29 @@ export interface OlderFieldRule {
   readonly trueKeys?: readonly string[];
   /** The value if the document has neither the current nor the older property. */
   readonly else?: unknown;
-  /** Whether the older value is used even if the document also gives the current one. */
+  /** Whether the value in the older format is used even if the document also gives the current property. */
   readonly wins?: boolean;
-  /** Whether the rule applies to a document with these values. */
+  /** Whether the rule applies to a document. Default: to all. `older` and `current` are the values in each format. */
   readonly when?: (older: Values, current: Values) => boolean;
 }
 
 export interface OlderForm {
-  /** The older keys with their types and defaults. Rules may use the defaults, too. */
+  /** The keys of the older format with their types. A rule gets the default of a key that the document doesn't give. */
   readonly record: RecordType<Fields>;
   /** Rules by field name. "styleOverrides.color" is the field of a nested record. */
   readonly rules?: Readonly<Record<string, OlderFieldRule>>;
-  /** If given, the older keys are only used in documents that have one of these keys. */
+  /** If given, the older format is only read in documents that have one of the keys in this list. */
   readonly onlyWith?: readonly string[];
   /**
-   * When older keys may set nested styles: only in documents without `styleOverrides`, or only in documents with them.
-   * Default: always.
+   * Whether older keys may set nested styles only in documents without `styleOverrides` ("if absent"), or only in
+   * documents with `styleOverrides` ("if present"). Default: in all documents.
    */
   readonly style?: 'if absent' | 'if present';
 }
 
 /**
- * Reads a component's properties from documents of the current and of an older version. A property that is missing or
- * invalid in one version is taken from the other.
+ * Reads a component's properties from a document that may use the current property names, the older ones, or both. If one
+ * form of a property is missing or invalid, the other is used.
  */
 export function readMergedWithOlderForm<F extends Fields>(
   type: RecordType<F>,
@@ -51,21 +51,21 @@ export function readMergedWithOlderForm<F extends Fields>(
   parameters: JsonMap,
   report: Report,
 ): RecordOf<RecordType<F>> {
-  const errors = new Map<string, unknown>();
-  const given: Values = type.readGiven(parameters, (key, error) => errors.set(key, error), report);
   const { onlyWith } = olderForm;
   const mayBeOlder = !onlyWith || onlyWith.some((key) => Object.hasOwn(parameters, key));
-  const older = mayBeOlder ? readOlderKeys(olderForm.record, parameters, type.fields) : undefined;
-  for (const error of older?.errors ?? []) report(error);
-  const merged = older
-    ? mergeOlderValues(type, given, older.values, olderForm, report)
-    : { ...type.defaults, ...given };
+  if (!mayBeOlder) return type.read(parameters, report);
 
+  const errors = new Map<string, unknown>();
+  const given: Values = type.readGiven(parameters, (key, error) => errors.set(key, error), report);
+  const older = readOlderKeys(olderForm.record, parameters, type.fields);
+  for (const error of older.errors) report(error);
+  const merged = mergeOlderValues(type, given, older.values, olderForm, report);
   for (const [key, error] of errors) {
     const isMissing = parameters[key] === undefined;
     const isRequired = type.fields[key]?.isEssential;
     // If the older key was given but invalid, its error is more helpful than "missing".
-    if (isRequired && merged[key] === undefined) throw (isMissing && older?.errors[0]) || error;
+    if (isRequired && merged[key] === undefined) throw (isMissing && older.errors[0]) || error;
+    // A missing property isn't an error if the document gives its value in the older format.
     const hasOlderValue = merged[key] !== type.defaults[key];
     if (!isMissing || !hasOlderValue) report(error);
   }
@@ -73,27 +73,30 @@ export function readMergedWithOlderForm<F extends Fields>(
 }
 
 /**
- * Reads the older keys. If a required one is missing, the document doesn't have the older form, and none is used. Errors
- * in keys that both versions share are left out, as they are reported for the current version.
+ * Reads the keys of the older format. If a required key is missing, the document isn't in that format, and none of the
+ * keys is used.
  */
 function readOlderKeys(record: RecordType<Fields>, parameters: JsonMap, currentFields: Fields) {
-  const errors: unknown[] = [];
-  const missingKeys: string[] = [];
-  const addError = (error: unknown) => errors.push(error);
+  const invalidKeys = new Map<string, unknown>();
+  const innerErrors: unknown[] = [];
   const given = record.readGiven(
     parameters,
-    (key, error) => (parameters[key] === undefined ? missingKeys.push(key) : addError(error)),
-    addError,
+    (key, error) => invalidKeys.set(key, error),
+    (error) => innerErrors.push(error),
   );
-  if (missingKeys.length > 0) return { values: {}, errors: [] };
-  const isShared = (error: unknown) => {
-    const [key = ''] = error instanceof ReadError ? error.path.split('.') : [];
-    return key in currentFields;
-  };
-  return { values: { ...record.defaults, ...given }, errors: errors.filter((error) => !isShared(error)) };
+  const isOtherFormat = [...invalidKeys.keys()].some((key) => parameters[key] === undefined);
+  if (isOtherFormat) return { values: {}, errors: [] };
+  // Errors in keys that both formats share are already reported for the current format.
+  const errors = [...invalidKeys.values(), ...innerErrors].filter((error) => !isErrorInField(error, currentFields));
+  return { values: { ...record.defaults, ...given }, errors };
 }
 
-/** Returns the properties that a document gives, with the values that the rules find under the older keys. */
+function isErrorInField(error: unknown, fields: Fields): boolean {
+  const [key = ''] = error instanceof ReadError ? error.path.split('.') : [];
+  return key in fields;
+}
+
+/** Returns the document's properties, plus the values that `rules` find under older keys. */
 function mergeOlderValues(
   type: RecordType<Fields>,
   given: Values,
@@ -147,16 +150,16 @@ function readOlderValue(
   }
 }
 
+/** Applies the parts of a rule in this order: `valueByKey`, `trueKeys`, `from`. */
 function findOlderValue(rule: OlderFieldRule, older: Values, report: Report): unknown {
-  const { valueByKey = [], trueKeys, from = [] } = rule;
-  const isSet = (key: string) => older[key] !== undefined && older[key] !== false;
-  const firstSetKey = valueByKey.find(([key]) => isSet(key));
-  if (firstSetKey) return firstSetKey[1];
+  const { valueByKey = [], trueKeys, from = [], as: convert } = rule;
+  const chosen = valueByKey.find(([key]) => older[key] !== undefined && older[key] !== false);
+  if (chosen) return chosen[1];
   if (trueKeys) return trueKeys.filter((key) => older[key] === true);
 
   const values = [from].flat().map((path) => readPath(older, path));
   const value = values.find((candidate) => candidate !== undefined);
-  return value !== undefined && rule.as ? rule.as(value, report) : value;
+  return value !== undefined && convert ? convert(value, report) : value;
 }
 
 /** Returns the value at a path such as "style.color". */

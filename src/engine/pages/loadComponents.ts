@@ -33,8 +33,8 @@ export function loadVisibleComponentsFirst(source: ComponentSource, document: un
   if (visible.some((part) => 'productsProviderData' in part)) types.add('productsProvider');
   const loadingCode = [...types].map((type) => components.startLoadingIfMissing(type));
   if (visible.some((part) => 'themeDataOverride' in part)) loadingCode.push(startLoadingPageThemeTable());
-  const waits = loadingCode.flatMap((code) => code?.waitLimit ?? []);
-  return waits.length > 0 ? Promise.all(waits) : undefined;
+  const delays = loadingCode.flatMap((code) => code?.pageDelay ?? []);
+  return delays.length > 0 ? Promise.all(delays) : undefined;
 }
 
 /**
