@@ -1,6 +1,6 @@
 import { textOrNull } from '../engine/actions/records';
 import { StoredTemplate } from '../engine/nodes/templates';
-import { boolean, listOf, map, mapOf, required, text, withFieldFactory } from '../records/codecs';
+import { boolean, listOf, listWithGapsOf, map, mapOf, required, text, withFieldFactory } from '../records/codecs';
 import { ReadError } from '../records/errors';
 import { nested, type RecordOf, record } from '../records/record';
 import { parseUrl } from '../records/url';
@@ -106,7 +106,7 @@ export const AppConfiguration = record('AppConfiguration', {
   /** The path of the route that tells the app whether the shopper has an address. */
   onboardingValidationRoute: text(),
   /** All pages of the shop. They replace the routes that the app had before. */
-  routes: listOf(RouteDocument)([]),
+  routes: listWithGapsOf(RouteDocument)([]),
   /** The countries that the shop serves, such as "CO". Without `availableLanguages` this list is ignored. */
   availableCountries: listOf(text)([]),
   /** The languages that the shop speaks, such as "es-CO". Without `availableCountries` this list is ignored. */

@@ -19,34 +19,31 @@ export function copyNodesWithUniqueKeysAndLimitedDepth(response: JsonMap): JsonM
   const rootCopy = { ...root };
   let level: readonly Draft[] = [rootCopy];
   for (let depth = 0; level.length > 0 && depth <= maxDepth; depth++) {
-    for (const node of level) keys.makeKeyUnique(node);
+    for (const node of level) {
+      keys.makeKeyUnique(node);
+      if (node.type === 'maps') moveProviderSettings(node);
+    }
     level = level.flatMap(replaceChildrenWithCopies);
   }
   for (const node of level) removeContent(node);
   return { ...response, render: [rootCopy] };
 }
 
-/** No component has this type, so the page shows an empty box, and the type is reported as unknown. */
+/** Empties a node and gives it a type that no component has. The page then shows an empty box and reports the type. */
 function removeContent(node: Draft): void {
   for (const key of Object.keys(node)) delete node[key];
   node.type = 'tooDeep';
 }
 
-/** Replaces the nodes directly below a node with copies, which can then be changed. Returns these copies. */
+/** Replaces the nodes directly below a node with copies, and returns these copies, so that they can be changed next. */
 function replaceChildrenWithCopies(node: Draft): readonly Draft[] {
-  const children: Draft[] = [];
+  const inParameters = copyNodesIn(isMap(node.parameters) ? node.parameters : {});
+  if (inParameters.nodes.length > 0) node.parameters = inParameters.map;
+  if (node.type !== 'page') return inParameters.nodes;
   // The parameters of a page can also be properties of the node itself, instead of being inside `parameters`.
-  if (node.type === 'page') {
-    const { map, nodes } = copyNodesIn(node);
-    Object.assign(node, map);
-    children.push(...nodes);
-  }
-  if (isMap(node.parameters)) {
-    const { map, nodes } = copyNodesIn(node.parameters);
-    node.parameters = node.type === 'maps' ? moveProviderSettings(map) : map;
-    children.push(...nodes);
-  }
-  return children;
+  const inPage = copyNodesIn(node);
+  Object.assign(node, inPage.map);
+  return [...inPage.nodes, ...inParameters.nodes];
 }
 
 /** Copies the nodes in a map. Returns the map with these copies, and the copies themselves. */
@@ -82,17 +79,19 @@ const providerKeys = ['subdomains', 'gestures', 'headers', 'urlTemplate', 'darkM
  * Moves the provider settings of a map into `generalMapsProviderConfig`. Older documents have them among the parameters
  * of the map.
  */
-function moveProviderSettings(given: JsonMap): JsonMap {
-  const parameters: Draft = { ...given, provider: given.provider ?? 'generic' };
+function moveProviderSettings(node: Draft): void {
+  if (!isMap(node.parameters)) return;
+  const parameters: Draft = { ...node.parameters, provider: node.parameters.provider ?? 'generic' };
+  node.parameters = parameters;
   const misplacedKeys = providerKeys.filter((key) => Object.hasOwn(parameters, key));
-  if (misplacedKeys.length === 0) return parameters;
+  if (misplacedKeys.length === 0) return;
   const { generalMapsProviderConfig: current } = parameters;
   const settings: Draft = isMap(current) ? { ...current } : {};
   for (const key of misplacedKeys) {
     if (parameters[key] !== null) settings[key] = parameters[key];
     delete parameters[key];
   }
-  return { ...parameters, generalMapsProviderConfig: settings };
+  parameters.generalMapsProviderConfig = settings;
 }
 
 /** Makes keys unique with a number: "item", "item.1", "item.2", or "row3", "row4". */

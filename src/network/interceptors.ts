@@ -18,7 +18,7 @@ interface FreshResponse {
    * then deletes all responses.
    */
   readonly cacheValidSince: number | undefined;
-  /** The versions of the app's resources that earlier responses have named. */
+  /** The versions of the app's resources that earlier responses contained. */
   readonly knownVersions: Set<string>;
 }
 
@@ -64,8 +64,8 @@ export async function applyResponseToApp(
 }
 
 /**
- * Clears the cache when a response names a new version of the app's resources. A slow response can still name an older
- * version, so a version only counts as new if no earlier response has named it.
+ * Clears the cache when a response contains a new version number for the app's resources. A slow response can still
+ * contain an older one, so a version only counts as new if no earlier response contained it.
  */
 async function clearCacheOnNewVersion({
   response: { version },
@@ -99,20 +99,17 @@ async function cacheResponse({
   fileCache.write(cacheKey, JSON.stringify(document), response.lifeTime, cacheValidSince).catch(report);
 }
 
-async function saveRoutes({ configuration, response, device, report }: Interception): Promise<void> {
+async function saveRoutes({ configuration, device, report }: Interception): Promise<void> {
   if (!hasRequiredRouteKeys(configuration, report)) return;
-  const routes = configuration.routes.map(({ processedUrl, private: isPrivate, path, skeleton, introAnimation }) =>
+  const { initialPrivate = '', initialPublic = '' } = configuration;
+  const validRoutes = configuration.routes.filter((route) => route !== undefined);
+  const routes = validRoutes.map(({ processedUrl, private: isPrivate, path, skeleton, introAnimation }) =>
     Route.read({ url: processedUrl, isPrivate, path, skeleton, introAnimation }),
   );
-  const given = response.action?.save?.routes;
-  const areAllValid = Array.isArray(given) && given.length === routes.length;
-  if (areAllValid && routes.length > 0) {
-    const { initialPrivate = '', initialPublic = '' } = configuration;
-    await replaceRoutes(device.documents.routes, routes, [initialPrivate, initialPublic]);
-  } else {
-    // `routes` doesn't contain the invalid routes. The stored routes for their paths stay, because they may still work.
-    await storeRoutes(device.documents.routes, routes);
-  }
+  const isComplete = routes.length > 0 && routes.length === configuration.routes.length;
+  if (isComplete) await replaceRoutes(device.documents.routes, routes, [initialPrivate, initialPublic]);
+  // If a new route is invalid, the stored route for its path stays, because it may still work.
+  else await storeRoutes(device.documents.routes, routes);
   await storeSpecialRoutes(device, configuration, report);
 }
 

@@ -86,11 +86,11 @@ export interface Network {
 /** The state that the network keeps between requests. */
 interface NetworkState {
   /**
-   * Undefined until a request that changes data gets no response. From then on, cached responses may be outdated,
-   * except for those with these keys, which were loaded after that request.
+   * Set when a request that changes data gets no response. From then on, only the cached responses with these keys are
+   * known to be up to date.
    */
   freshCacheKeys?: Set<string>;
-  /** The versions of the app's resources that responses have named. */
+  /** The versions of the app's resources that responses have contained so far. */
   readonly knownVersions: Set<string>;
 }
 
@@ -123,7 +123,7 @@ async function requestWithoutErrors(
   const report = addParentKeyToReports(call.url.replace(/[?#].*/s, ''), dependencies.report);
   const result = await request(call, { ...dependencies, fetch, report }, state).catch((error) => {
     report(error);
-    // A `ReadError` is about the response, so there was one.
+    // A `ReadError` means that the response couldn't be read, so the backend did respond.
     return wasSent && !(error instanceof ReadError) ? unreachedResult : unansweredResult;
   });
   const mayBeChange = wasSent && methodHasBody(call.method);
@@ -139,7 +139,7 @@ function markUnknownSuccess(result: ActionResult): ActionResult {
 }
 
 /**
- * Loads the response from the backend or the cache, and returns what the page does with it. A response from the backend
+ * Loads the response from the backend or the cache, and converts it to a result for the page. A response from the backend
  * can also change the app, for example its settings.
  */
 async function request(
@@ -221,18 +221,20 @@ async function loadFreshOrOutdatedDocument(
 const cacheFallbackMs = 3000;
 
 /**
- * Returns the document if it arrives in time. Returns undefined if it only contains an error, because a cached page is
- * more useful then.
+ * Returns the document if it arrives in time. Returns undefined if it only reports an error, because a cached page is more
+ * useful then.
  */
 async function waitForUsefulDocument(request: Promise<JsonMap>): Promise<JsonMap | undefined> {
   const document = await withTimeout(
     request.catch(() => undefined),
     cacheFallbackMs,
   );
-  if (!document || isUnauthorized(document)) return document;
+  if (!document) return undefined;
+  // A refused session signs the shopper out, so a cached page must not hide it.
+  if (isUnauthorized(document)) return document;
   const { responseCode, render, action } = document;
-  const isEmptyError = Number(responseCode) >= 500 && !render && !action;
-  return isEmptyError || hasFailed(document) ? undefined : document;
+  const isServerErrorWithoutPage = Number(responseCode) >= 500 && !render && !action;
+  return hasFailed(document) || isServerErrorWithoutPage ? undefined : document;
 }
 
 async function findCachedDocument(
@@ -282,9 +284,9 @@ function resultWithoutSession({ opensPage }: BackendCall, wasSignedIn: boolean):
 }
 
 /**
- * Returns what a shopper may still see of a response that has arrived after they have signed out: the requested page,
- * or the message about a change, such as an order. Without a message, a successful order would open a page that belongs
- * to the old session. Instead of this page, a dialog confirms the order.
+ * Returns what shoppers may still see of a response that arrives after they have signed out: the requested page, or the
+ * message about a change, such as an order. A successful order without a message would open a page of the old session, so
+ * a dialog confirms the order instead.
  */
 function resultAfterSignOut(result: ActionResult, { method }: BackendCall): ActionResult {
   const { outcome, message, overlayMessage, goTo, render } = result;
@@ -359,7 +361,7 @@ async function resolveUrl(
   { url, fromPath = '' }: Pick<BackendCall, 'url' | 'fromPath'>,
   dependencies: NetworkDependencies,
 ) {
-  // "https://…", or "{server}/home" with a placeholder for the whole beginning.
+  // Absolute URLs start with a scheme ("https://…"), or with a placeholder for scheme and host ("{server}/home").
   const isAbsolute = /^([a-z][a-z\d+.-]*:|\{)/i.test(url);
   if (isAbsolute || url === '') return url;
   const route = await findRoute(dependencies.device.documents.routes, fromPath);
@@ -384,27 +386,32 @@ export function methodHasBody(method: string): boolean {
  */
 async function createOutgoingRequest(call: BackendCall, dependencies: NetworkDependencies): Promise<OutgoingRequest> {
   const { file, fromPath, secretKeys, timeoutMs } = call;
-  const parameters = await fillParameters(call.parameters, dependencies);
-  // URLs appear in the logs of proxies and servers, so they must not contain secrets.
+  const { filledUrl, parameters } = await fillPlaceholders(call, dependencies);
   const publicParameters = omitSecrets({ parameters, secretKeys });
-  const template = fillLocaleInUrl(call.url, dependencies.device.store);
-  const { url: filledUrl, usedKeys } = fillUrlTemplate(template, publicParameters);
-  const otherParameters = omitKeys(publicParameters, usedKeys);
   const method = bodyMethods.find((name) => name === call.method.toUpperCase());
   if (!method) {
-    const url = await fillQuery(addToQuery(filledUrl, otherParameters), otherParameters, dependencies);
+    const url = await fillQuery(addToQuery(filledUrl, publicParameters), publicParameters, dependencies);
     return { method: 'GET', url, fromPath, timeoutMs };
   }
-  const url = await fillQuery(filledUrl, otherParameters, dependencies);
-  const mayContainSecrets = await mayReceiveSecrets(url, dependencies);
-  const form = omitKeys(mayContainSecrets ? parameters : publicParameters, usedKeys);
-  // `agregated` contains several sets of parameters as JSON. The backend expects no other field next to it.
-  const { agregated } = form;
-  return { method, url, form: agregated === undefined ? form : { agregated }, fromPath, file, secretKeys, timeoutMs };
+  const url = await fillQuery(filledUrl, publicParameters, dependencies);
+  const form = (await mayReceiveSecrets(url, dependencies)) ? parameters : publicParameters;
+  return { method, url, form: keepOnlyAgregated(form), fromPath, file, secretKeys, timeoutMs };
 }
 
-function omitKeys(values: Texts, keys: ReadonlySet<string>): Texts {
-  return Object.fromEntries(Object.entries(values).filter(([key]) => !keys.has(key)));
+/** Returns the URL without placeholders, and the parameters for which it had none. */
+async function fillPlaceholders(call: BackendCall, dependencies: NetworkDependencies) {
+  const parameters = await fillParameters(call.parameters, dependencies);
+  const template = fillLocaleInUrl(call.url, dependencies.device.store);
+  // URLs appear in the logs of proxies and servers, so they must not contain secrets.
+  const publicParameters = omitSecrets({ parameters, secretKeys: call.secretKeys });
+  const { url: filledUrl, usedKeys } = fillUrlTemplate(template, publicParameters);
+  const others = Object.entries(parameters).filter(([key]) => !usedKeys.has(key));
+  return { filledUrl, parameters: Object.fromEntries(others) };
+}
+
+/** `agregated` contains several sets of parameters as JSON. The backend expects no other field next to it. */
+function keepOnlyAgregated(form: Texts): Texts {
+  return form.agregated === undefined ? form : { agregated: form.agregated };
 }
 
 function addToQuery(url: string, parameters: Texts): string {
@@ -414,8 +421,8 @@ function addToQuery(url: string, parameters: Texts): string {
 }
 
 /**
- * Fills in the values in the query of a URL that only the phone knows, such as "?user:city=". `defaults` are used for
- * settings that aren't stored.
+ * Fills in the query parameters that only the phone knows, such as "?user:city=". `defaults` are used for settings that
+ * aren't stored.
  */
 async function fillQuery(urlText: string, defaults: Texts, dependencies: NetworkDependencies): Promise<URL> {
   const { protocol, host, pathname, searchParams } = new URL(urlText);

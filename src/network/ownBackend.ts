@@ -29,8 +29,8 @@ export async function mayReceiveSecrets(url: URL, dependencies: NetworkDependenc
 }
 
 /**
- * Removes all instructions from a response that only the shop's own backend may give, such as changing settings or
- * signing the shopper out. Responses from other hosts can only show a page or open another one.
+ * Removes from a response all instructions that only the shop's own backend may give, such as changing settings or signing
+ * the shopper out. Responses from other hosts can only show a page or open another one.
  */
 export function removeInstructionsForApp({ version, action, ...rest }: JsonMap): JsonMap {
   const { save, cleanAllCache, customAppAlert, ...harmless } = isMap(action) ? action : {};
@@ -44,10 +44,13 @@ function removeControlValues(document: JsonMap): JsonMap {
   });
 }
 
-/** Returns the text without anything that would control the app. Ordinary texts stay as they are. */
+/**
+ * Replaces a text that would control the app, such as the URL of an app action, with an empty one. Links lose only the
+ * parameters for the app. All other texts stay as they are.
+ */
 function removeControlText(text: string): string {
   // The names of inputs and states become parameters of the next request, so names that would control the app are
-  // removed. A text with white space is no such name, but a sentence that shoppers read.
+  // removed. A text with white space can't be a name: it is a sentence for shoppers, and is kept.
   const isControlName = isParameterForApp(text) && !/\s/.test(text);
   if (isAppActionUrl(text) || isControlName) return '';
   // Documents can contain a node as a JSON string.

@@ -21,8 +21,8 @@ export async function fillParameters(parameters: Texts, sources: Sources, defaul
 interface Parameters {
   readonly parameters?: Texts;
   /**
-   * The names of the parameters that contain secrets, also inside the sets of parameters in "agregated" (the backend's
-   * spelling).
+   * The names of the parameters that contain secrets. They also apply to the sets of parameters in "agregated" (the
+   * backend's spelling).
    */
   readonly secretKeys?: readonly string[] | undefined;
 }
@@ -61,8 +61,7 @@ async function fillParameterSet(parameters: Texts, sources: Sources, defaults: T
 
 /**
  * Returns the settings for the parameters "user:NAME" and "url_user:NAME". If a setting is missing or empty, the
- * parameter's own value is used, and then the default. For "user:city" in the query of a URL, the default is the
- * parameter "city" of the same request.
+ * parameter's own value is used, and then the value that `defaults` contain for NAME.
  */
 function readSettings(parameters: Texts, { device }: Sources, defaults: Texts): Texts {
   const settings = new Map<string, string>();
@@ -70,13 +69,14 @@ function readSettings(parameters: Texts, { device }: Sources, defaults: Texts): 
     const prefix = ['url_user:', 'user:'].find((start) => key.startsWith(start));
     if (!prefix) continue;
     const name = key.replaceAll(prefix, '');
-    const stored = isSecretSetting(name) ? undefined : device.store.read(name);
-    settings.set(name, stored || value || defaults[key] || defaults[name] || '');
+    // Pages must not be able to read the shopper's tokens.
+    const setting = isSecretSetting(name) ? undefined : device.store.read(name);
+    settings.set(name, setting || value || defaults[name] || '');
   }
   return Object.fromEntries(settings);
 }
 
-/** Returns the coordinates of the phone for the parameters "geo:NAME". It is empty if the position is unknown. */
+/** Returns the phone's coordinates for the parameters "geo:NAME". The result is empty if the position is unknown. */
 async function readCoordinates(parameters: Texts, sources: Sources): Promise<Texts> {
   const keys = Object.keys(parameters).filter((key) => key.startsWith('geo:'));
   if (keys.length === 0) return {};

@@ -30,7 +30,10 @@ export const offlinePath = '/local_offline';
 /** The path of the app's built-in page with the licenses of the libraries that it uses. */
 export const licensesPath = '/licenses';
 
-/** When the backend last sent a complete list of routes since the app was opened, in milliseconds since 1970, or 0. */
+/**
+ * Returns the time at which the backend last sent a complete list of routes, in milliseconds since 1970. The time is 0 if
+ * it has sent none since the app was opened.
+ */
 export function getLastRoutesReplacementTime(store: DocumentStore): number {
   return replacementTimes.get(store) ?? 0;
 }

@@ -163,7 +163,7 @@ export async function download(
   return new Response(response.body.pipeThrough(watchProgress), response);
 }
 
-/** Starts a timeout that can be restarted whenever data arrives. `signal` aborts the download when it is over. */
+/** Starts a timeout that can be restarted whenever data arrives. When the time is up, `signal` aborts the download. */
 function startTimeout(timeoutMs: number) {
   const controller = new AbortController();
   const abort = () => controller.abort(new Error('The download has stalled.'));

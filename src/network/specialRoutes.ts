@@ -46,7 +46,10 @@ export async function storeSpecialRoutes(
   }
 }
 
-/** Whether the phone has a complete configuration. A part of it may be missing if the phone's storage was full. */
+/**
+ * Whether the phone has stored the paths of all pages with which the app can start. Some may be missing if the phone's
+ * storage was full.
+ */
 export function hasStoredAllStartRoutes(store: KeyValueStore): boolean {
   const { home, entrance, config, onboarding } = specialRouteKeys;
   return [home, entrance, config, onboarding].every(([setting]) => store.read(setting) !== undefined);

@@ -30,7 +30,7 @@ export function fillUrlTemplate(template: string, values: Texts): FilledUrl {
 }
 
 /**
- * Fills in the country and the language. A backend can have a URL for each of them:
+ * Fills in the country and the language, because a backend can have a separate URL for each combination:
  * "https://{countryCode}.shop.example/{language}".
  */
 export function fillLocaleInUrl(template: string, store: KeyValueStore): string {
@@ -39,8 +39,8 @@ export function fillLocaleInUrl(template: string, store: KeyValueStore): string 
 }
 
 /**
- * Removes the query parameters that control the app from a URL that comes from outside, such as a link in a message.
- * All other parameters stay.
+ * For URLs from outside, such as a link in a message: removes the query parameters that control the app, and keeps all
+ * others.
  */
 export function removeParametersForApp(url: string): string {
   const [base = '', query = ''] = url.replace(/#.*/s, '').split(/\?(.*)/s);

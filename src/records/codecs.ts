@@ -33,11 +33,11 @@ export interface Field<T> {
   readonly required: boolean;
   /** Whether an invalid value makes the whole record invalid. */
   readonly isEssential?: boolean;
-  /** The keys that documents may use for this property, in order of preference. */
+  /** The keys that documents may use for this property, in order of preference. Its own key must be listed, too. */
   readonly aliases?: readonly string[];
 }
 
-/** A codec that also creates properties: `real(32)` has the default 32, `real()` has none. */
+/** A codec that can also be called to declare a record's property: `real(32)` with the default 32, `real()` without one. */
 export interface FieldCodec<T> extends Codec<T> {
   (): Field<T | undefined>;
   (fallback: T): Field<T>;
@@ -77,8 +77,8 @@ export function allOrNothing<T>(codec: Codec<T>): FieldCodec<T> {
 }
 
 /**
- * Rejects the whole record if this property is invalid. Example: without a valid `step`, an amount would be counted
- * wrong.
+ * Rejects the whole record if this property is invalid. Example: with an invalid `operation`, a calculation would give a
+ * wrong price.
  */
 export function rejectRecordIfInvalid<T>(field: Field<T>): Field<T> {
   return { ...field, isEssential: true, codec: allOrNothing(field.codec) };

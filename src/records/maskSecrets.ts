@@ -47,7 +47,7 @@ function maskJson(text: string): string | undefined {
  * Without it, the search in a long text without spaces would take very long.
  */
 const parameterPattern = /(?<![\w%-])([\w%-]+)(=)[^&#\s"']+/g;
-/** The same for JSON that was cut off, as in `"code": "abc`. */
+/** The name and the signs before a value in JSON, as in `"code": "abc`. JSON that was cut off has no closing quote. */
 const jsonFieldPattern = /(?<![\w%-])([\w%-]+)("\s*:\s*")[^"]*/g;
 
 /** Masks secrets in URLs, form data and incomplete JSON, even in the middle of a sentence. */

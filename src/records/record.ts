@@ -59,14 +59,14 @@ const definitionKey = Symbol('definition');
  * missing or null get their defaults. Unknown properties are ignored.
  */
 export function record<F extends Fields>(name: string, fields: F, options: Options = {}): RecordType<F> {
-  let createdPlan: Plan | undefined;
+  let createdIndex: FieldIndex | undefined;
   /**
-   * Created when the record is first used, because the app defines hundreds of records that its first page doesn't
-   * need.
+   * Creates the index when the record is first used, because the app defines hundreds of records that its first page
+   * doesn't need.
    */
-  const getPlan = () => {
-    createdPlan ??= createPlan(type, fields);
-    return createdPlan;
+  const getIndex = () => {
+    createdIndex ??= indexFields(type, fields);
+    return createdIndex;
   };
 
   const { prepare } = options;
@@ -77,31 +77,31 @@ export function record<F extends Fields>(name: string, fields: F, options: Optio
     fields,
     options,
     get defaults() {
-      return getPlan().defaults as Values<F>;
+      return getIndex().defaults as Values<F>;
     },
     read(document, report) {
-      const { byKey, defaults } = getPlan();
+      const { byKey, defaults } = getIndex();
       const reportOrThrow = (key: string, error: unknown) => {
         if (!report || byKey.get(key)?.isEssential) throw error;
         report(error);
       };
       const values = { ...defaults };
-      setGivenValues(values, prepareDocument(document), getPlan(), reportOrThrow, report);
+      setGivenValues(values, prepareDocument(document), getIndex(), reportOrThrow, report);
       return freezeInDevelopment(values) as Values<F>;
     },
     readGiven(document, onInvalid = throwError, report) {
       const values = {};
-      setGivenValues(values, prepareDocument(document), getPlan(), onInvalid, report);
+      setGivenValues(values, prepareDocument(document), getIndex(), onInvalid, report);
       return values;
     },
 
-    write: (values) => writeValues(values, getPlan(), options),
-    format: (values) => `${name}(${formatValues(values, getPlan())})`,
+    write: (values) => writeValues(values, getIndex(), options),
+    format: (values) => `${name}(${formatValues(values, getIndex())})`,
   };
   return type;
 }
 
-function writeValues(values: Draft, { byKey }: Plan, { writeNull, dropEmptyLists }: Options): JsonMap {
+function writeValues(values: Draft, { byKey }: FieldIndex, { writeNull, dropEmptyLists }: Options): JsonMap {
   const document: Record<string, unknown> = {};
   for (const [key, { codec }] of byKey) {
     const value = values[key];
@@ -114,7 +114,7 @@ function writeValues(values: Draft, { byKey }: Plan, { writeNull, dropEmptyLists
   return document;
 }
 
-function formatValues(values: Draft, { byKey }: Plan): string {
+function formatValues(values: Draft, { byKey }: FieldIndex): string {
   const parts = [...byKey].map(([key, { codec }]) => {
     const value = values[key];
     return `${key}: ${value === undefined || value === null ? 'null' : codec.format(value)}`;
@@ -124,22 +124,22 @@ function formatValues(values: Draft, { byKey }: Plan): string {
 
 type Draft = Record<string | symbol, unknown>;
 
-/** Everything that reading needs to know about the fields of a record. It is computed only once. */
-interface Plan {
+/** The fields of a record, listed by what reading has to do with them. Created only once for each type of record. */
+interface FieldIndex {
   readonly byKey: ReadonlyMap<string, Fields[string]>;
   readonly requiredKeys: readonly string[];
   readonly keysWithAliases: readonly string[];
-  /** The default of each property, and the record's definition. Each new record begins as a copy. */
+  /** The default of each property, together with the record's definition. Each new record starts as a copy of this object. */
   readonly defaults: Draft;
 }
 
-function createPlan(type: unknown, fields: Fields): Plan {
-  const entries = Object.entries(fields);
-  const defaults = Object.fromEntries(entries.map(([key, { fallback }]) => [key, fallback]));
+function indexFields(type: unknown, fields: Fields): FieldIndex {
+  const keys = Object.keys(fields);
+  const defaults = Object.fromEntries(keys.map((key) => [key, fields[key]?.fallback]));
   return {
-    byKey: new Map(entries),
-    requiredKeys: entries.flatMap(([key, { required }]) => (required ? key : [])),
-    keysWithAliases: entries.flatMap(([key, { aliases }]) => (aliases ? key : [])),
+    byKey: new Map(Object.entries(fields)),
+    requiredKeys: keys.filter((key) => fields[key]?.required),
+    keysWithAliases: keys.filter((key) => fields[key]?.aliases),
     defaults: freezeInDevelopment({ ...defaults, [definitionKey]: type }),
   };
 }
@@ -151,16 +151,16 @@ function createPlan(type: unknown, fields: Fields): Plan {
 function setGivenValues(
   values: Draft,
   document: unknown,
-  plan: Plan,
+  index: FieldIndex,
   onInvalid: OnInvalidField,
   report: Report | undefined,
 ): void {
   if (!isMap(document)) throw wrongTypeError('an object', document);
-  const source = plan.keysWithAliases.length > 0 ? resolveAliases(document, plan) : document;
-  const missingKeys = plan.requiredKeys.filter((key) => source[key] === undefined);
+  const source = index.keysWithAliases.length > 0 ? resolveAliases(document, index) : document;
+  const missingKeys = index.requiredKeys.filter((key) => source[key] === undefined);
   for (const key of missingKeys) onInvalid(key, missingKeysError(missingKeys));
   for (const key of Object.keys(source)) {
-    const field = plan.byKey.get(key);
+    const field = index.byKey.get(key);
     const value = source[key];
     // For an optional property, null means "no value". Codecs of required properties decide for themselves.
     if (!field || value === undefined || (value === null && !field.required)) continue;
@@ -177,16 +177,16 @@ function setGivenValues(
 }
 
 /**
- * Copies the document, and gives each property with aliases the value that it has under one of them. If a document uses
- * several aliases, an object wins: most of these properties are objects, and other values would be invalid.
+ * Copies the document, and moves the values of aliases to the property's own key. If a document uses several aliases, one
+ * with an object is preferred, because most of these properties must be objects. The own key only counts if it is in the
+ * list of aliases, too.
  */
-function resolveAliases(document: JsonMap, { byKey, keysWithAliases }: Plan): JsonMap {
+function resolveAliases(document: JsonMap, { byKey, keysWithAliases }: FieldIndex): JsonMap {
   const source = { ...document };
   for (const key of keysWithAliases) {
     const aliases = byKey.get(key)?.aliases ?? [];
-    const hasValue = (alias: string) => document[alias] !== undefined && document[alias] !== null;
-    const usedAlias = aliases.find((alias) => isMap(document[alias])) ?? aliases.find(hasValue);
-    source[key] = usedAlias === undefined ? undefined : document[usedAlias];
+    const values = aliases.map((alias) => document[alias] ?? undefined);
+    source[key] = values.find(isMap) ?? values.find((value) => value !== undefined);
   }
   return source;
 }
@@ -227,7 +227,7 @@ export function recordTypeOf(value: unknown): RecordType<Fields> | undefined {
     : undefined;
 }
 
-/** Records must not be changed. Freezing takes longer than reading, so only development and tests enforce it. */
+/** Records are immutable. Freezing a record takes longer than reading it, so it is only done in development and tests. */
 function freezeInDevelopment<T extends object>(values: T): T {
   return import.meta.env?.DEV ? Object.freeze(values) : values;
 }

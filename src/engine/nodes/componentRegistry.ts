@@ -61,8 +61,8 @@ export class ComponentRegistry<C extends ComponentType> {
   }
 
   /**
-   * Registers types whose code is loaded on demand. `areInputs` tells that shoppers enter or choose something in
-   * components of these types.
+   * Registers types whose code is loaded on demand. Set `areInputs` if shoppers enter or choose something in components
+   * of these types.
    */
   addLazy(types: readonly string[], load: () => Promise<ComponentsByType<C>>, areInputs = false): this {
     const startLoading = createSharedLoaderWithRetries(() => load().then((components) => void this.add(components)));

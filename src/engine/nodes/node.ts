@@ -108,11 +108,11 @@ export type TemplateIdentity = RecordOf<typeof TemplateIdentity>;
 const TemplateDefinition = record('TemplateDefinition', {
   /** The name and the version of the template, as in the `payloadTemplates` of the configuration. */
   identity: required(nested(TemplateIdentity)()),
-  /** One object of values for each copy. A template reads a value with {"templateVariableName": "price"}. */
+  /** One object of values for each copy of the template. It reads a value with {"templateVariableName": "price"}. */
   parameters: required(listWithGapsOf(map)()),
   /**
-   * One object for each copy, in the same order as the parameters. For each `templateConditionName` in the template,
-   * the object gives the name of the variant to draw.
+   * One object for each copy of the template, in the same order as `parameters`. For each `templateConditionName` in the
+   * template, the object gives the name of the variant to draw.
    */
   conditions: listWithGapsOf(mapOf(text))(),
 });
@@ -139,8 +139,8 @@ export const header = {
   /** Draws a stored template in place of this node. Templates are part of the configuration. */
   template: nested(TemplateDefinition)(),
   /**
-   * Also draws the stored templates that are used deeper inside `parameters`, where the component expects no node, such
-   * as in a list of options.
+   * Also replaces templates in places of `parameters` where the component doesn't expect nodes, such as a list of
+   * options.
    */
   enableTemplates: boolean(false),
 };

@@ -83,8 +83,8 @@ export interface NodeScope {
   showOverlay(overlay: Overlay): Layer;
   readonly layer: Layer;
   /**
-   * Makes partial updates also replace nodes that are shown over the page but aren't in its document, such as the
-   * content of an alert. Call `end` when these nodes are removed.
+   * After this call, partial updates also replace the nodes in `body`, which are shown over the page but aren't in its
+   * document, such as the content of an alert. Call `end` when these nodes are removed.
    */
   adoptNodes(body: readonly unknown[]): { readonly content: ShownPage['content']; end(): void };
   /** Opens a page over this one. The document of the new page is a part of this page's document. */

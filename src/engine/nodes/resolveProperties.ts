@@ -59,7 +59,7 @@ type Given<V> = V extends Trigger | readonly unknown[]
 export interface PropertySource {
   /** Returns an entry of the component's state, or undefined if the state has no such entry. */
   readStateValue(path: string): unknown;
-  /** Reports a value of the state that has the wrong type. The property counts as missing. */
+  /** Reports a state value of the wrong type. The property that is bound to this value then counts as missing. */
   report(error: unknown): void;
   createTrigger(action: ActionDefinition): Trigger;
 }

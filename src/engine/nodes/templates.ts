@@ -51,28 +51,25 @@ interface TemplateUse {
   readonly conditions: Readonly<Record<string, string>>;
   /** A hash of identity, variables and conditions, for a quick comparison. */
   readonly hash: number;
-  /** The copy of another template in which this template is used. */
+  /** If this template is nested in another one: the copy of the outer template that contains this one. */
   readonly outerUse: TemplateUse | undefined;
-  /** A counter that the outermost template shares with all templates in it. */
+  /** The number of objects created for the outermost template. All templates in it share this counter. */
   readonly createdObjects: { count: number };
 }
 
 /**
- * Limits that detect templates that contain themselves: the number of templates inside each other, and the number of
- * objects in the outermost one.
+ * A template that exceeds one of these limits contains itself: the number of templates nested in each other, and the
+ * number of objects created for the outermost one.
  */
 const maxNestingLevel = 250;
 const maxObjectsPerTemplate = 100_000;
 
 /** The copies that were created for a node with a template. */
 const copiesByNode = new WeakMap<NodeDefinition, readonly JsonMap[]>();
-/**
- * For templates inside other templates: maps the variables of the inner template to the copy of the outer template that
- * contains it.
- */
+/** For nested templates: maps the variables of an inner template to the copy of the outer template that contains it. */
 const outerUses = new WeakMap<JsonMap, TemplateUse>();
 
-/** A node refers to a template that the configuration hasn't brought yet. */
+/** Thrown when a node refers to a template that the configuration hasn't provided yet. */
 export class MissingTemplateError extends Error {
   constructor({ name, version }: TemplateIdentity) {
     super(
@@ -136,8 +133,8 @@ export function getTemplateCopiesOrEmpty(
 }
 
 /**
- * Applies a change to each copy of a node's template, and returns a new node that stands for the changed copies. So one
- * copy can be updated while the others keep their state. Returns the same node if nothing has changed.
+ * Applies `change` to each copy of a node's template, and returns a new node that stands for the results. Copies that
+ * `change` returns as they are keep their state. If it changes none of them, returns the same node.
  */
 export function changeTemplateCopies<N extends JsonMap | NodeDefinition>(
   storedTemplates: readonly StoredTemplate[],
@@ -173,15 +170,15 @@ function definitionOf(documentOrNode: JsonMap | NodeDefinition): NodeDefinition 
 }
 
 /**
- * Replaces the templates inside a node's parameters with their copies. Only nodes with `enableTemplates` need this. The
- * items of a list aren't searched for deeper templates: as nodes, they have an `enableTemplates` of their own.
+ * Replaces each template in a node's parameters with the copies created from it. Only needed for nodes with
+ * `enableTemplates`. Doesn't search inside list items, because each item is a node with its own `enableTemplates`.
  */
 export function replaceInnerTemplatesWithCopies(
   storedTemplates: readonly StoredTemplate[],
   parameters: JsonMap,
 ): JsonMap {
   const copies = findCopiesOfTemplate(storedTemplates, parameters);
-  // These parameters are a single object, such as a `child`, so there is room for only one copy.
+  // The template stands in place of a single object, such as a `child`, so only its first copy can be used.
   if (copies) return copies[0] ?? {};
   const replaced = mapValues(parameters, (value) => {
     if (isMap(value)) return replaceInnerTemplatesWithCopies(storedTemplates, value);
@@ -195,8 +192,8 @@ export function replaceInnerTemplatesWithCopies(
 }
 
 /**
- * Returns the copies of a template. Returns undefined for anything else, and for a template that can't be used. That
- * error is reported when the template is drawn.
+ * Returns the copies of a template, or undefined if the value is no template or an invalid one. Errors in a template are
+ * reported when it is drawn.
  */
 function findCopiesOfTemplate(
   storedTemplates: readonly StoredTemplate[],
@@ -232,8 +229,8 @@ function isSameUse(outer: TemplateUse, use: TemplateUse): boolean {
 }
 
 /**
- * Gives each copy keys of its own, as in "row_0" and "row_1". "row" is the key in the template. If the template gives
- * none, the copies are named after the node in whose place they are drawn.
+ * Adds the index of a copy to its keys, so that the copies of a template with the key "row" are called "row_0", "row_1".
+ * If the template has no key, the copies are named after the node that uses it.
  */
 function addIndexToKeys(copy: JsonMap, templateNode: NodeDefinition, index: number): JsonMap {
   const isNamedByTemplate = Boolean(copy.key ?? copy.scrollKey);
@@ -255,7 +252,7 @@ function fillMap(map: JsonMap, use: TemplateUse): JsonMap {
   return filled;
 }
 
-/** Remembers the copy in which another template is used, so that a template that contains itself is detected. */
+/** Remembers in which copy of a template another template is used, to detect templates that contain themselves. */
 function rememberOuterUse({ parameters }: JsonMap, use: TemplateUse): void {
   if (!Array.isArray(parameters)) return;
   for (const variables of parameters) if (isMap(variables)) outerUses.set(variables, use);

@@ -71,7 +71,7 @@ function* findContexts(value: unknown, templates: readonly StoredTemplate[]): Ge
   const context = readDeclaredContext(value);
   if (context) yield context;
   for (const [key, inner] of Object.entries(value)) {
-    // Nodes that an action would add to the page later don't exist yet.
+    // `partialUpdates` contain nodes that an action may add to the page later, so their states don't exist yet.
     if (!key.startsWith('partialUpdates')) yield* findContexts(inner, templates);
   }
 }

@@ -5,8 +5,8 @@ import { isInvalidNodePlaceholder, type NodeDefinition } from './node';
 import { type NodeScope, reportFaultOnce } from './nodeScope';
 
 /**
- * Finds the node that is shown in place of another one, such as the content of a slide. Returns undefined if that
- * depends on the page's state and isn't known yet.
+ * Finds the node to show for another one, such as the content of a slide. Returns undefined if the choice depends on an
+ * entry of the page's state that isn't known yet.
  */
 type FindContent = (node: NodeDefinition, scope: NodeScope) => NodeDefinition | undefined;
 
@@ -33,8 +33,8 @@ export function useDrawableNodesAndReportOthers(
 }
 
 /**
- * Reads the node's properties as for drawing, and returns the error that would prevent the drawing. Undefined if there
- * is none, or if it isn't known yet.
+ * Reads the node's properties in the same way as drawing does, and returns the error that would prevent the node from
+ * being drawn. Returns undefined if there is no error, or if the component's code hasn't loaded yet.
  */
 function findDrawingError(node: NodeDefinition, scope: NodeScope, findContent?: FindContent): unknown {
   const { components, templates } = scope;

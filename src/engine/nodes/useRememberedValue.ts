@@ -8,8 +8,8 @@ interface Options<T> {
   /** Whether the shopper has changed the value. Only changed values are remembered. */
   readonly isTouched?: (value: T) => boolean;
   /**
-   * The names of the properties that set the value. A component without an identity is recognised by all its properties
-   * except these. Without this option, such a component isn't remembered.
+   * The names of the properties that set the value. If a component has no id, it is recognised by all its other
+   * properties. Without this option, the value of a component without an id isn't remembered.
    */
   readonly givenBy?: () => readonly string[];
 }
@@ -35,9 +35,9 @@ export function useRememberedValue<T>(
   const takeValue = useEffectEvent(() => {
     const [found, ...others] = findValues(unmountedValues, findName);
     if (found !== undefined) unmountedValues.set(findName(), others);
-    // If the component has moved within one render, its old instance stored the value only after the new one was
-    // rendered, so the value is searched for again here. If another component with the same name has taken the value in
-    // the meantime, this component gets a new one.
+    // If the component has moved within one render, its old instance stored the value only after the new instance was
+    // rendered, so the value is searched for again here. If another component with the same name has taken it meanwhile,
+    // a new value is created.
     const wasTakenByOther = found === undefined && valueAtFirstRender !== undefined;
     const value = found ?? (wasTakenByOther ? create() : remembered.value);
     if (value !== remembered.value) remembered.set(value);
@@ -53,7 +53,7 @@ export function useRememberedValue<T>(
     if (name) unmountedValues.set(name, [...(unmountedValues.get(name) ?? []), value]);
   });
   useLayoutEffect(() => {
-    // While the component is mounted, it holds the value itself. In between, the value is in the memory.
+    // While the component is mounted, it holds the value itself. While it is unmounted, the memory holds the value.
     takeValue();
     const removeMounted = memory.addMounted(() => readNamedValue());
     return () => {
@@ -71,7 +71,8 @@ export function useRememberedValue<T>(
 type ValuesByName<T> = Map<string, readonly T[]>;
 
 function findValues<T>(valuesByName: ValuesByName<T>, findName: () => string): readonly T[] {
-  // Mostly there are no values. Then the name isn't computed, because it may contain all properties of the component.
+  // Usually there are no values. The name is only computed if there are some, because a name that contains all properties
+  // of the component takes long.
   return valuesByName.size > 0 ? (valuesByName.get(findName()) ?? []) : [];
 }
 

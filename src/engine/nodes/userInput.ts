@@ -66,7 +66,7 @@ function omitSources({ value, rollBackTo }: OptimisticValue): OptimisticValue {
   return { value, rollBackTo: rollBackTo && omitSources(rollBackTo) };
 }
 
-/** Creates a new edit for each number. Values that were set by the same edit share the new one, too. */
+/** Creates one new edit for each stored edit number, so that values set by the same edit still belong together. */
 export function deserializeUserInput(serialized: SerializedUserInput): UserInput {
   const { inputs, entries } = serialized;
   const editsByNumber = new Map([...inputs, ...entries].map(({ edit }) => [edit, new Edit()]));

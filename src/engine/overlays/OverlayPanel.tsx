@@ -4,7 +4,7 @@ import { keepFocusOnReplacedElements } from './focus';
 import css from './OverlayPanel.module.css';
 
 interface OverlayPanelProps {
-  /** The edge of the screen at which the panel lies. Default: "middle", the middle of the screen. */
+  /** Where the panel is on the screen: at an edge, or in the middle (default). */
   readonly side?: 'middle' | 'bottom' | 'start' | 'end' | undefined;
   /**
    * Whether everything below the panel is out of reach for the shopper. Pass the same value as for `modal` of the
@@ -90,8 +90,8 @@ function DismissArea({ side, modal, onDismiss, children }: DismissAreaProps): Re
 const scrollKeys = /^(Arrow|Page|Home|End| )/;
 
 /**
- * Stops the area around the panel from scrolling after a key that scrolls. Otherwise the key would push the panel off the
- * screen once the content has reached its end. The style sheet does this for elements with `data-by-keys`.
+ * Locks the area around the panel while the shopper scrolls with the keyboard. Otherwise the keys would push the panel off
+ * the screen once its content has reached the end. The style sheet locks elements with `data-by-keys`.
  */
 function lockAfterScrollKey({ key, currentTarget }: KeyboardEvent): void {
   currentTarget.toggleAttribute('data-by-keys', scrollKeys.test(key));

@@ -4,7 +4,7 @@ import { useThemeClassForOverlays } from '../../design/ThemeScope';
 import { randomId } from '../../platform/randomId';
 import { useNodeScope } from '../nodes/component';
 import type { ComponentMemory } from '../nodes/componentMemory';
-import { createScopeForLayer, NodeScopeContext } from '../nodes/nodeScope';
+import { createScopeForLayer, type NodeScope, NodeScopeContext } from '../nodes/nodeScope';
 import { ScreensAhead } from '../nodes/useDrawnCount';
 import { findComponentName, type IdentifiableComponent, useRememberedValue } from '../nodes/useRememberedValue';
 import { runWhenComponentsLoaded } from '../pages/loadComponents';
@@ -12,12 +12,14 @@ import { type Listener, Listeners } from '../state/listeners';
 import { captureScrollAndFocus } from './focus';
 import type { Layer, Overlay } from './layer';
 
+type OpenOptions = Omit<Overlay, 'id' | 'view' | 'onClose'>;
+
 interface OverlayControl {
   /**
-   * Opens the overlay, unless it is already open. If `content` needs components whose code isn't loaded yet, returns a
-   * promise, and the overlay opens when the code has been loaded.
+   * Opens the overlay, unless it is already open. `nodes` are the nodes in the overlay. If the code for their components
+   * isn't loaded yet, returns a promise, and the overlay opens when the code has been loaded.
    */
-  open(options?: Omit<Overlay, 'id' | 'view' | 'onClose'>, content?: unknown): unknown;
+  open(options?: OpenOptions, nodes?: unknown): unknown;
   /** Draws `content` in the overlay. Returns undefined while the overlay is closed. */
   draw(content: ReactNode): ReactNode;
   /**
@@ -41,15 +43,9 @@ export function useOverlay(self: IdentifiableComponent = unidentifiedComponent, 
   const scope = useNodeScope();
   const overlay = useOverlayState(self, onClose);
   const opened = useSyncExternalStore(overlay.subscribe, overlay.current);
-  const show = (options?: Parameters<OverlayControl['open']>[0]) => {
-    // The component may have been removed while the code for the content was loading.
-    if (!overlay.isMounted) return;
-    const view = (layer: Layer) => overlay.createOrReuseViewFor(layer);
-    scope.showOverlay({ ...options, id: overlay.id, view, onClose: () => overlay.onClose?.() });
-  };
   return {
     layer: opened?.layer,
-    open: (options, content) => runWhenComponentsLoaded(scope, content, () => show(options)),
+    open: (options, nodes) => runWhenComponentsLoaded(scope, nodes, () => overlay.openIfMounted(scope, options)),
     draw: (content) =>
       opened &&
       createPortal(
@@ -67,14 +63,14 @@ interface OverlayContentProps {
   readonly children: ReactNode;
 }
 
-/** Draws the content of an overlay with the theme of the component, and with a layer and a memory of its own. */
+/** Draws an overlay's content in the theme of the component that opened it, with its own layer and component memory. */
 function OverlayContent({ overlay, layer, children }: OverlayContentProps): ReactNode {
   const scope = useNodeScope();
   const scopeInside = useMemo(() => createScopeForLayer(scope, layer, overlay.memory), [scope, layer, overlay]);
   const themeClass = useThemeClassForOverlays();
   const screensAheadOnPage = use(ScreensAhead);
-  // After its component has moved, an open overlay is scrolled to the previous position. That may be far down, so long
-  // lists draw all their nodes at once.
+  // An open overlay that is mounted again scrolls back to its previous position. That may be far down, so long lists draw
+  // all their nodes at once.
   const screensAhead = overlay.wasMountedAgain ? Number.POSITIVE_INFINITY : screensAheadOnPage;
   return (
     <NodeScopeContext value={scopeInside}>
@@ -87,16 +83,17 @@ function OverlayContent({ overlay, layer, children }: OverlayContentProps): Reac
 
 const unidentifiedComponent = { identity: undefined };
 
-/** Returns the overlay of a component. If the component has moved, it gets the same overlay again. */
+/**
+ * Returns the overlay of a component. If a new version of the page has moved the component, React mounts the component
+ * anew, and it gets its open overlay back from the memory.
+ */
 function useOverlayState(self: IdentifiableComponent, onClose: (() => void) | undefined): OverlayState {
   const { memory } = useNodeScope();
-  const { value: overlay } = useRememberedValue(
-    'overlays',
-    self,
-    () => new OverlayState(memory.createMemoryForTray(findComponentName(self))),
-    { isTouched: ({ hasBeenOpened }) => hasBeenOpened },
-  );
+  const create = () => new OverlayState(memory.createMemoryForTray(findComponentName(self)));
+  const isTouched = (overlay: OverlayState) => overlay.hasBeenOpened;
+  const { value: overlay } = useRememberedValue('overlays', self, create, { isTouched });
   useLayoutEffect(() => overlay.keepOpenWhileMounted(), [overlay]);
+  // The overlay can close at any time, and then calls the function that the latest render has passed.
   useLayoutEffect(() => {
     overlay.onClose = onClose;
   });
@@ -117,18 +114,17 @@ class OverlayState {
   onClose: (() => void) | undefined;
   /** Whether the component was unmounted and mounted again while the overlay was open. */
   wasMountedAgain = false;
-  isMounted = false;
+  private isMounted = false;
   private opened: OpenedOverlay | undefined;
   /** The layer that was created when the overlay last opened. The overlay gets a new layer each time. */
   private latestLayer: Layer | undefined;
-  private view: ReactNode;
   /** Restores scroll positions and focus after the content was mounted again. */
   private restoreScrollAndFocus: (() => void) | undefined;
   private readonly listeners = new Listeners();
 
   /**
-   * `memory` stores the values of the inputs inside. Each overlay has its own, as inputs in different overlays may have
-   * the same name.
+   * `memory` stores the values of the inputs in this overlay. Each overlay has its own memory, because inputs in
+   * different overlays may have the same name.
    */
   constructor(readonly memory: ComponentMemory) {}
 
@@ -140,16 +136,21 @@ class OverlayState {
     return this.latestLayer !== undefined;
   }
 
-  /**
-   * Returns the element that contains the overlay. Uses the previous element again if the overlay reopens before its
-   * closing transition has ended.
-   */
-  createOrReuseViewFor(layer: Layer): ReactNode {
+  /** Opens the overlay, unless its component was removed while the code for the content was loading. */
+  openIfMounted(scope: NodeScope, options: OpenOptions | undefined): void {
+    if (!this.isMounted) return;
+    const view = (layer: Layer) => {
+      this.setLayer(layer);
+      return this.container;
+    };
+    scope.showOverlay({ ...options, id: this.id, view, onClose: () => this.onClose?.() });
+  }
+
+  private setLayer(layer: Layer): void {
     this.wasMountedAgain = false;
     this.latestLayer = layer;
+    // The overlay is still mounted if it opens again before its closing transition has ended.
     if (this.opened) this.setOpened({ ...this.opened, layer });
-    this.view ??= <div ref={this.attachTo} />;
-    return this.view;
   }
 
   /** Call this when the component is mounted, and the returned function when it is unmounted. */
@@ -174,6 +175,8 @@ class OverlayState {
     this.setOpened({ element, layer: this.latestLayer });
     return () => this.setOpened(undefined);
   };
+
+  private readonly container = <div ref={this.attachTo} />;
 
   private setOpened(opened: OpenedOverlay | undefined): void {
     this.opened = opened;
