@@ -7,9 +7,7 @@ const announcementDelayMs = 150;
 let liveRegion: HTMLElement | undefined;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
-/**
- * Lets screen readers read out a message without moving the focus. Of several messages in a row only the last is read.
- */
+/** Lets screen readers read a message without moving the focus. Of several messages in a row, only the last is read. */
 export function announceToScreenReaders(message: () => string): void {
   const region = liveRegion ?? createLiveRegion();
   liveRegion = region;

@@ -5,9 +5,7 @@ export function setStatusBarColor(color: string): void {
   setContent(metaTag('theme-color'), color);
 }
 
-/**
- * Sets the title in the phone's list of apps and in the browser history. Without a name, the app's own name is shown.
- */
+/** Sets the title in the phone's list of apps and in the browser history. By default, this is the app's own name. */
 export function setWindowTitleOrAppName(name: string): void {
   appName ??= document.title;
   const title = name || appName;

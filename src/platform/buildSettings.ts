@@ -14,9 +14,7 @@ export interface BuildSettings {
   readonly consentServiceUrl: string;
   /** Hosts that may receive the shopper's tokens, besides those of the routes. */
   readonly trustedHosts: readonly string[];
-  /**
-   * The URL template of map tiles. `{look}` becomes "light" or "dark", and `{map}` the `cloudMapId` of the document.
-   */
+  /** The URL template of map tiles. `{look}` becomes "light" or "dark", `{map}` the `cloudMapId` of the document. */
   readonly mapTileUrl: string;
   /** Authenticates the app at the monitoring service. */
   readonly monitoringToken: string;

@@ -8,9 +8,7 @@ export interface Table {
   put(values: Values): Promise<void>;
   /** Deletes all values, and stores these. */
   replace(values: Values): Promise<void>;
-  /**
-   * Rejects if the values can't be deleted. The caller must know, because the values would be back at the next start.
-   */
+  /** Rejects if the values can't be deleted, so that the caller knows that they will be back at the next start. */
   remove(keys: readonly string[]): Promise<void>;
 }
 type Values = ReadonlyMap<string, unknown>;

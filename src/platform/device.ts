@@ -35,9 +35,7 @@ export interface Device {
   readonly systemVersion: typeof systemVersion;
   readonly openExternally: typeof openExternally;
   readonly openAppStore: typeof openAppStore;
-  /**
-   * Opens another site in the same tab, for example to sign in. `goBackPastVisitedSite` leads back to the app's page.
-   */
+  /** Opens another site in the same tab, for example to sign in. `goBackPastVisitedSite` returns to the app's page. */
   readonly visitSiteAndWaitForReturn: (address: string) => Promise<boolean>;
   readonly goBackPastVisitedSite: () => Promise<void>;
   readonly setDocumentLanguageAndDirection: typeof setDocumentLanguageAndDirection;

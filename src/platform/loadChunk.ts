@@ -124,9 +124,7 @@ function notifyListenersLater(): void {
   }, reportDelayMs);
 }
 
-/**
- * Returns the earlier request for this file, or starts one. A failed request is forgotten, so that it can be repeated.
- */
+/** Returns the request for this file, or starts one. A failed request is removed, so that it can be repeated. */
 function shareRequest(
   requests: Map<string, Promise<void>>,
   file: string,

@@ -34,9 +34,7 @@ export async function visitSiteAndWaitForReturn(url: string, currentUrl: string)
   return isBack;
 }
 
-/**
- * Resolves with true when the shopper returns to this page, and with false if they haven't left it until the timeout.
- */
+/** Resolves to true when the shopper returns to this page, and to false if they haven't left it until the timeout. */
 function waitForReturn(): Promise<boolean> {
   const end = new AbortController();
   const { signal } = end;
@@ -77,9 +75,7 @@ async function findHistoryPosition(): Promise<number> {
   return position;
 }
 
-/**
- * Goes back, which cancels a navigation that is still loading. The entry is added so that the app's page stays open.
- */
+/** Cancels a navigation that is still loading, by going back. The added entry makes sure that the app's page stays. */
 async function cancelNavigation(): Promise<void> {
   history.pushState(history.state, '');
   await goBackOneStep();

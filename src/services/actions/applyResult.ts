@@ -92,9 +92,7 @@ async function closeModal({ result, call, page }: CallResult, { navigation }: Ap
   if (result.closeModal && navigation.current?.id === page) navigation.closeOverlays(call.roundTrip?.chain);
 }
 
-/**
- * Shows the messages of a response. If a call has failed and nothing explains the failure, shows a message of the app.
- */
+/** Shows the messages of a response. If a call has failed and nothing explains this, shows a message of the app. */
 async function showMessages(
   { result, call, page }: CallResult,
   { messages, device, navigation }: AppServices,

@@ -149,9 +149,7 @@ function findPageToChange({ page: id, role }: ActionRequest, navigation: Navigat
   return isLateFilter ? undefined : (page ?? navigation.current);
 }
 
-/**
- * Requests the page of a path. When it has loaded, starts the tasks that wait for it, such as questions to the shopper.
- */
+/** Requests the page of a path. When it has loaded, starts the tasks that wait for it, such as asking for consent. */
 async function requestPage(path: string, parameters: Texts, app: AppServices): Promise<ActionResult> {
   await app.lifecycle.configurationReady;
   const route = await findRouteOrReloadRoutes(path, app);

@@ -9,9 +9,7 @@ export const refusalParameters = {
    * given, too.
    */
   permissionDeniedMessage: parameter.text(),
-  /**
-   * Must be given for the message to appear, but no button is shown: a browser can't open the settings of the phone.
-   */
+  /** Must be given for the message to appear, but no button is shown: browsers can't open the settings of the phone. */
   permissionDeniedActionLabel: parameter.text(),
 };
 type Refusal = RecordOf<RecordType<typeof refusalParameters>>;

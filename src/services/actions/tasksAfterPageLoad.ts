@@ -49,9 +49,7 @@ async function askForTracking(path: string, app: AppServices): Promise<void> {
     await (await import('../consent/trackingQuestion')).askAboutTrackingOnceOnStartPage(app);
 }
 
-/**
- * On the home page or the entrance page, asks for consent to the use of the shopper's data, unless they have answered.
- */
+/** On the home page or entrance page, asks for consent to the use of data if the shopper hasn't answered yet. */
 async function showConsentBanner(path: string, app: AppServices): Promise<void> {
   const { store } = app.device;
   const { home, entrance, offline } = readSpecialRoutes(store);

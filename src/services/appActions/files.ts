@@ -34,9 +34,7 @@ export const actions = {
   'action:get_video': appAction(
     {
       ...source,
-      /**
-       * The maximum duration of a chosen video, in seconds. A longer one is ignored. Recordings can have any length.
-       */
+      /** The maximum duration of a chosen video, in seconds. A longer one is ignored. Recordings have no limit. */
       maxDuration: parameter.integer(),
     },
     async ({ source, maxDuration }, { device }) => {
@@ -129,9 +127,7 @@ async function takeOrChoosePicture(
 /** The downloads in progress, by file name. */
 const runningDownloads = new Map<string, Promise<void>>();
 
-/**
- * Downloads a file. If it is already being downloaded, because the shopper has tapped twice, waits for that download.
- */
+/** Downloads a file. If it is already being downloaded, as after a double tap, waits for that download. */
 function startOrJoinDownload(fileName: string, download: () => Promise<void>): Promise<void> {
   const running = runningDownloads.get(fileName) ?? download().finally(() => runningDownloads.delete(fileName));
   runningDownloads.set(fileName, running);

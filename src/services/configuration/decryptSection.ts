@@ -13,9 +13,7 @@ export async function decryptSection(section: JsonMap, passphrase: string): Prom
   return Object.fromEntries(await Promise.all(entries));
 }
 
-/**
- * Returns a function that decrypts a value (AES-CTR, in base64). It rejects if the value was encrypted in another way.
- */
+/** Returns a function that decrypts a value (AES-CTR, in base64). It rejects if the value can't be decrypted. */
 async function createDecrypter(passphrase: string): Promise<(value: unknown) => Promise<string>> {
   const { keyBytes, counter } = deriveKeyAndCounter(passphrase);
   // On pages without https, browsers have no `crypto.subtle`. There, no value can be decrypted, but the section's other

@@ -41,9 +41,7 @@ async function askOnStartPage({ isDue, show }: Question, app: AppServices): Prom
   await waitUntilAnswered(isDue, app);
 }
 
-/**
- * Shows a question. Resolves to false if another start page has replaced the current one before the question appeared.
- */
+/** Shows a question. Resolves to false if another start page has replaced the current one before it appeared. */
 async function showOverCurrentPage(show: () => void, app: AppServices): Promise<boolean> {
   const { navigation } = app;
   const page = navigation.current?.id;

@@ -14,9 +14,7 @@ export const ContactChoice = record('PurposeOption', {
 });
 export type ContactChoice = RecordOf<typeof ContactChoice>;
 
-/**
- * Stands for all purposes. It is used if the shopper chooses before the consent service has sent the list of purposes.
- */
+/** Stands for all purposes, if the shopper chooses before the consent service has sent the list of purposes. */
 export const allPurposes: ContactChoice = { purposeId: '', purposeCategoryId: '', categoryOptionId: '', enabled: -1 };
 
 export function isForSameOption(one: ContactChoice, other: ContactChoice): boolean {

@@ -128,9 +128,7 @@ export async function askForContactPreferencesIfCountryRequiresIt(app: AppServic
   if (await app.session.isSignedIn()) store.write(preferencesKey, 'true');
 }
 
-/**
- * Opens the shop's page for the contact settings once no question to the shopper is open. Resolves when it is closed.
- */
+/** Opens the shop's page for contact settings once no question to the shopper is open. Resolves when it is closed. */
 async function openPreferencesPage(path: string, app: AppServices): Promise<void> {
   const isDue = async () => !isTrue(app.device.store.read(preferencesKey)) && app.session.isSignedIn();
   const show = () => app.runOnPage({ action: path, type: 'navigation', parameters: {} });

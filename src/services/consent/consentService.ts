@@ -102,9 +102,7 @@ export async function sendConsentReceipt(
   });
 }
 
-/**
- * Reads the choices from a response of the consent service. Options that are only in `knownChoices` are added to them.
- */
+/** Reads the choices from a response of the consent service, and adds the options that are only in `knownChoices`. */
 export function readChoicesFromPreferences(
   response: JsonMap,
   knownChoices: readonly ContactChoice[],

@@ -77,9 +77,7 @@ function expandAllPurposes(
   return mergeChoices(singleChoices, laterChoices);
 }
 
-/**
- * Whether the list begins with a choice for all purposes. Such a choice replaces all earlier ones, so it comes first.
- */
+/** Whether the list begins with a choice for all purposes. It always comes first, because it replaces earlier ones. */
 function beginsWithAllPurposes([first]: readonly ContactChoice[]): boolean {
   return first !== undefined && isForSameOption(first, allPurposes);
 }

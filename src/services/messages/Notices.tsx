@@ -66,9 +66,7 @@ function NoticeView({ notice, messages, overPanel }: ShownProps): ReactNode {
   );
 }
 
-/**
- * Tells `messages` when the shopper has had enough time to read the notice, and hides it at the end of its lifetime.
- */
+/** Tells `messages` when the shopper has had time to read the notice, and hides it at the end of its lifetime. */
 function useReadingTimeAndLifetime(notice: Notice, messages: Messages): void {
   const { readingTimeMs, lifetimeMs } = notice;
   useEffect(

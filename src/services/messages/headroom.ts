@@ -10,9 +10,7 @@ const headroomProperty = '--headroom';
  */
 let previousLayout = { headroom: '', validUntil: 0 };
 
-/**
- * Moves dialogs, trays and menus down, so that the message fits above them. Returns a function that moves them back.
- */
+/** Moves dialogs, trays and menus down, so that the message fits above them. Returns a function to move them back. */
 export function moveOpenPanelsBelowMessage(message: HTMLElement): () => void {
   const { style } = document.documentElement;
   const updateSpace = () =>

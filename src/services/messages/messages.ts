@@ -65,9 +65,7 @@ export class Messages {
   private notices: readonly Notice[] = [];
   /** Whether the first notice was shown long enough to be read. */
   private isFirstRead = false;
-  /**
-   * Whether the latest notice was added just now. Another notice that follows immediately comes from the same response.
-   */
+  /** Whether a notice was added just now. Another one that follows immediately comes from the same response. */
   private isSameResponse = false;
   private postponed: Parameters<Messages['show']>[] | undefined;
   private readonly listeners = new Listeners();
@@ -294,9 +292,7 @@ function lifetimeOrDefaultMs(seconds: number | undefined, defaultMs: number): nu
 /** How long a notice stays after one of its buttons was pressed. */
 const hideDelayMs = 300;
 
-/**
- * Creates the buttons of a notice: up to two for a banner, and one for a snackbar. Only the first tap has an effect.
- */
+/** Creates the buttons of a notice: up to two for a banner, one for a snackbar. Only the first tap has an effect. */
 function createButtons(
   actions: readonly ButtonItem[],
   isBanner: boolean,

@@ -59,9 +59,7 @@ const sameTapMs = 600;
 /** How long a page must be on top to count as seen. A page that opens another page earlier is a redirect. */
 const seenAfterMs = timeLimits.request;
 
-/**
- * The navigation stack: the open pages with their dialogs and trays, oldest first. There is always at least one page.
- */
+/** The navigation stack: the open pages with their dialogs and trays, oldest first. It has at least one page. */
 export class Navigation {
   /** The paths of the tabs in the bottom bar. The first page with a bottom bar defines them. */
   bottomBarRoutes: readonly string[] = [];

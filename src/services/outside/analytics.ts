@@ -48,9 +48,7 @@ export class Analytics extends OutsideService {
       this.dependencies.runOnPage({ action: 'action:identify', type: 'get', parameters: {} });
   }
 
-  /**
-   * Sends the shopper's data. Without consent, the shop's settings decide whether it is masked, and whether it is sent.
-   */
+  /** Sends the shopper's data. Without consent, the shop's settings decide whether it is masked or not sent at all. */
   async sendTraitsMaskedUnlessAllowed(traits: UserTraits): Promise<void> {
     const { dependencies } = this;
     const { identifyAsTransactional, obfuscateIdentifyWhenDeny } = await this.readSettings();

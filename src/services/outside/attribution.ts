@@ -71,16 +71,12 @@ export class Attribution extends OutsideService {
     await this.sendTraitsMaskedUnlessAllowed(traits);
   }
 
-  /**
-   * Sends the phone's push address. When push messages no longer reach it, the service knows that the app was removed.
-   */
+  /** Sends the phone's push address. If messages no longer reach it, the service knows that the app was removed. */
   async registerPushTokenIfAllowed(token: string): Promise<void> {
     await this.queueCall('updateServerUninstallToken', { token }, () => this.mayIdentify());
   }
 
-  /**
-   * Sends the shopper's data. Without consent, the shop's settings decide whether it is masked, and whether it is sent.
-   */
+  /** Sends the shopper's data. Without consent, the shop's settings decide whether it is masked or not sent at all. */
   async sendTraitsMaskedUnlessAllowed(traits: UserTraits): Promise<void> {
     const { dependencies } = this;
     const { obfuscateIdentifyWhenDeny } = await this.readSettings();

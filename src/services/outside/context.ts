@@ -17,16 +17,12 @@ async function createContext({ device }: ConsentDependencies): Promise<JsonMap> 
   };
 }
 
-/**
- * Returns the analytics context for a header to the shop's backend. It is empty if the shopper doesn't allow analytics.
- */
+/** Returns the analytics context for the shop's backend. It is empty if the shopper doesn't allow analytics. */
 export async function createAnalyticsContextHeader(dependencies: ConsentDependencies): Promise<string> {
   return encoded((await isTargetingAllowed(dependencies)) ? await createContext(dependencies) : {});
 }
 
-/**
- * Returns the analytics context for the pages of the authorization server, so that the analytics can continue there.
- */
+/** Returns the analytics context for the sign-in pages, so that the analytics can continue there. */
 export async function createEncodedSignInContext(ajsAid: string, dependencies: ConsentDependencies): Promise<string> {
   return encoded({ ...(await createContext(dependencies)), ajsAid });
 }

@@ -54,9 +54,7 @@ export class Monitoring {
     this.waits = new Outbox({ device, report, send: sendSpans, batchSize: waitsPerMessage });
   }
 
-  /**
-   * Starts the monitoring if the shopper allows it, or else stops it. Incidents from before the consent are discarded.
-   */
+  /** Starts the monitoring if the shopper allows it, or else stops it and drops all incidents. */
   async startOrStopByConsent(): Promise<void> {
     if (await this.isAllowed()) {
       this.incidents.setListener(this.queueIncident);

@@ -24,9 +24,7 @@ interface Dependencies<Message> {
  */
 export class Outbox<Message> {
   private waiting: Waiting<Message>[] = [];
-  /**
-   * Resolves when consent was checked for all messages that were added so far, and the allowed ones are in the queue.
-   */
+  /** Resolves when consent was checked for all messages that were added so far, and the allowed ones are queued. */
   private added: Promise<void> = Promise.resolve();
   private sending: Promise<void> = Promise.resolve();
   private timer: ReturnType<typeof setTimeout> | undefined;

@@ -93,9 +93,7 @@ export class OutsideServices {
     ]);
   }
 
-  /**
-   * Called when the shopper signs out. Makes the fraud detection forget the account, and sends all waiting messages.
-   */
+  /** Called when the shopper signs out. The fraud detection forgets the account, and all waiting messages are sent. */
   async clearRiskAccountAndFlushAllServices(): Promise<void> {
     await this.deviceRisk.clearAccount().catch(this.dependencies.report);
     await this.flush();

@@ -51,9 +51,7 @@ export function createNotFoundPage({ message }: ActionResult, home: string): Jso
   };
 }
 
-/**
- * Returns the page for phones without a network: the one that the backend has sent for this purpose, or the app's own.
- */
+/** Returns the page for phones without a network: the one that the backend has sent for this, or the app's own. */
 export function readOrCreateOfflinePage(store: KeyValueStore): ActionResult {
   const storedPage = map.read(parseJsonOrThrow(store.read('no_network_page') ?? '{}'));
   // All components count as known here, because the page itself reports those that this version of the app lacks.

@@ -7,9 +7,7 @@ import type { AppServices } from '../appServices';
 import { loadingPage } from './builtInPages';
 import { addTabBar } from './tabBar';
 
-/**
- * Returns the placeholder page to show while a call runs. Returns undefined if the current page stays visible instead.
- */
+/** Returns the placeholder page to show while a call runs, or undefined if the current page stays visible. */
 export async function findPlaceholderPage(
   call: ActionCall,
   path: string,

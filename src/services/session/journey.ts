@@ -87,9 +87,7 @@ async function visitJourney(
   return returnedJourney ? continueAfterJourney(returnedJourney, app) : endWithoutResponse(journey, hasLoaded, app);
 }
 
-/**
- * Creates a journey that returns to the current page. A name such as "signin_" is completed with the shopper's country.
- */
+/** Creates a journey that returns to the current page. A name such as "signin_" is completed with the country. */
 function createJourney(name: string, parameters: Journey['parameters'], { device, navigation }: AppServices): Journey {
   const { country = '' } = storedLocale(device.store);
   const fullName = name.endsWith('_') ? name + country : name;

@@ -123,9 +123,7 @@ export class Session {
     return latestTokens;
   }
 
-  /**
-   * Caches the latest tokens for requests that can't wait for the phone's storage. They are checked when they are used.
-   */
+  /** Caches the latest tokens for requests that can't wait for the storage. They are checked before each use. */
   private async cacheTokens(tokens: TokenRecord | undefined): Promise<void> {
     const { device } = this.dependencies;
     const { belongToShopper, isExpired } = await import('./tokens');

@@ -18,9 +18,7 @@ export async function signOutAndRestart(app: AppServices): Promise<ActionResult>
   return restart(app);
 }
 
-/**
- * Follows a sign-out in another tab. That tab deletes the shopper's data on the phone, so this one only has to restart.
- */
+/** Follows a sign-out in another tab, which deletes the shopper's data on the phone. This tab only has to restart. */
 export async function clearTabAndRestartAfterSignOut(app: AppServices): Promise<ActionResult> {
   closePages(app);
   await flushOutsideServices(app);

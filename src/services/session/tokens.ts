@@ -30,9 +30,7 @@ const storedKeys = {
 } as const;
 const fields = Object.entries(storedKeys) as [keyof TokenRecord, string][];
 const keys = Object.values(storedKeys);
-/**
- * Earlier versions of the app also stored the previous tokens, as "old_…". They are deleted when the shopper signs out.
- */
+/** Earlier versions of the app also stored the previous tokens, as "old_…". A sign-out deletes them, too. */
 const allKeys = keys.flatMap((key) => [key, `old_${key}`]);
 /**
  * The key of the setting that stores by how many seconds the phone's clock is ahead of the authorization server's
@@ -105,9 +103,7 @@ export function deleteTokens({ secrets, store }: Device): Promise<void> {
   });
 }
 
-/**
- * Moves tokens from the settings, where earlier versions of the app stored them, to the secrets, which are encrypted.
- */
+/** Moves tokens from the settings, where earlier versions of the app stored them, to the encrypted secrets. */
 async function moveFromSettings({ store, secrets }: Device): Promise<void> {
   const inSettings = allKeys.flatMap((key) => {
     const value = store.read(key);
