@@ -1,3 +1,4 @@
+import type { RecordOf } from '../../records/record';
 import { formatAnyValue } from '../../records/values';
 import type { Layer } from '../overlays/layer';
 import type { ContextDataStore } from '../state/contextDataStore';
@@ -93,8 +94,10 @@ export function createActionCall(
   requestValues = new RequestValues(),
 ): ActionCall {
   const { url = '' } = action;
+  // An invalid parameter counts as missing.
   const callParameters = CallParameters.read(ownParameters, () => {});
-  const values = addStateEntriesAndCollectValues(action, ownParameters, states, requestValues);
+  const stateValues = readStates(callParameters, states);
+  const values = addStateEntriesAndCollectValues(action, ownParameters, stateValues, requestValues);
   const paginated = typeof ownParameters.index === 'string' && !isAppActionUrl(url);
   const pageLoadingInteraction =
     callParameters.pageLoadingInteraction || values.parameters.page_load_interaction === 'true';
@@ -142,17 +145,14 @@ function determineTypeOfSearch(url: string): ActionType {
   return url.startsWith('/') ? 'navigation' : 'get';
 }
 
-/**
- * Returns a copy of `call` with the page's current values, taken from `newCall`. The action's own parameters stay the
- * same.
- */
+/** Returns a copy of `call` with the page's current values, taken from `newCall`. The action's own values stay the same. */
 function withCurrentValues(call: ActionCall, newCall: ActionCall): ActionCall {
-  const unchangedParameters = Object.entries(call.parameters).filter(
-    ([key]) => Object.hasOwn(call.ownParameters, key) || commonNames.has(key),
-  );
+  // All controls send their value under a common name, such as "value". By now it may be the value of another control.
+  const isOwnValue = (name: string) => Object.hasOwn(call.ownParameters, name) || commonNames.has(name);
+  const pageValues = Object.entries(newCall.parameters).filter(([name]) => !isOwnValue(name));
   return {
     ...call,
-    parameters: { ...call.parameters, ...newCall.parameters, ...Object.fromEntries(unchangedParameters) },
+    parameters: { ...call.parameters, ...Object.fromEntries(pageValues) },
     filledIn: newCall.filledIn,
     secretKeys: [...call.secretKeys, ...newCall.secretKeys],
   };
@@ -167,10 +167,9 @@ type SentValues = Pick<ActionCall, 'parameters' | 'filledIn' | 'secretKeys' | 's
 function addStateEntriesAndCollectValues(
   action: CallableAction,
   ownParameters: NullableTexts,
-  states: ContextDataStore,
+  { entries, contextData, edits }: StateValues,
   requestValues: RequestValues,
 ): SentValues {
-  const { entries, contextData, edits } = readStates(ownParameters, states);
   const isAppAction = isAppActionUrl(action.url ?? '');
   if (!isAppAction) requestValues.addFromAction(entries);
   const pageValues = requestValues.toRecord();
@@ -189,16 +188,18 @@ function addStateEntriesAndCollectValues(
 
 /** What a call sends of the page's states. */
 interface StateValues {
-  /** The entries of the states that the parameter `fromContext` names. */
+  /** The entries of the states whose ids are in the parameter `fromContext`. Each entry is a parameter of its own. */
   readonly entries: Readonly<Record<string, string>>;
-  /** All states in one parameter. Empty unless `sendContextData` is set. */
+  /** All states as JSON, in the single parameter `contextData`. Empty unless `sendContextData` is set. */
   readonly contextData: Readonly<Record<string, string>>;
   /** The shopper's edits that have set these values. */
   readonly edits: readonly Edit[];
 }
 
-function readStates(ownParameters: NullableTexts, states: ContextDataStore): StateValues {
-  const { fromContext, sendContextData } = CallParameters.read(ownParameters, () => {});
+function readStates(
+  { fromContext, sendContextData }: RecordOf<typeof CallParameters>,
+  states: ContextDataStore,
+): StateValues {
   const namedStates = fromContext.flatMap((id) => states.findStateCreatingMissing(id) ?? []);
   const allStates = sendContextData ? states.listStatesCreatingMissing() : [];
   return {

@@ -39,20 +39,20 @@ export class ActionRunner {
   ) {}
 
   /**
-   * Runs an action, and then the actions that its calculations and conditions have chosen. The promise resolves when
-   * all of them have run and all app actions are done, without waiting for the backend. Errors are reported and never
-   * thrown.
+   * Runs an action, and then the actions that its calculations and conditions have chosen. An order isn't run while a
+   * field of the form is missing. The promise resolves when all actions have run and all app actions are done, without
+   * waiting for the backend. Errors are reported and never thrown.
    */
-  async run(action: ActionDefinition, event: ActionEvent): Promise<void> {
+  async runOrLoadMissingFields(action: ActionDefinition, event: ActionEvent): Promise<void> {
     if (event.sendsOnlyOwnValues) return this.sendWithoutPageValues(action, event);
     const order = this.page.form.hasUnloadedFields ? findOrderingAction(action, event) : undefined;
-    if (order) {
-      // Nothing is ordered while a field of the form hasn't loaded. The tap then only loads that field.
-      this.page.form.retryAndShowUnloadedFields(event.layer);
-      this.page.explain?.(order.url ?? '', { rule: 'missingField' });
-      return;
-    }
-    await this.createRun(event, event.edit ?? new Edit(0, event.cause)).runWithFollowUps(action);
+    if (order) return this.loadFieldsInsteadOfOrdering(order, event);
+    await this.createRun(event, event.edit ?? new Edit(event.cause)).runWithFollowUps(action);
+  }
+
+  private loadFieldsInsteadOfOrdering({ url = '' }: ActionDefinition, { layer }: ActionEvent): void {
+    this.page.form.retryAndShowUnloadedFields(layer);
+    this.page.explain?.(url, { rule: 'missingField' });
   }
 
   private async sendWithoutPageValues({ type, url, parameters }: ActionDefinition, event: ActionEvent): Promise<void> {
@@ -129,7 +129,8 @@ class ActionRun {
       this.page.report(error);
     }
     try {
-      this.replaceNodesAndSendOrScroll(action);
+      if (this.page.content.replaceNodes(action.partialUpdates ?? [], this.edit)) this.hasChangedPage = true;
+      this.sendOrScroll(action);
       this.page.log?.('----------------- END OF ACTION -----------------', 'galvor:action');
     } catch (error) {
       this.page.report(error);
@@ -165,9 +166,7 @@ class ActionRun {
     return chosen.filter((next) => next !== undefined);
   }
 
-  /** Replaces the nodes that an action names, and then scrolls the page or sends the action's call. */
-  private replaceNodesAndSendOrScroll(action: ActionDefinition): void {
-    if (this.page.content.replaceNodes(action.partialUpdates ?? [], this.edit)) this.hasChangedPage = true;
+  private sendOrScroll(action: ActionDefinition): void {
     const { values, contextId = null } = this.event;
     const ownParameters = { ...action.parameters, ...values, contextId };
     // An earlier action may have replaced the value of a control, but only for its own request.
@@ -177,9 +176,9 @@ class ActionRun {
       return;
     }
     if (!isAppActionUrl(action.url ?? '')) this.addToRequestsOfPage(ownParameters);
-    if (action.type === 'internal') return;
-    if (action.type === 'search' && !this.isSearchTextLongEnough(ownParameters)) return;
-    this.validateFormAndSend(action, ownParameters);
+    // An internal action only changes the page.
+    const isSent = action.type === 'search' ? this.isSearchTextLongEnough(ownParameters) : action.type !== 'internal';
+    if (isSent) this.showFormErrorsAndSend(action, ownParameters);
   }
 
   private scroll(ownParameters: ParameterValues): void {
@@ -203,7 +202,7 @@ class ActionRun {
     return { ...this.inputValues.toRecord(), ...ownParameters };
   }
 
-  private validateFormAndSend(action: ActionDefinition, ownParameters: ParameterValues): void {
+  private showFormErrorsAndSend(action: ActionDefinition, ownParameters: ParameterValues): void {
     const { isFromForm, isAutomatic, input } = this.event;
     const submitsForm = !isFromForm && !isAutomatic;
     const hasFormError = submitsForm && this.page.form.addValuesAndTellIfErrorsShown(input !== undefined);

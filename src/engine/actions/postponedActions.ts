@@ -60,7 +60,7 @@ export class PostponedActions {
     for (const timedAction of timedActions) this.scheduleAfterDelayOnceVisible(timedAction, causeChain);
   }
 
-  /** Runs an action after its delay, or later, when the app is visible again. */
+  /** If the app is in the background after the delay, the action runs when the app is visible again. */
   private scheduleAfterDelayOnceVisible(timedAction: TimedAction, causeChain: CauseChain | undefined): void {
     const run = () => {
       this.waitingActions = this.waitingActions.filter((other) => other !== waitingAction);

@@ -339,7 +339,7 @@ export class PageController implements Caller {
    * and the action runs at once.
    */
   private sendChangesAndRunAction(action: ActionDefinition, event: ActionEvent): Promise<void> {
-    const run = () => this.runner.run(action, event);
+    const run = () => this.runner.runOrLoadMissingFields(action, event);
     // Only changed amounts have callbacks. Their requests never wait, because an order could then be sent before them.
     if (event.callbacks) return run();
     this.outbox.sendLostAndPostponedChanges(event.control);

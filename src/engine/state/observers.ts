@@ -117,7 +117,7 @@ class ObserverTrigger {
   /** Observers that keep triggering each other are reported once, and wait for a change from elsewhere. */
   private runUnlessInCycle(cause: Source | undefined): Promise<void> | void {
     const { state, observers, run, report } = this.observation;
-    const edit = new Edit(cascadeDepthOf(cause) + 1, undefined, cause);
+    const edit = new Edit(undefined, cause, cascadeDepthOf(cause) + 1);
     if (edit.cascadeDepth <= maxCascadeDepth)
       return run(
         observers().filter(({ pathToListen }) => state.has(pathToListen)),

@@ -69,7 +69,7 @@ function createSentEdit(isReplaced: boolean): Edit {
 }
 
 test.each<[what: string, source: Edit, isOverwritten: boolean]>([
-  ['a value that observers have calculated from a response', new Edit(1, undefined, new RoundTrip(false)), true],
+  ['a value that observers have calculated from a response', new Edit(undefined, new RoundTrip(false), 1), true],
   ['a value that belongs to the current value of a control', createSentEdit(false), false],
   ['a value that belongs to an earlier value of a control', createSentEdit(true), true],
 ])('whether a document that repeats an old value can overwrite %s', (_, source, isOverwritten) => {
@@ -100,7 +100,7 @@ test('a page that was requested right after a change reflects what observers cal
   const timeline = new Timeline();
   const change = new Edit();
   const page = timeline.startRoundTripAndMarkEdits(false, []);
-  const sum = new Edit(1, undefined, change);
+  const sum = new Edit(undefined, change, 1);
   expect(page.reflects(sum)).toBe(true);
   expect(page.reflects(new Edit())).toBe(false);
 });

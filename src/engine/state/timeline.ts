@@ -55,14 +55,14 @@ export class Edit {
   private searchResult: 'found' | 'refused' | undefined;
 
   /**
-   * `cascadeDepth` is the number of observer runs in a row that led to this edit. It is 0 for the shopper's own edits.
    * `cause` is the edit or response that last changed the component on which the edit was made. If observers made this
-   * edit, `partOf` is the change that triggered them.
+   * edit, `partOf` is the change that triggered them, and `cascadeDepth` is the number of observer runs in a row that led
+   * to this edit.
    */
   constructor(
-    readonly cascadeDepth = 0,
     cause?: Source,
     readonly partOf?: Source,
+    readonly cascadeDepth = 0,
   ) {
     this.chain = new CauseChain(cause?.chain);
   }
