@@ -8,7 +8,7 @@ import { sendMapTile } from './sample-backend/map/tiles.ts';
 import { sendStaticFile } from './sample-backend/pictures.ts';
 import { serveAndCopyIconsPlugin } from './scripts/assets/icons.ts';
 import { serviceWorkerFileHashesPlugin } from './scripts/builtFiles.ts';
-import { builtPagePlugin } from './scripts/builtPage.ts';
+import { builtPagePlugins } from './scripts/builtPage.ts';
 import { devStylesForOldBrowsersPlugin } from './scripts/olderStyles.ts';
 import { importRecordCommentsPlugin } from './scripts/tableComments.ts';
 import { translationFilesPlugin } from './scripts/translationFiles.ts';
@@ -62,7 +62,7 @@ export const browserTests = {
 export default defineConfig({
   plugins: [
     react(),
-    builtPagePlugin(),
+    builtPagePlugins,
     serviceWorkerFileHashesPlugin(),
     translationFilesPlugin(),
     importExportedKeysPlugin(),

@@ -195,21 +195,23 @@ function isColor(codec: Codec<unknown>): boolean {
   return canRead(codec, 'qx-color-neutral-10') && !canRead(codec, 'any');
 }
 
+/** Describes the values of a codec that consists of names or contains another codec. */
 function valuesOfStructure(codec: Codec<unknown>): AcceptedValues {
-  const { structure } = codec;
-  switch (structure?.[0]) {
+  const [kind, content] = codec.structure ?? [];
+  switch (kind) {
     case 'one of':
-      return valuesOfEnumeration(structure[1]);
+      return valuesOfEnumeration(content);
     case 'list':
     case 'places': {
-      const itemValues = valuesOfCodec(structure[1]);
+      const itemValues = valuesOfCodec(content);
       return { ...itemValues, arrayDepth: (itemValues.arrayDepth ?? 0) + 1 };
     }
     case 'map':
       return { typeName: 'object' };
+    // The table describes the value itself, whether it can be bound to the page's state or not.
     case 'bound':
     case 'written':
-      return valuesOfCodec(structure[1]);
+      return valuesOfCodec(content);
     default:
       return valuesOfRecordOrSample(codec);
   }

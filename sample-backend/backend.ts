@@ -57,25 +57,33 @@ export function isForBackend({ pathname }: URL): boolean {
   return backendPathPattern.test(pathname);
 }
 
+/** Sends a response to any request for the backend: with a file, from one of the simulated services, or from the shop. */
 export async function handleRequest({ url, request, pages }: BackendRequest, response: ServerResponse): Promise<void> {
   const [, languageInUrl, path = ''] = backendPathPattern.exec(url.pathname) ?? [];
   const language = languageInUrl ?? 'en-US';
   if (await sendFileOrMapTile(path, language, response)) return;
   if (await simulateFault(findFaultToSimulate(path), response)) return;
   if (await handleServiceRequest(path, { url, request }, response)) return;
-
+  const origin = languageInUrl ? `${url.origin}/${languageInUrl}` : url.origin;
   const fields = { ...Object.fromEntries(url.searchParams), ...(await readSentFields(request)) };
-  if (await simulateFault(fields.answer, response)) return;
+  await handleShopRequest(path, request, { origin, language, fields, pages }, response);
+}
 
+async function handleShopRequest(
+  path: string,
+  request: IncomingMessage,
+  details: Pick<ShopRequest, 'origin' | 'language' | 'fields' | 'pages'>,
+  response: ServerResponse,
+): Promise<void> {
+  const { fields, language } = details;
+  // Developers add "answer" to the URL of a page to see it with a bad backend.
+  if (await simulateFault(fields.answer, response)) return;
   const sender = await identifySender(request);
   // On status 401 the app renews its access token, or signs the shopper out if it can't get a new one.
   if (!sender) return void response.writeHead(401, { 'content-type': 'text/plain' }).end();
   if (sender.visitor && sender.phone) assignPhoneToAccount(sender.phone, sender.visitor.id);
   if (path === '/api/invoice') return sendInvoice({ ownerId: sender.ownerId, fields }, response);
-
-  const origin = languageInUrl ? `${url.origin}/${languageInUrl}` : url.origin;
-  const shopRequest = { ...sender, origin, language, fields, pages };
-  const document = runHandler(`${request.method} ${path}`, shopRequest) || { responseCode: 404 };
+  const document = runHandler(`${request.method} ${path}`, { ...sender, ...details }) || { responseCode: 404 };
   sendDocument(translate(document, language), response);
 }
 

@@ -35,15 +35,25 @@ const preloadedChunks = ['start', 'opening'];
 /** The chunks that run at each start. */
 const startChunks = ['start', 'opening', 'screen'];
 
-/**
- * Changes the built app in three ways: its page gets a content security policy and preload links, `loadChunk` runs each
- * `import()`, and the browser compiles the first scripts early. The development server has no such policy, because it
- * would not work with one.
- */
-export function builtPagePlugin(): Plugin {
-  return {
-    name: 'built-page',
+/** Changes that only concern the built app. The development server would not work with the content security policy. */
+export const builtPagePlugins: Plugin[] = [
+  {
+    name: 'policy-and-preload-links',
     apply: 'build',
+    transformIndexHtml: {
+      order: 'post',
+      handler(html, { bundle = {} }) {
+        const charset = '<meta charset="utf-8" />';
+        const tags = [charset, createPolicyTag(html), ...createPreloadLinks(bundle)];
+        return html.replace(charset, () => tags.join('\n    '));
+      },
+    },
+  },
+  {
+    // Makes `src/platform/loadChunk.ts` run each `import()`, so that failed downloads can be repeated.
+    name: 'import-with-retries',
+    apply: 'build',
+    transform: { filter: { id: /vite\/preload-helper/ }, handler: () => preloadHelper },
     config: () => ({
       // By default, Vite passes an empty list to `loadChunk` if a dynamic import has no other dependencies. `loadChunk`
       // always needs the imported file itself in that list.
@@ -51,7 +61,10 @@ export function builtPagePlugin(): Plugin {
         modulePreload: { polyfill: false, resolveDependencies: (file, needed) => [...new Set([file, ...needed])] },
       },
     }),
-    transform: { filter: { id: /vite\/preload-helper/ }, handler: () => preloadHelper },
+  },
+  {
+    name: 'early-compilation',
+    apply: 'build',
     generateBundle: {
       order: 'post',
       handler(_, bundle) {
@@ -59,17 +72,8 @@ export function builtPagePlugin(): Plugin {
           if (file.type === 'chunk' && startChunks.includes(file.name)) file.code = earlyCompilationHint + file.code;
       },
     },
-    transformIndexHtml: {
-      order: 'post',
-      handler(html, { bundle = {} }) {
-        const charset = '<meta charset="utf-8" />';
-        return html.replace(charset, () =>
-          [charset, createPolicyTag(html), ...createPreloadLinks(bundle)].join('\n    '),
-        );
-      },
-    },
-  };
-}
+  },
+];
 
 /**
  * With this comment at the top of a script, Chrome compiles all its functions in a background thread. Otherwise it

@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
 import { basename } from 'node:path';
-import type { Reporter } from 'vitest/node';
+import type { TestCase } from 'vitest/node';
 import config, { browserTests } from '../vite.config.ts';
 
 const { SEED = Math.floor(Math.random() * 1e6), RUNS, AT_ONCE = availableParallelism() } = process.env;
@@ -24,25 +24,24 @@ let shopperCount = 0;
 const failures = new Map<string, string[]>();
 const addFailure = (fault: string, command: string) => failures.set(fault, [...(failures.get(fault) ?? []), command]);
 
-const failureCollector: Reporter = {
-  onTestCaseResult(test) {
-    const { state } = test.result();
-    if (state === 'skipped') return;
-    const [file] = basename(test.module.moduleId).split('.');
-    // Only tests without a browser set `found`. Each of these tests simulates many shoppers and reports the seeds that
-    // led to a fault.
-    const { found: seedsByFault } = test.meta();
-    if (seedsByFault) {
-      shopperCount += Number(test.project.config.env.RUNS);
-      for (const [fault, seeds] of Object.entries(seedsByFault))
-        for (const seed of seeds) addFailure(fault, `KIND=${test.name} SEED=${seed} RUNS=1 npm run search -- ${file}`);
-      return;
-    }
-    shopperCount++;
-    if (state === 'failed')
-      addFailure('in a browser', `SEED=${test.name.replace('seed ', '')} RUNS=1 npm run search -- ${file}`);
-  },
-};
+/** Counts the simulated shoppers of a test, and collects the commands that reproduce its faults. */
+function countShoppersAndCollectFailures(test: TestCase): void {
+  const { state } = test.result();
+  if (state === 'skipped') return;
+  const [file] = basename(test.module.moduleId).split('.');
+  // Only tests without a browser set `found`. Each of these tests simulates many shoppers and reports the seeds that led
+  // to a fault.
+  const { found: seedsByFault } = test.meta();
+  if (seedsByFault) {
+    shopperCount += Number(test.project.config.env.RUNS);
+    for (const [fault, seeds] of Object.entries(seedsByFault))
+      for (const seed of seeds) addFailure(fault, `KIND=${test.name} SEED=${seed} RUNS=1 npm run search -- ${file}`);
+    return;
+  }
+  shopperCount++;
+  if (state === 'failed')
+    addFailure('in a browser', `SEED=${test.name.replace('seed ', '')} RUNS=1 npm run search -- ${file}`);
+}
 
 // Prints the summary on exit, so that it also appears when somebody stops the search with Ctrl+C.
 process.once('exit', () => {
@@ -108,7 +107,7 @@ export default {
   ...config,
   test: {
     ...config.test,
-    reporters: ['dot', failureCollector],
+    reporters: ['dot', { onTestCaseResult: countShoppersAndCollectFailures }],
     projects: [...Array.from({ length: processCount }, (_, index) => createWalkProject(index)), createBrowserProject()],
   },
 };

@@ -4,35 +4,40 @@ import { pathToFileURL } from 'node:url';
 import { buildAppAndGallery } from './build.mjs';
 import { ensurePackages, root } from './setup.mjs';
 
+const builtApp = `${root}/.cache/app`;
+
 /**
  * Starts a server for the app and the sample backend. The app is built first, or compiled on request if `dev` is set.
  */
 export async function startApp({ port, dev = false }) {
   // Uses the settings of the sample shop, even if `.env.local` contains those of another shop.
   process.loadEnvFile(`${root}/.env`);
-  const folder = `${root}/.cache/app`;
-  if (!dev) await buildAppAndGallery(folder);
-  const vite = await import('vite');
+  if (!dev) await buildAppAndGallery(builtApp);
   const server = createServer();
+  const compiler = await createCompiler(server, dev);
+  const { serve } = await compiler.ssrLoadModule('/sample-backend/server.ts');
+  await serve({ port, pages: process.env.SAMPLE_PAGES, app: dev ? compiler : builtApp, server });
+  return {
+    address: `http://localhost:${server.address().port}`,
+    async close() {
+      server.closeAllConnections();
+      server.close();
+      await compiler.close();
+    },
+  };
+}
+
+/** Creates a Vite server, which compiles the backend and, if `dev` is set, also the app after each change. */
+async function createCompiler(server, dev) {
+  const vite = await import('vite');
   const developmentOptions = { server: { middlewareMode: true, hmr: { server } } };
-  // With a built app, Vite only compiles the backend, once.
   const backendOptions = {
     server: { middlewareMode: true, hmr: false, ws: false, watch: null },
     // A separate cache, because a development server that runs at the same time uses the default one.
     cacheDir: `${root}/.cache/packages`,
   };
   const options = dev ? developmentOptions : backendOptions;
-  const modules = await vite.createServer({ root, appType: 'custom', logLevel: 'warn', ...options });
-  const { serve } = await modules.ssrLoadModule('/sample-backend/server.ts');
-  await serve({ port, pages: process.env.SAMPLE_PAGES, app: dev ? modules : folder, server });
-  return {
-    address: `http://localhost:${server.address().port}`,
-    async close() {
-      server.closeAllConnections();
-      server.close();
-      await modules.close();
-    },
-  };
+  return vite.createServer({ root, appType: 'custom', logLevel: 'warn', ...options });
 }
 
 const help = `

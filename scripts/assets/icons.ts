@@ -155,13 +155,6 @@ function materialCommunityIcons(): Drawing[] {
 }
 
 /**
- * The built-in theme names the error icon of a field by this code point, which the published font doesn't have. The font
- * has the same icon under another code point and the name `errorIconName`.
- */
-const themeErrorCode = 62223;
-const errorIconName = 'report_gmailerrorred';
-
-/**
  * The icons are read from the font, because the package with separate SVG files lacks older icons that documents use.
  */
 function materialIcons(): Drawing[] {
@@ -173,8 +166,10 @@ function materialIcons(): Drawing[] {
     if (glyph.index === 0) return [];
     return { name, code, svg: wrapInSvg(`<path d="${glyph.getPath(0, 24, 24).toPathData(2)}"/>`) };
   });
-  const errorIcons = drawings.filter(({ name }) => name === errorIconName);
-  return [...drawings, ...errorIcons.map((icon) => ({ ...icon, code: themeErrorCode }))];
+  // The built-in theme names the error icon of a field by a code point that the published font lacks. The font has the
+  // same icon under another code point, so it is added a second time.
+  const errorIcons = drawings.filter(({ name }) => name === 'report_gmailerrorred');
+  return [...drawings, ...errorIcons.map((icon) => ({ ...icon, code: 62223 }))];
 }
 
 /** Reads the names and code points of all icons from a style sheet with lines such as `"home": e88a`. */
