@@ -46,8 +46,8 @@ const TextDefinition = record('TextDefinition', {
   align: bound.oneOf(textAlign)(),
   italic: bound.boolean(false),
   /**
-   * The maximum number of lines. A text that is too long shrinks to its `minFontSize`; if that isn't enough, it is cut
-   * off. Shoppers who have set larger letters on their phone see more lines.
+   * The maximum number of lines. A text that is too long shrinks down to its `minFontSize`, and is then cut off. If
+   * shoppers use a larger text size on their phone, the text can have more lines.
    */
   maxLines: bound.integer(),
   /** If false, the text has only one line. Default: true. */
@@ -158,7 +158,8 @@ function textClass(properties: TextAppearance): string {
     fontSize: fontSizeWithinLimits(properties),
     fontWeight: cssFontWeight(properties),
     lineHeight: scaledLineHeight(properties),
-    // "start" and "end" follow the direction of the page, which may differ from that of the text. See Text.module.css.
+    // In CSS, "start" and "end" follow the direction of the text, but documents mean that of the page. So the classes in
+    // Text.module.css align these texts.
     textAlign: align === 'start' || align === 'end' ? undefined : align,
     fontStyle: italic ? 'italic' : undefined,
     textDecorationLine: decorations?.flatMap((name) => decorationLines.get(name) ?? []).join(' ') || undefined,
@@ -182,8 +183,8 @@ function textColor({ color = 'qx-color-interface-label-primary' }: TextAppearanc
 }
 
 /**
- * The default colours of texts, now and in older documents. Only these can be replaced by a component around the text,
- * which sets `--text-color`.
+ * The default text colours of current and older documents. A component around the text can replace only these colours,
+ * by setting `--text-color`.
  */
 const defaultTextColors: readonly ColorToken[] = ['qx-color-interface-label-primary', 'qx-color-neutral-100'];
 
@@ -233,17 +234,24 @@ function parseFontWeight(name: string): number {
  * it needs. Such a text is never measured, which keeps pages fast.
  */
 function createShrinkingProps(properties: TextAppearance, isHeightLimited: boolean) {
-  const { maxLines = 0, softWrap = true, wrapWords = true, textOverflow = 'fade' } = properties;
-  const lines = softWrap ? Math.max(0, maxLines) : 1;
-  if (lines === 0 && wrapWords && !isHeightLimited) return undefined;
-  const limits = { lines, isHeightLimited, canAddLines: textOverflow === 'wrap', ...readFontSizeSteps(properties) };
-  const maxLinesClass = lines > 0 ? cssClass({ '--lines': String(lines) }) : '';
-  const linesClass = lines === 1 ? css.line : `${css.lines} ${maxLinesClass}`;
+  const { wrapWords = true, textOverflow = 'fade' } = properties;
+  const maxLines = findMaxLines(properties);
+  const hasMaxLines = Number.isFinite(maxLines);
+  if (!hasMaxLines && !isHeightLimited && wrapWords) return undefined;
+  const limits = { maxLines, isHeightLimited, canAddLines: textOverflow === 'wrap', ...readFontSizeSteps(properties) };
+  const isSingleLine = maxLines === 1;
+  const maxLinesClass = hasMaxLines ? cssClass({ '--lines': String(maxLines) }) : '';
+  const linesClass = isSingleLine ? css.line : `${css.lines} ${maxLinesClass}`;
   return {
-    isSingleLine: lines === 1,
+    isSingleLine,
     className: `${linesClass} ${css[textOverflow] ?? ''} ${wrapWords ? '' : css.wholeWords}`,
     ref: (element: HTMLElement | null) => (element ? shrinkTextToFit(element, limits) : undefined),
   };
+}
+
+function findMaxLines({ maxLines = 0, softWrap = true }: TextAppearance): number {
+  if (!softWrap) return 1;
+  return maxLines > 0 ? maxLines : Number.POSITIVE_INFINITY;
 }
 
 /** Returns the font sizes that a text can have when it shrinks. */

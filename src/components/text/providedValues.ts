@@ -10,7 +10,7 @@ export const ProvideValueRule = record('ProvideValueRule', {
   field: required(text()),
   /** Must be "text". Otherwise the rule is ignored. */
   widgetAttribute: required(text()),
-  /** The name of the placeholder: "amount" replaces {{amount}} in the text. */
+  /** The name of the placeholder to replace, without braces: "amount" for {{amount}}. */
   replace: required(text()),
   /**
    * Where the value comes from: the "productProvider" or the "productsProvider" around the text. With any other name
@@ -37,7 +37,7 @@ interface ValueProvider {
 
 export const ProvidersContext = createContext<Providers>({});
 
-/** Returns a value of the product around a component, and updates the component when the value changes. */
+/** Returns a value of the "productProvider" that contains the component, and updates the component when it changes. */
 export function useProductValue(key: string): unknown {
   const { productProvider } = use(ProvidersContext);
   return useSyncExternalStore(productProvider?.subscribe ?? subscribeToNothing, () => productProvider?.current()[key]);
@@ -92,7 +92,7 @@ export function fillPlaceholders(
     const valueText = hasThousandSeparator ? formatThousands(value) : toReadableTextOrEmpty(value);
     filledText = replacePlaceholder(filledText, name, valueText);
   }
-  // Another rule may have a value for the same placeholder, so empty ones are only removed in the end.
+  // A later rule may have a value for the same placeholder. So placeholders without a value are only removed in the end.
   for (const name of namesWithoutValue) filledText = replacePlaceholder(filledText, name, '');
   return filledText;
 }

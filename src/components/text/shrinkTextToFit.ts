@@ -5,8 +5,8 @@ import { subscribeToRenderingPausesOfRows } from '../../engine/nodes/RestingRows
 import { isRightToLeft } from '../../platform/isRightToLeft';
 
 interface TextLimits {
-  /** The maximum number of lines, or 0 if there is no maximum. Shoppers who have set larger letters get more lines. */
-  readonly lines: number;
+  /** The maximum number of lines in the phone's normal text size. Infinity if there is no maximum. */
+  readonly maxLines: number;
   /** Whether a text that is too long gets more lines instead of being cut off. */
   readonly canAddLines: boolean;
   /** Whether the height of the text is limited by an element around it. */
@@ -25,8 +25,7 @@ interface TextLimits {
  * font sizes are written. Texts far off the screen wait until they come nearer.
  */
 export function shrinkTextToFit(element: HTMLElement, limits: TextLimits): () => void {
-  const lines = limits.lines || Number.POSITIVE_INFINITY;
-  const text: FittedText = { element, limits, maxLines: lines, lines, lineHeight: 0 };
+  const text: FittedText = { element, limits, maxLines: limits.maxLines, lineHeight: 0 };
   observer ??= observeTexts();
   texts.set(element, text);
   observer.observe(element);
@@ -42,24 +41,22 @@ export function shrinkTextToFit(element: HTMLElement, limits: TextLimits): () =>
 interface FittedText {
   readonly element: HTMLElement;
   readonly limits: TextLimits;
-  /** The maximum number of lines with the shopper's text size setting. */
+  /** The maximum number of lines in the shopper's text size, which may be larger than the normal one. */
   maxLines: number;
   /** The available height in pixels. Undefined if it isn't limited. */
   height?: number | undefined;
   /** The height of a line in pixels. Only known for texts with a limited `height`, or whose font size was reduced. */
   lineHeight: number;
-  /** How many lines the text can show: `maxLines`, or fewer if the available height has no room for them. */
-  lines: number;
   /** The last size of the element that was observed: its width and, if the height is limited, its height. */
   size?: string | undefined;
   /**
-   * The space around the text, which is observed if the element is only as wide as its text. Such an element doesn't
-   * change its size when there is more space.
+   * Only set if the element is just as wide as its text. Such an element doesn't grow when there is more space, so the
+   * space around it is observed instead.
    */
   space?: SharedSpace | undefined;
 }
 
-/** Texts that are only as wide as their letters, and share the space of one element. */
+/** Texts inside one element that share its width. None of them has a width of its own. */
 interface SharedSpace {
   readonly element: HTMLElement;
   readonly texts: Set<FittedText>;
@@ -72,10 +69,9 @@ const pendingTexts = new Set<FittedText>();
 let observer: ResizeObserver | undefined;
 
 /**
- * An invisible line at the top of the document, which is observed together with the texts. When its size is reported,
- * all texts are fitted. Within one frame, a ResizeObserver only reports elements that are deeper in the document than
- * those it has reported before. The line is close to the root, so texts that change their size during the fitting can
- * still be reported in the same frame.
+ * An invisible line at the top of the document. The pending texts are fitted when a ResizeObserver reports this line.
+ * Within one frame, the observer only reports elements that are deeper in the document than those it has reported
+ * before. The line is close to the root, so texts that the fitting resizes can still be reported in the same frame.
  */
 let ruler: HTMLElement;
 let rulerSize: string | undefined;
@@ -97,14 +93,14 @@ function appendRuler(): HTMLElement {
   return line;
 }
 
-/** Called when rows of a long list are so far from the screen that they aren't laid out any more, or come nearer. */
+/** Called when the browser stops laying out some rows of a long list, far from the screen, and when it resumes. */
 function pauseOrResumeTexts(rows: Element, arePaused: boolean): void {
   for (const element of rows.querySelectorAll('*')) {
     const text = texts.get(element);
     if (!text) continue;
     if (arePaused) observer?.unobserve(element);
     else observer?.observe(element);
-    // The space around the text can change unnoticed during the pause, so the text is fitted again afterwards.
+    // Without layout, changes of the space around the text aren't noticed. So the text is fitted again afterwards.
     if (text.space) forgetSize(text);
   }
 }
@@ -124,6 +120,7 @@ function forgetSize(text: FittedText): void {
   leaveSpace(text);
 }
 
+/** Fits the pending texts in this frame. The browser reports the ruler as soon as it is observed again. */
 function requestFit(): void {
   if (isFitRequested) return;
   isFitRequested = true;
@@ -132,8 +129,8 @@ function requestFit(): void {
 }
 
 /**
- * Called by the browser with all elements whose size has changed in this frame. The texts are fitted as soon as the
- * ruler is among them, because all changed texts are known then. Otherwise, the ruler is requested for the next frame.
+ * Called by the browser with all elements that were resized in this frame. Pending texts are fitted when the `ruler` is
+ * among these elements. Otherwise, a fit is requested for the next frame.
  */
 function handleResizes(entries: readonly ResizeObserverEntry[]): void {
   for (const { target, contentRect } of entries) {
@@ -157,14 +154,14 @@ function fitPendingTexts(): void {
 
 function noteTextSize(text: FittedText, { width, height }: DOMRectReadOnly): void {
   const size = `${width} ${text.limits.isHeightLimited ? height : ''}`;
-  // If the space around the text is observed, the text itself only changes its size because it was fitted.
+  // If `text.space` is observed, the text itself was only resized by its last fitting, and needs no new one.
   if (text.size !== size && !text.space) pendingTexts.add(text);
   text.size = size;
 }
 
 /**
- * The ruler is as wide as the page, and its height follows the shopper's text size setting. If one of them has changed,
- * all texts are fitted again.
+ * Fits all texts again if the width of the page or the shopper's text size setting has changed. The `ruler` is as wide
+ * as the page, and its height follows the text size.
  */
 function refitAllTextsIfPageSizeChanged({ width, height }: DOMRectReadOnly): void {
   const size = `${width} ${height}`;
@@ -172,21 +169,25 @@ function refitAllTextsIfPageSizeChanged({ width, height }: DOMRectReadOnly): voi
   rulerSize = size;
 }
 
-/** Gives each text the largest font size at which it fits. What is still too long gets more lines, or is cut off. */
+/**
+ * Gives each text the largest font size at which it fits. A text that is too long even in its smallest size gets more
+ * lines, or is cut off.
+ */
 function fitAll(candidates: readonly FittedText[]): void {
   for (const text of candidates) restoreFullSize(text);
-  addLinesForLargeLetters(candidates.filter(({ limits }) => limits.lines > 1));
-  const textsInLimitedHeight = candidates.filter(({ limits }) => limits.isHeightLimited);
-  measureHeights(textsInLimitedHeight);
-  for (const text of textsInLimitedHeight) updateLines(text);
-
+  addLinesForLargeLetters(candidates.filter(({ limits }) => limits.maxLines > 1));
+  limitLinesToHeight(candidates.filter(({ limits }) => limits.isHeightLimited));
   const longTexts = candidates.filter(isTooLong);
   const normalWidths = longTexts.map(measureWidths);
   applyLargestFittingSizes(longTexts.map((text) => new FontSizeSearch(text)));
-  const tooLongTexts = longTexts.filter(isTooLong);
-  wrapToMoreLines(tooLongTexts.filter(({ limits }) => limits.lines === 1));
-  markCutTexts(tooLongTexts.filter(isTooLong));
+  addLinesOrCutOff(longTexts.filter(isTooLong));
   for (const widths of normalWidths) refitWhenSpaceChanges(widths);
+}
+
+/** Called for texts that are too long even in their smallest font size. */
+function addLinesOrCutOff(texts: readonly FittedText[]): void {
+  wrapToMoreLines(texts.filter(({ limits }) => limits.maxLines === 1));
+  markCutTexts(texts.filter(isTooLong));
 }
 
 /**
@@ -205,9 +206,9 @@ function applyLargestFittingSizes(searches: readonly FontSizeSearch[]): void {
 
 /** Tells the style sheet at which side a text is cut off, or that its words have to be split. */
 function markCutTexts(texts: readonly FittedText[]): void {
-  const marks = texts.map(({ element, lines }) => {
-    if (lines === Number.POSITIVE_INFINITY) return 'words';
-    return isRightToLeft(element) ? 'left' : 'right';
+  const marks = texts.map((text) => {
+    if (countVisibleLines(text) === Number.POSITIVE_INFINITY) return 'words';
+    return isRightToLeft(text.element) ? 'left' : 'right';
   });
   texts.forEach(({ element }, index) => {
     element.dataset.cut = marks[index];
@@ -215,36 +216,36 @@ function markCutTexts(texts: readonly FittedText[]): void {
 }
 
 /**
- * Returns the maximum number of lines with the shopper's text size setting. Larger letters need more lines. One more
- * line is added, because lines break between words and are rarely full.
+ * Returns the maximum number of lines in the shopper's text size. Larger letters need more lines. One more line is
+ * added, because lines break between words and are rarely full.
  */
-function allowedLines({ element, limits: { lines } }: FittedText): number {
+function scaleMaxLines({ element, limits: { maxLines } }: FittedText): number {
   const scale = phoneFontScale() * fontScaleRelativeToPhoneSetting(element);
-  return scale > 1 ? Math.floor(lines * scale) + 1 : lines;
+  return scale > 1 ? Math.floor(maxLines * scale) + 1 : maxLines;
 }
 
 function addLinesForLargeLetters(texts: readonly FittedText[]): void {
-  const maxLines = texts.map(allowedLines);
+  const maxLines = texts.map(scaleMaxLines);
   texts.forEach((text, index) => {
-    text.maxLines = maxLines[index] ?? text.limits.lines;
-    updateLines(text);
+    text.maxLines = maxLines[index] ?? text.limits.maxLines;
+    applyVisibleLines(text);
   });
 }
 
 /**
- * Wraps texts that are too long for one line. Labels get as many lines as they need. Other texts only get more lines if
- * the shopper has set larger letters.
+ * Wraps texts that are too long for one line. Labels get as many lines as they need, other texts only get more lines if
+ * the shopper has increased the text size.
  */
 function wrapToMoreLines(texts: readonly FittedText[]): void {
   // All values are read before the first text is changed, so that the browser calculates the layout only once.
-  const maxLines = texts.map((text) => (text.limits.canAddLines ? Number.POSITIVE_INFINITY : allowedLines(text)));
+  const maxLines = texts.map((text) => (text.limits.canAddLines ? Number.POSITIVE_INFINITY : scaleMaxLines(text)));
   texts.forEach((text, index) => {
     text.maxLines = maxLines[index] ?? 1;
     // A label must be readable as a whole, even if its button becomes higher than planned.
     if (text.limits.canAddLines) text.height = undefined;
-    updateLines(text);
+    applyVisibleLines(text);
   });
-  const wrappedElements = texts.filter(({ lines }) => lines > 1).map(({ element }) => element);
+  const wrappedElements = texts.filter((text) => countVisibleLines(text) > 1).map(({ element }) => element);
   for (const element of wrappedElements) element.dataset.longer = '';
   shrinkToLongestWord(wrappedElements);
 }
@@ -267,43 +268,48 @@ function restoreFullSize(text: FittedText): void {
   const { element, limits } = text;
   leaveSpace(text);
   text.height = undefined;
+  text.maxLines = limits.maxLines;
+  // Most texts have always fitted. Their elements aren't touched, so that the browser needn't calculate their styles.
   if (!element.style.length) return;
   element.removeAttribute('style');
   delete element.dataset.cut;
   delete element.dataset.longer;
-  text.maxLines = limits.lines || Number.POSITIVE_INFINITY;
-  text.lines = text.maxLines;
 }
 
 /**
- * Measures the height that is available for each text, and the height of its lines. Meanwhile, `data-measured` makes the
- * texts as high as the elements around them allow.
+ * Lets each text show only as many lines as fit into the available height. While this height is measured,
+ * `data-measured` makes the texts as high as the elements around them allow.
  */
-function measureHeights(texts: readonly FittedText[]): void {
+function limitLinesToHeight(texts: readonly FittedText[]): void {
   for (const { element } of texts) element.dataset.measured = '';
   for (const text of texts) {
     const style = getComputedStyle(text.element);
     const padding = Number.parseFloat(style.paddingTop) + Number.parseFloat(style.paddingBottom);
-    // The style sheets of boxes that grow with their content set this variable.
+    // `--fill-height` is "auto" in boxes that grow with their content.
     const isUnlimited = style.getPropertyValue('--fill-height') === 'auto';
     text.height = isUnlimited ? undefined : text.element.clientHeight - padding;
     text.lineHeight = Number.parseFloat(style.lineHeight);
   }
   for (const { element } of texts) delete element.dataset.measured;
+  for (const text of texts) applyVisibleLines(text);
 }
 
-/** Updates `text.lines`, and tells the style sheet if the text can show another number of lines than usual. */
-function updateLines(text: FittedText): void {
-  const { element, limits, maxLines, height, lineHeight } = text;
+/** Returns how many lines the text can show: `maxLines`, or fewer if the available height has no room for them. */
+function countVisibleLines({ maxLines, height, lineHeight }: FittedText): number {
   // Browsers round heights to whole pixels, so half a pixel may be missing.
-  text.lines = height === undefined ? maxLines : Math.min(maxLines, Math.floor((height + 0.5) / lineHeight));
-  // The CSS class of the text already contains the normal number of lines.
-  const isNormal = height === undefined && maxLines === limits.lines;
-  if (isNormal || !Number.isFinite(text.lines)) return;
-  element.style.setProperty('--lines', String(Math.max(1, text.lines)));
+  return height === undefined ? maxLines : Math.min(maxLines, Math.floor((height + 0.5) / lineHeight));
 }
 
-function isTooLong({ element, lines }: FittedText): boolean {
+/** Sets the CSS variable `--lines`, unless the text shows as many lines as its CSS class says. */
+function applyVisibleLines(text: FittedText): void {
+  const isNormal = text.height === undefined && text.maxLines === text.limits.maxLines;
+  const lines = countVisibleLines(text);
+  if (!isNormal && Number.isFinite(lines)) text.element.style.setProperty('--lines', String(Math.max(1, lines)));
+}
+
+function isTooLong(text: FittedText): boolean {
+  const { element } = text;
+  const lines = countVisibleLines(text);
   if (lines < 1 || element.scrollWidth > element.clientWidth) return true;
   if (lines === Number.POSITIVE_INFINITY) return false;
   // Letters may reach a little below their line.
@@ -321,7 +327,7 @@ class FontSizeSearch {
   private readonly lineHeightRatio: number;
   /** How many pixels on the screen one pixel of font size takes. */
   private readonly screenScale: number;
-  /** The smallest and the largest size that may be the result, as a number of steps. */
+  /** The bounds of the search: the smallest and the largest font size that may fit, each divided by the `step`. */
   private minSteps: number;
   private maxSteps: number;
 
@@ -329,20 +335,19 @@ class FontSizeSearch {
     const { element, limits } = text;
     const style = getComputedStyle(element);
     const fontSizeOnScreen = Number.parseFloat(style.fontSize);
-    const letterScale = fontScaleRelativeToPhoneSetting(element);
     this.lineHeightRatio = Number.parseFloat(style.lineHeight) / fontSizeOnScreen;
-    this.screenScale = phoneFontScale() * letterScale * limits.scale;
-    this.minFontSize = readMinFontSize(text, letterScale);
-    this.minSteps = Math.ceil(this.minFontSize / limits.step);
+    this.screenScale = phoneFontScale() * fontScaleRelativeToPhoneSetting(element) * limits.scale;
+    this.minFontSize = readMinFontSize(text);
     const maxFontSize = this.measureLargestFittingSize(fontSizeOnScreen) / this.screenScale;
+    this.minSteps = Math.ceil(this.minFontSize / limits.step);
     this.maxSteps = Math.floor(maxFontSize / limits.step);
   }
 
-  /** Returns an upper limit for the result, in pixels on the screen. */
+  /** Returns an upper limit for the font size, in pixels on the screen. Several lines may need a smaller size. */
   private measureLargestFittingSize(normalSize: number): number {
     const { element, limits, height = Number.POSITIVE_INFINITY } = this.text;
     const limitByHeight = Math.min(normalSize, height / this.lineHeightRatio);
-    if (limits.lines !== 1) return limitByHeight;
+    if (limits.maxLines !== 1) return limitByHeight;
     // The width of a single line is proportional to the font size.
     return Math.min(limitByHeight, (element.clientWidth / element.scrollWidth) * normalSize);
   }
@@ -367,7 +372,7 @@ class FontSizeSearch {
 
   private get nextSizeInSteps(): number {
     // For a single line, the upper limit is nearly always the result, so it is tried first.
-    return this.text.limits.lines === 1 ? this.maxSteps : Math.ceil((this.minSteps + this.maxSteps) / 2);
+    return this.text.limits.maxLines === 1 ? this.maxSteps : Math.ceil((this.minSteps + this.maxSteps) / 2);
   }
 
   /** Applies a font size, and lets the text show as many lines as fit at this size. */
@@ -376,15 +381,15 @@ class FontSizeSearch {
     text.element.style.fontSize = toTextScaledLength(fontSize * text.limits.scale);
     text.element.style.lineHeight = String(lineHeightRatio);
     text.lineHeight = fontSize * this.screenScale * lineHeightRatio;
-    updateLines(text);
+    applyVisibleLines(text);
   }
 }
 
 /** Returns the smallest font size in pixels, before the shopper's text size setting is applied. */
-function readMinFontSize({ element, limits: { minFontSize } }: FittedText, letterScale: number): number {
+function readMinFontSize({ element, limits: { minFontSize } }: FittedText): number {
   if (typeof minFontSize === 'number') return minFontSize;
   const minFontSizeRem = Number.parseFloat(readCssTokenValue(element, minFontSize));
-  return (minFontSizeRem * 16) / letterScale;
+  return (minFontSizeRem * 16) / fontScaleRelativeToPhoneSetting(element);
 }
 
 /** The widths of a text and of the elements around it, while the text has its normal size. */
@@ -404,8 +409,8 @@ function findAncestors({ parentElement }: HTMLElement): HTMLElement[] {
 }
 
 /**
- * Fits a text that has become narrower again when there is more space for it. The space is limited by the nearest
- * ancestor that hasn't become narrower together with the text, so only that ancestor is observed.
+ * Called after a text was fitted. If this has made the text narrower, it is fitted again as soon as there is more space.
+ * The space is limited by the nearest ancestor that hasn't become narrower, too, so only that ancestor is observed.
  */
 function refitWhenSpaceChanges({ text, width, ancestors }: NormalWidths): void {
   if (text.element.clientWidth >= width) return;
@@ -422,7 +427,7 @@ function joinSpace(text: FittedText, element: HTMLElement): void {
   sharedSpaces.set(element, text.space);
 }
 
-/** Called before a text is fitted again or removed. The last text ends the observation of the space. */
+/** Called before a text is fitted again or removed. The space around it is observed until its last text leaves. */
 function leaveSpace(text: FittedText): void {
   const { space } = text;
   if (!space) return;
@@ -434,20 +439,22 @@ function leaveSpace(text: FittedText): void {
 }
 
 /**
- * Fits all texts in an element again when the width of the element or of one of its children changes. All texts are
- * fitted at the same time. One after the other, each text would change the space of the next, and fitting might never
- * end.
+ * Fits all texts in an element again when the width of the element or of one of its children changes. They are fitted
+ * together: if they were fitted one by one, each would change the space of the next, and fitting might never end.
  */
 function observeSpace(element: HTMLElement, isHeightLimited: boolean): SharedSpace {
   const observedElements = () => [element, ...element.children] as HTMLElement[];
   const readSizes = () =>
     [isHeightLimited && element.offsetHeight, ...observedElements().map(({ offsetWidth }) => offsetWidth)].join();
-  // The browser also reports each element when its observation begins. After a real change, all texts leave this space.
+  // The browser also calls the observer when the observation begins, although no size has changed yet.
   const initialSizes = readSizes();
   const texts = new Set<FittedText>();
   const observer = new ResizeObserver(() => {
     if (readSizes() === initialSizes) return;
-    for (const text of texts) pendingTexts.add(text);
+    for (const text of texts) {
+      leaveSpace(text);
+      pendingTexts.add(text);
+    }
     requestAnimationFrame(requestFit);
   });
   for (const observed of observedElements()) observer.observe(observed);
