@@ -37,7 +37,7 @@ const CheckboxDefinition = record('CheckboxDefinition', {
   ...header,
   /** The label. A tap on the label also changes the box. */
   text: bound.text(''),
-  /** The name under which the value is sent to the backend: "true" or "false". */
+  /** The name under which the value is sent to the backend. The value is "true" or "false". */
   formId: bound.text(''),
   /** Whether the box is initially checked. */
   initialValue: bound.boolean(false),

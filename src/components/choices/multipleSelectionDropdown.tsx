@@ -19,7 +19,7 @@ import { useDropdown } from './useDropdown';
 
 const MultipleSelectionDropdownDefinition = record('MultipleSelectionDropdownDefinition', {
   ...header,
-  /** The name under which the `value` of each selected option is sent to the backend, as one text: "[nuts, milk]". */
+  /** The name under which the values of all selected options are sent to the backend, as one text: "[nuts, milk]". */
   formId: text(''),
   /** The text that is shown while nothing is selected. */
   placeholderButtonText: bound.text(),

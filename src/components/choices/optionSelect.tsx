@@ -10,16 +10,15 @@ import { component, type Self, useNodeScope } from '../../engine/nodes/component
 import { bound, ignoreBinding } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, type NodeDefinition } from '../../engine/nodes/node';
-import type { NodeScope } from '../../engine/nodes/nodeScope';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
-import type { JsonMap } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
 import { formatAnyValue } from '../../records/values';
-import { Input, type SentValues, useInput } from '../input';
+import { type Input, type SentValues, useInput } from '../input';
 import { Icon } from '../pictures/Icon';
 import { Checkbox } from './Checkbox';
 import css from './optionSelect.module.css';
 import { Radio } from './Radio';
+import { SeparateOptions } from './separateOptions';
 import { useAlwaysValidFormField } from './useAlwaysValidFormField';
 
 const OptionSelectStyleOverrides = record('OptionSelectStyleOverrides', {
@@ -65,8 +64,8 @@ const OptionSelectDefinition = record('OptionSelectDefinition', {
    */
   selectedValue: ignoreBinding(bound.text)(),
   /**
-   * The action that runs when the option is selected or deselected. If the response contains a new version of the
-   * option with another `selectedValue`, the option with that value becomes selected.
+   * The action that runs when the option is selected or deselected. To select another option, the response can contain
+   * the options with another `selectedValue`.
    */
   onTap: action(),
   /**
@@ -92,19 +91,18 @@ const OptionSelectDefinition = record('OptionSelectDefinition', {
   styleOverrides: nested(OptionSelectStyleOverrides)(),
 });
 
-/** Options of which only one can be selected. Each option is a component of its own. */
-interface ExclusiveGroup {
+/** Radio buttons of which only one can be selected. */
+interface RadioGroup {
   /** The `name` attribute of the radio buttons. */
   readonly name: string;
   /** The value of the selected option. */
-  readonly choice: Input<string>;
-  readonly options: Options;
+  readonly choice: Pick<Input<string | undefined>, 'current' | 'subscribe' | 'set' | 'run' | 'addToRequest'>;
 }
 
-/** The options by their values. If the document selects several of them, the one that was drawn last wins. */
-type Options = Map<string, { readonly formId: string; readonly isSelectedInDocument: boolean }>;
-
-interface OptionGroup extends ExclusiveGroup {
+/** What an `optionSelectGroup` provides to its options. */
+interface OptionGroup extends RadioGroup {
+  /** The `formId` of each option, by the option's value. */
+  readonly formIds: Map<string, string>;
   readonly isMultiple: boolean;
   readonly kind: Properties['kind'];
 }
@@ -113,66 +111,86 @@ type Properties = Resolved<RecordOf<typeof OptionSelectDefinition>>;
 
 export const OptionGroupContext = createContext<OptionGroup | undefined>(undefined);
 
-/** An option with any content, which a tap selects. It can belong to an `optionSelectGroup` or be used alone. */
+/** A selectable option with any content. It can belong to an `optionSelectGroup` or be used alone. */
 export const optionSelect = component(OptionSelectDefinition, (properties, self) => {
   const group = use(OptionGroupContext);
   const isMultiple = group ? group.isMultiple : properties.variant === 'multiple';
-  // A single option without a group, key or `formId` has no other options that it could deselect.
-  const isIndependent = isMultiple || (!group && self.identity === undefined);
-  return isIndependent ? (
-    <IndependentOption properties={properties} self={self} isMultiple={isMultiple} />
-  ) : (
-    <ExclusiveOption properties={properties} self={self} />
-  );
+  const props = { properties, self, value: formatAnyValue(properties.value ?? null) };
+  if (isMultiple) return <CheckboxOption {...props} />;
+  if (group) return <GroupedOption {...props} group={group} />;
+  // Without a key or `formId`, there are no other options that this one could deselect.
+  return self.identity === undefined ? <SingleOption {...props} /> : <SeparateOption {...props} />;
 });
 
 interface OptionProps {
   readonly properties: Properties;
   readonly self: Self<Properties>;
+  /** The `value` of the option as text. */
+  readonly value: string;
 }
 
 /** An option that can be selected together with others. */
-function IndependentOption({ properties, self, isMultiple }: OptionProps & { readonly isMultiple: boolean }) {
-  const { value = null, formId, enabled, onTap } = properties;
-  const valueIfSelected = formatAnyValue(value);
-  const group = useId();
-  const toSentValue = (isSelected: boolean) => {
-    if (isMultiple) return String(isSelected);
-    return isSelected ? valueIfSelected : null;
-  };
+function CheckboxOption({ properties, self }: OptionProps) {
+  const { formId, enabled, onTap } = properties;
   const choice = useInput(
     self,
-    (latest) => (isMultiple ? latest.value === true || latest.selected : latest.selectedValue === valueIfSelected),
-    (isSelected): SentValues => ({ [formId]: toSentValue(isSelected), value: toSentValue(isSelected) }),
+    (latest) => latest.value === true || latest.selected,
+    (isSelected): SentValues => ({ [formId]: String(isSelected), value: String(isSelected) }),
   );
   useAlwaysValidFormField(() => {
     if (enabled) choice.addToRequest();
   });
-  const isSelected = choice.current();
-  const press = () => {
-    // A radio button can't be deselected.
-    const willBeSelected = !isMultiple || !choice.current();
-    choice.set(willBeSelected);
-    choice.run(onTap, String(toSentValue(willBeSelected)));
+  const toggle = () => {
+    choice.set(!choice.current());
+    choice.run(onTap, String(choice.current()));
   };
-  const input = isMultiple ? (
-    <Checkbox value={isSelected} onPress={press} disabled={!enabled} testId={self.partName('option_select_multiple')} />
-  ) : (
-    <OptionRadio group={group} isSelected={isSelected} onPress={press} enabled={enabled} self={self} />
-  );
+  const isSelected = choice.current();
+  const testId = self.partName('option_select_multiple');
+  const input = <Checkbox value={isSelected} onPress={toggle} disabled={!enabled} testId={testId} />;
   return <OptionBox properties={properties} self={self} isSelected={isSelected} input={input} />;
 }
 
-/** An option that deselects the other options of its group. */
-function ExclusiveOption({ properties, self }: OptionProps) {
+/** A radio button in an `optionSelectGroup`. */
+function GroupedOption({ group, ...props }: OptionProps & { readonly group: OptionGroup }) {
+  const { value, properties } = props;
+  // The group doesn't know options from templates before they are drawn.
+  group.formIds.set(value, properties.formId);
+  return <RadioOption {...props} group={group} />;
+}
+
+/** A radio button that deselects other components with the same `formId` or key. */
+function SeparateOption(props: OptionProps) {
+  const { value, properties, self } = props;
+  const { formId, selectedValue } = properties;
+  const page = useNodeScope();
+  const name = useId();
+  const group = page.memory.getOrCreate(
+    `exclusive group ${formId || self.identity}`,
+    () => new SeparateOptions(name, formId, page, self.document),
+  );
+  group.updateOption(value, self.document, selectedValue === value);
+  useLayoutEffect(() => group.mountOption(value), [group, value]);
+  return <RadioOption {...props} group={group} />;
+}
+
+/** A radio button without others. */
+function SingleOption(props: OptionProps) {
+  const { value, properties, self } = props;
+  const name = useId();
+  const choice = useInput(
+    self,
+    (latest) => latest.selectedValue,
+    (selectedValue): SentValues => {
+      const sentValue = selectedValue === value ? value : null;
+      return { [properties.formId]: sentValue, value: sentValue };
+    },
+  );
+  return <RadioOption {...props} group={{ name, choice }} />;
+}
+
+function RadioOption({ properties, self, value, group }: OptionProps & { readonly group: RadioGroup }) {
   const { formId, enabled, onTap } = properties;
-  const value = formatAnyValue(properties.value ?? null);
-  const ungroupedOptions = useExclusiveGroup(self, formId, value);
-  const { name, options, choice } = use(OptionGroupContext) ?? ungroupedOptions;
-  // The group reads its selected value from `options`, so this option must be up to date before `choice.current` is
-  // called. Deleting it first moves it to the end of the map, because it was drawn last.
-  options.delete(value);
-  options.set(value, { formId, isSelectedInDocument: properties.selectedValue === value });
+  const { name, choice } = group;
   const isSelected = useSyncExternalStore(choice.subscribe, choice.current) === value;
   useAlwaysValidFormField(() => {
     if (enabled) choice.addToRequest();
@@ -181,30 +199,12 @@ function ExclusiveOption({ properties, self }: OptionProps) {
     choice.set(value);
     choice.run(onTap, value, { [formId]: value, value });
   };
-  const input = <OptionRadio group={name} isSelected={isSelected} onPress={select} enabled={enabled} self={self} />;
+  const testId = self.partName('option_select_single');
+  const input = <Radio group={name} checked={isSelected} onPress={select} disabled={!enabled} testId={testId} />;
   return <OptionBox properties={properties} self={self} isSelected={isSelected} input={input} />;
 }
 
-interface OptionRadioProps extends Pick<OptionProps, 'self'> {
-  readonly group: string;
-  readonly isSelected: boolean;
-  readonly onPress: () => void;
-  readonly enabled: boolean;
-}
-
-function OptionRadio({ group, isSelected, onPress, enabled, self }: OptionRadioProps) {
-  return (
-    <Radio
-      group={group}
-      checked={isSelected}
-      onPress={onPress}
-      disabled={!enabled}
-      testId={self.partName('option_select_single')}
-    />
-  );
-}
-
-interface OptionBoxProps extends OptionProps {
+interface OptionBoxProps extends Omit<OptionProps, 'value'> {
   readonly isSelected: boolean;
   /** The radio button or check box. */
   readonly input: ReactNode;
@@ -261,77 +261,17 @@ function OptionBox({ properties, self, isSelected, input }: OptionBoxProps) {
 }
 
 /**
- * Returns the group of an option that isn't in an `optionSelectGroup`. All such options with the same `formId` form a
- * group.
+ * Returns the `formId` of each option, by the option's value, also for options that aren't drawn yet. Options from
+ * templates are added when they are drawn.
  */
-function useExclusiveGroup({ identity, document }: Self, formId: string, value: string): ExclusiveGroup {
-  const page = useNodeScope();
-  const name = useId();
-  const groupId = formId || (identity ?? name);
-  const group = page.memory.getOrCreate(`exclusive group ${groupId}`, () => createExclusiveGroup(page, name, document));
-  // The group has no document of its own, so it uses that of the option that was drawn last. It needs the document
-  // during rendering, because `choice.current` checks for new values in it.
-  group.choice.options = {
-    ...group.choice.options,
-    document,
-    hasValueInDocument: () => document?.selectedValue !== undefined,
-    isNameless: identity === undefined,
-  };
-  useLayoutEffect(() => group.markOptionMounted(value), [group, value]);
-  return group;
-}
-
-/** Creates a group without options. Each option adds itself to `options` when it is drawn. */
-function createExclusiveGroup(page: NodeScope, name: string, document: JsonMap | undefined) {
-  const options: Options = new Map();
-  /** The values of the options that are on the screen. */
-  const drawnValues: string[] = [];
-  const choice = new Input(page, {
-    document,
-    readGivenValue: () => [...options].findLast(([, { isSelectedInDocument }]) => isSelectedInDocument)?.[0] ?? '',
-    toSentValues: (selectedValue: string) => createValuesClearingOtherOptions(selectedValue, options),
-    removeValuesGoneFromPage(isOnPage) {
-      // An option that isn't drawn may be in a closed tray. It is only removed if it is gone from the page, too.
-      for (const value of options.keys()) {
-        if (!drawnValues.includes(value) && !isOnPage(value)) options.delete(value);
-      }
-    },
-  });
-  return {
-    name,
-    options,
-    choice,
-    /** Called when an option is on the screen. Returns a function to call when it no longer is. */
-    markOptionMounted(value: string) {
-      const markUnmounted = choice.mount();
-      drawnValues.push(value);
-      return () => {
-        drawnValues.splice(drawnValues.indexOf(value), 1);
-        markUnmounted();
-      };
-    },
-  };
-}
-
-/**
- * Reads the options of a group, including those that aren't drawn yet. Options from templates are added when they are
- * drawn.
- */
-export function readOptionsExceptTemplates(nodes: readonly NodeDefinition[]): Options {
-  const options: Options = new Map();
-  for (const { template, parameters } of nodes) {
-    if (template) continue;
-    const { value = null, formId } = OptionSelectDefinition.read(parameters, () => {});
-    options.set(formatAnyValue(value), { formId, isSelectedInDocument: false });
-  }
-  return options;
-}
-
-/** Returns the value of the selected option under its `formId`, and null for the `formId` of all other options. */
-export function createValuesClearingOtherOptions(selectedValue: string, options: Options): SentValues {
-  const emptyValues = Object.fromEntries([...options.values()].map(({ formId }) => [formId, null]));
-  const option = options.get(selectedValue);
-  return option ? { ...emptyValues, [option.formId]: selectedValue, value: selectedValue } : emptyValues;
+export function readFormIdsExceptTemplates(nodes: readonly NodeDefinition[]): Map<string, string> {
+  const options = nodes.filter(({ template }) => !template);
+  return new Map(
+    options.map(({ parameters }) => {
+      const { value = null, formId } = OptionSelectDefinition.read(parameters, () => {});
+      return [formatAnyValue(value), formId];
+    }),
+  );
 }
 
 const cornerRadii = { small: 'borderRadiusSmall', medium: 'borderRadiusMedium', large: 'borderRadiusLarge' } as const;

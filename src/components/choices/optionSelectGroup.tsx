@@ -7,13 +7,8 @@ import { header } from '../../engine/nodes/node';
 import { required } from '../../records/codecs';
 import { record } from '../../records/record';
 import { ariaRoleAndLabel } from '../ariaRole';
-import { useInput } from '../input';
-import {
-  createValuesClearingOtherOptions,
-  OptionGroupContext,
-  optionSelect,
-  readOptionsExceptTemplates,
-} from './optionSelect';
+import { type SentValues, useInput } from '../input';
+import { OptionGroupContext, optionSelect, readFormIdsExceptTemplates } from './optionSelect';
 import css from './optionSelect.module.css';
 
 const OptionSelectGroupDefinition = record('OptionSelectGroupDefinition', {
@@ -21,8 +16,8 @@ const OptionSelectGroupDefinition = record('OptionSelectGroupDefinition', {
   /** The options: nodes of the type "optionSelect". */
   children: required(bound.nodes()),
   /**
-   * The `value` of the option that is initially selected. With the variant "multiple", give each option its own `value`
-   * instead.
+   * The `value` of the option that is initially selected. It is ignored with the variant "multiple": an option is then
+   * selected if its own `value` is true.
    */
   selectedValue: bound.name(''),
   /** Whether shoppers can select one option or several. This setting overrides the `variant` of the options. */
@@ -44,11 +39,11 @@ export const optionSelectGroup = component(
     const names = children.flatMap(({ parameters }) => parameters.formId ?? []);
     const identity = self.identity ?? (names.length > 0 ? JSON.stringify(names) : undefined);
     const name = useId();
-    const options = useMemo(() => readOptionsExceptTemplates(children), [children]);
+    const formIds = useMemo(() => readFormIdsExceptTemplates(children), [children]);
     const choice = useInput(
       self,
       (latest) => latest.selectedValue,
-      (selectedValue) => createValuesClearingOtherOptions(selectedValue, options),
+      (selectedValue) => createValuesClearingOtherOptions(selectedValue, formIds),
       identity,
     );
     const isMultiple = variant === 'multiple';
@@ -56,10 +51,17 @@ export const optionSelectGroup = component(
     return (
       <div role={role} {...ariaRoleAndLabel(semanticLabel, role)} className={css.group} {...self.root}>
         {/* This object is new each time, so that the options are drawn again when another one is selected. */}
-        <OptionGroupContext value={{ name, choice, options, kind, isMultiple }}>
+        <OptionGroupContext value={{ name, choice, formIds, kind, isMultiple }}>
           <NodeList nodes={children} as={optionSelect} />
         </OptionGroupContext>
       </div>
     );
   },
 );
+
+/** Returns the value of the selected option under its `formId`, and null for the `formId` of all other options. */
+function createValuesClearingOtherOptions(selectedValue: string, formIds: ReadonlyMap<string, string>): SentValues {
+  const emptyValues = Object.fromEntries([...formIds.values()].map((formId) => [formId, null]));
+  const formId = formIds.get(selectedValue);
+  return formId === undefined ? emptyValues : { ...emptyValues, [formId]: selectedValue, value: selectedValue };
+}

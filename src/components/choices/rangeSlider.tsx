@@ -196,7 +196,7 @@ interface LineWithDotsProps {
   readonly currentRange: () => Range;
   readonly scale: Scale;
   readonly onChange: (side: keyof Range, number: number) => void;
-  /** The names of the dots for screen readers. */
+  /** The labels of the two dots for screen readers. */
   readonly labels: Readonly<Record<keyof Range, string | undefined>>;
   readonly style: RangeSliderStyle;
   readonly testId: string | undefined;
@@ -206,7 +206,7 @@ interface LineWithDotsProps {
 function LineWithDots({ range, currentRange, scale, onChange, labels, style, testId }: LineWithDotsProps): ReactNode {
   const { min, max, steps } = scale;
   const positions = { start: numberToPosition(range.start, scale), end: numberToPosition(range.end, scale) };
-  /** The dot that the finger moves, or "any" while that isn't clear yet. Undefined if no finger is down. */
+  /** The dot that is being dragged, or "any" until it is clear which one. Undefined if no finger is down. */
   const draggedDot = useRef<keyof Range | 'any'>(undefined);
   const endDrag = () => {
     draggedDot.current = undefined;

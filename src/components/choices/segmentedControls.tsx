@@ -19,7 +19,7 @@ const SegmentedControlsDefinition = record('SegmentedControlsDefinition', {
   initialSelection: memberOrMissing(oneOf(['left', 'middle', 'right']))('left'),
   /** The texts, from left to right. If their number changes, the first one is selected. */
   items: bound.texts([]),
-  /** The action that runs when another text is selected. The backend receives the text as `selectedItem`. */
+  /** The action that runs when the shopper selects another item. The backend receives the item's text as `selectedItem`. */
   onChanged: action(),
   /** The name of the group for screen readers. */
   semanticLabel: bound.text(),
@@ -91,7 +91,7 @@ export const segmentedControls = component(SegmentedControlsDefinition, ({ items
   );
 });
 
-/** With fewer than three items, "middle" is the first item. With more, "right" is still the third. */
+/** "right" is always the third item, even if there are more. With fewer than three items, "middle" is the first. */
 function selectionToIndex(selection: 'left' | 'middle' | 'right', count: number): number {
   switch (selection) {
     case 'left':

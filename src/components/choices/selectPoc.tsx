@@ -20,7 +20,7 @@ const SelectPocItemDefinition = record('SelectPocItemDefinition', {
   ...header,
   /** The id that is sent to the backend as `pocId`. */
   id: required(text()),
-  /** The name that shoppers read. */
+  /** The name of the address, store or account, as shoppers read it. */
   poc: required(text()),
   /** A second line in a smaller font. */
   subText: text(),
@@ -43,8 +43,8 @@ const SelectPocDefinition = record('SelectPocDefinition', {
   /** Has no effect. */
   subTextLabel: text(),
   /**
-   * The action that runs when the shopper selects an address, store or account. The backend receives its `id` as
-   * `pocId`.
+   * The action that runs when the shopper selects an address, store or account. The backend receives the `id` of the
+   * selected entry as `pocId`.
    */
   action: action(),
   /** Has no effect. */

@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react';
 import { type Self, useNodeScope } from '../../engine/nodes/component';
 import type { Resolved, Trigger } from '../../engine/nodes/resolveProperties';
+import type { JsonMap } from '../../records/codecs';
 import type { RecordOf } from '../../records/record';
 import { useFormField } from '../fields/useFormField';
 import type { SentValues } from '../input';
@@ -91,22 +92,15 @@ const indexKey = 'Galvor:index';
 /** Returns the backend's error message until `dismiss` is called. A new document or state can show it again. */
 function useDismissibleError(self: Pick<Self, 'document' | 'context' | 'statePathOf'>, errorText = '') {
   const { states } = useNodeScope();
-  const [dismissedDocument, setDismissedDocument] = useState<object>();
-  const givenMessage = errorText || undefined;
+  const [dismissedDocument, setDismissedDocument] = useState<JsonMap | null | undefined>(null);
   const statePath = self.statePathOf('errorText');
-  if (statePath === undefined) {
-    const isDismissed = self.document === dismissedDocument;
-    return {
-      message: isDismissed ? undefined : givenMessage,
-      dismiss: () => setDismissedDocument(self.document),
-    };
-  }
-  // The message is in the page's state, and is removed there. Otherwise the state wouldn't change when the backend sends
-  // the same message again, and nothing would be shown.
   return {
-    message: givenMessage,
+    message: self.document === dismissedDocument ? undefined : errorText || undefined,
     dismiss() {
-      if (givenMessage) states.findStateCreatingMissing(self.context?.id)?.setAll([[statePath, '']]);
+      if (statePath === undefined) setDismissedDocument(self.document);
+      // A message in the page's state is deleted there. Otherwise the state wouldn't change when the backend sends the
+      // same message again, and nothing would be shown.
+      else if (errorText) states.findStateCreatingMissing(self.context?.id)?.setAll([[statePath, '']]);
     },
   };
 }
