@@ -394,22 +394,23 @@ export class PageController implements Caller {
 
   /** Opens a page whose document is a part of this page's document. This page is paused until the other one closes. */
   private openPageAboveThis(document: JsonMap, { id, view, onClose }: OpenedPage): void {
-    /** Created when the overlay opens. A double tap opens only one overlay, so it must create only one page. */
-    let page: PageController | undefined;
+    const page = new PageController({
+      ...this.options,
+      remembered: undefined,
+      restoredInput: undefined,
+      openedBy: this,
+    });
+    const { content, refresh, loadMore, scope } = page;
+    content.showIfDifferentOrOutdated(document);
+    // After a double tap, the overlay is already open. None of the functions is called then, and the page stays unused.
     this.options.showOverlay({
       id,
       modal: true,
       fillsScreen: true,
       onOpen: () => this.pauseAndSendChanges(),
-      view: (layer) => {
-        const stored = { remembered: undefined, restoredInput: undefined };
-        page = new PageController({ ...this.options, ...stored, layer, openedBy: this });
-        page.content.showIfDifferentOrOutdated(document);
-        const { content, refresh, loadMore, scope } = page;
-        return view({ content, refresh, loadMore, scope: createScopeForLayer(scope, layer, scope.memory) });
-      },
+      view: (layer) => view({ content, refresh, loadMore, scope: createScopeForLayer(scope, layer, scope.memory) }),
       onClose: () => {
-        page?.leaveAndClose();
+        page.leaveAndClose();
         this.resumeAndReloadIfNeeded();
         onClose?.();
       },
