@@ -14,7 +14,7 @@ import { importRecordCommentsPlugin } from './scripts/tableComments.ts';
 import { translationFilesPlugin } from './scripts/translationFiles.ts';
 import { importExportedKeysPlugin } from './scripts/typeNames.ts';
 
-/** Component tests have no backend, but their examples show its pictures, its web pages and its map. */
+/** Component tests have no backend. This plugin serves the pictures, web pages and maps that their examples show. */
 const sampleFiles: Plugin = {
   name: 'sample-files',
   configureServer({ middlewares }) {
@@ -23,13 +23,16 @@ const sampleFiles: Plugin = {
   },
 };
 
-/** Whether the tests run once, as `npm test` does, and don't follow changes of the code. */
+/** Whether the tests run only once, and not again after each change of the code. */
 const runsOnce = process.argv.includes('run') && !process.argv.some((word) => /^(-w|--watch)$/.test(word));
 
-/** The browser that tests open, unless `npm test` or somebody else names one. */
+/** The path of the browser for tests. `npm test` and developers can set another one. */
 const { CHROMIUM = '/usr/bin/chromium' } = process.env;
 
-/** With `--retry` a test that fails at first may pass after all. What was wrong then is still to be read. */
+/**
+ * With `--retry`, a test that has failed may pass at the second attempt. This reporter prints the errors of the first
+ * one.
+ */
 const firstFailures: Reporter = {
   onTestCaseResult(test) {
     const errors = test.result().errors?.map(({ stack }) => stack) ?? [];
@@ -37,12 +40,12 @@ const firstFailures: Reporter = {
   },
 };
 
-// Tests open the sample shop, whatever shop `.env.local` is for.
+// Tests use the sample shop, even if `.env.local` contains the settings of another shop.
 if (process.env.VITEST) process.loadEnvFile(`${import.meta.dirname}/.env`);
 
 export const browserTests = {
   extends: true,
-  // Each file of tests loads hundreds of files. Those that can't change are asked for only once in each tab.
+  // Each test file loads hundreds of files. If the code can't change during the run, each tab requests them only once.
   server: { headers: runsOnce ? { 'Cache-Control': 'max-age=3600' } : {} },
   test: {
     name: 'browser',
@@ -75,20 +78,22 @@ export default defineConfig({
   build: {
     target: app.browserslist.map((browser) => browser.replace(' ', '')),
     reportCompressedSize: false,
-    // The gallery comes in one file.
+    // The gallery is built into a single large file.
     chunkSizeWarningLimit: 1500,
-    // For the app's page /licenses.
+    // The app's page /licenses shows this file.
     license: { fileName: 'licenses.json' },
     rollupOptions: {
-      // The gallery has at once what the app loads later. How long the build takes is nobody's trouble.
+      // Suppresses warnings about dynamic imports of code that the gallery also imports directly, and about a slow
+      // build.
       checks: { ineffectiveDynamicImport: false, bundlerTimings: false },
       input: { start: 'index.html', 'service-worker': 'src/app/serviceWorker.ts' },
-      // What the service worker shares with the app is written into both, so that it doesn't load the app.
+      // Copies the constants that the service worker shares with the app into both, so that it doesn't load the app's
+      // scripts.
       optimization: { inlineConst: { mode: 'all' } },
       output: {
         entryFileNames: ({ name }) => (name === 'service-worker' ? '[name].js' : 'assets/[name]-[hash].js'),
-        // The first page loads three files: one asks for the configuration, one for the page, and one draws it. Left
-        // alone, its code would come in twenty, which compress worse.
+        // Without these groups, the first page would load twenty files, which compress worse than three: one requests
+        // the configuration, one requests the page, and one draws it.
         codeSplitting: {
           groups: [
             { name: 'start', test: /^(?!.*serviceWorker)/, tags: ['$initial'] },
@@ -100,14 +105,14 @@ export default defineConfig({
     },
   },
   test: {
-    // The sample shop of the tests begins empty and leaves nothing behind.
+    // The sample shop of the tests starts with an empty database, which is never saved.
     env: { SHOP_DATABASE: ':memory:', SHOP_QUIET: 'true', CHROMIUM },
-    // On a busy machine all takes its time: parts that load when first needed, and the whole app.
+    // On a busy machine, starting the app and loading its later parts can take long.
     testTimeout: 120_000,
     hookTimeout: 120_000,
     browser: { connectTimeout: 120_000 },
     reporters: ['default', firstFailures],
-    // Tests wait with `expect.poll`, so that this holds for all of them.
+    // How long tests wait with `expect.poll`.
     expect: { poll: { timeout: 20_000 } },
     projects: [
       {
@@ -124,7 +129,8 @@ export default defineConfig({
           name: 'app',
           include: ['tests/*.e2e.test.ts'],
           globalSetup: 'tests/buildApp.ts',
-          // Each of these files has a browser of its own, some as slow as a cheap phone. They come last, a few at a time.
+          // Each of these test files opens a browser of its own, some with a slowed-down processor. So these files run
+          // last, and only a few at a time.
           sequence: { groupOrder: 1 },
           maxWorkers: 4,
         },

@@ -29,7 +29,7 @@ export function CopyableText({ text, maxLines = Number.POSITIVE_INFINITY }: Copy
   const [isCopied, setIsCopied] = useState(false);
   const [isOpen, setIsOpen] = useState(false);
   const lines = text.split('\n').length;
-  // It isn't worth a tap to see four more lines.
+  // Up to four more lines are shown from the start, because they aren't worth a tap.
   const isCut = !isOpen && lines > maxLines + 4;
 
   const copy = async () => {

@@ -43,12 +43,12 @@ export interface Order {
    * When the order was placed, in milliseconds since 1970. Orders from earlier versions of the shop have no such time.
    */
   readonly placed?: number;
-  /** What the shopper complains about, and the file name of a photo. */
+  /** The shopper's complaint, and the file name of a photo. */
   readonly complaint?: string;
   readonly photo?: string;
 }
 
-/** What the shopper fills in at the checkout. */
+/** The fields that the shopper fills in at the checkout. */
 type DeliveryDetails = Required<Pick<Order, (typeof deliveryKeys)[number]>>;
 
 const deliveryKeys = ['name', 'street', 'phone', 'note', 'date', 'time', 'payment'] as const;

@@ -75,8 +75,8 @@ export function loadOrCreateConsentSigningKey(): string {
 }
 
 /**
- * Encrypts a text with the passphrase that is built into the app. Key and counter are derived from it in the same way
- * as in the app.
+ * Encrypts a text with the passphrase that is built into the app. The key and the counter are derived from the
+ * passphrase in the same way as in the app.
  */
 function encryptForApp(text: string): string {
   const passphrase: string = import.meta.env.VITE_SECTION_PASSPHRASE;

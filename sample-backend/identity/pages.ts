@@ -2,7 +2,7 @@ import { translate } from '../languages/translate';
 
 export interface FormState {
   readonly language: string;
-  /** What the shopper has already typed into the form. */
+  /** The values that the shopper has already typed into the form. */
   readonly name?: string;
   readonly email?: string;
   /** The error message, if the form was refused. */

@@ -24,7 +24,7 @@ export function AppView({ app, firstTheme }: AppViewProps): ReactNode {
   const drawnPages = useSyncExternalStore(app.pages.subscribe, app.pages.drawnPages);
   const { current: topPage, stack } = app.navigation;
   const theme = usePageTheme(app, topPage?.theme, firstTheme);
-  // This is the top page, or a dialog, tray or menu above it.
+  // The top page, or a dialog, tray or menu above it.
   const top = stack.findLast(isClosedByBackButton);
   return (
     <>

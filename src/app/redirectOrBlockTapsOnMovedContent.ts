@@ -31,10 +31,10 @@ interface ReplacedPage {
 let replacedPage: ReplacedPage | undefined;
 
 /**
- * Makes taps press the control at which the shopper has aimed, although the page changes under the finger. Taps in a
- * row are meant for the control that was there at the first of them. If that control has moved, because something above
- * it has opened, it is still pressed. If it has disappeared, the taps do nothing: one tap too many on "minus" doesn't
- * press the "Add" button that replaces it. After a dialog or tray has closed, taps soon press the page behind it.
+ * Makes each tap press the control that the shopper meant, even if the page changes under the finger. Repeated taps are
+ * meant for the control that was there at the first tap. If this control has moved, because something above it has
+ * opened, it is still pressed. If it has disappeared, the taps do nothing: one tap too many on "minus" doesn't press
+ * the "Add" button that replaces it. After a dialog or tray has closed, taps soon press the page behind it.
  */
 export function redirectOrBlockTapsOnMovedContent(): void {
   document.addEventListener('pointerdown', rememberAim, { capture: true });

@@ -25,7 +25,7 @@ const buildCachePrefix = 'app ';
 const buildCacheName = buildCachePrefix + build;
 /** The path of the HTML file that the server returns for all pages of the app. */
 const appPagePath = '/';
-/** This cache key exists only in the cache of the build that was started last. */
+/** A cache key that exists only in the cache of the build that was started last. */
 const lastStartMarker = '/last-start';
 /** The picture on the offline page. It is cached in advance, because it can't be loaded without a network. */
 const offlinePicture = '/trelliq_zuvo/empty_states/empty_state_connection.svg';

@@ -27,7 +27,7 @@ const maxResendAgeMs = 60_000;
  */
 const resentOnce: ChangeCallbacks = { neverRetry: true };
 
-/** What the app stores when the shopper leaves it, because the phone may close an app in the background. */
+/** The state that the app stores when the shopper leaves it, because the phone may close an app in the background. */
 interface UnconfirmedState {
   readonly leftAt: number;
   readonly shopper: string;

@@ -5,7 +5,7 @@ export interface ShopperKind {
    * the shopper orders for; or a list that can be searched.
    */
   readonly pages: 'one' | 'three' | 'carts' | 'list';
-  /** What the shop returns for a search in the list. */
+  /** The shop's response to a search in the list. */
   readonly searchResponse?: 'a part of the list' | 'the list' | 'the page' | 'the page by its parameters';
   /** Whether each page has a tray that repeats some of the page's controls. */
   readonly hasTrays?: boolean;

@@ -41,7 +41,7 @@ interface Choice {
   readonly location: string;
 }
 
-/** What the shopper has chosen and ordered, and what the app has told them about that. */
+/** Remembers the shopper's choices and orders, and what the app has told them about both. */
 export class ShopperMemory {
   /** All orders, by the ID of the change that each of them sends, such as "order,7" or "add,3". */
   readonly orders = new Map<string, Order>();
@@ -80,7 +80,7 @@ export class ShopperMemory {
   }
 
   private expectShopToStore(controlName: string, name: string, value: string): void {
-    // This value is sent at once. It replaces an older one that was waiting for the next order.
+    // The new value is sent at once, so no older value has to wait for the next order.
     this.unsentChoices.delete(name);
     // The shop stores only these controls, and no searches.
     if (controlName in initialControlValues) this.expectedChoices.set(name, value);

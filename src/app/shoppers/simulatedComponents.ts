@@ -15,7 +15,7 @@ import { text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { trayPrefix } from './shopDocuments';
 
-/** What a shopper can see and do in a component. */
+/** The part of a component that a shopper can see and use. */
 export interface ShownControl {
   readonly text: string;
   set(value: string): void;

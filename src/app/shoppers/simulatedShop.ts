@@ -376,7 +376,7 @@ export class SimulatedShop {
     const changedControls = request.changes
       .map(({ name }) => removeHousePrefix(name))
       .filter((name) => name in initialControlValues);
-    // The same control in the tray must be updated, too, or the page and its tray would show different values.
+    // The copy of a control in the tray must be updated, too, or the page and its tray would show different values.
     const minimalResponse = kind.hasTrays ? { partialUpdates: documents.buildControlUpdates(changedControls) } : {};
     const responses: Partial<ActionResult>[] = [minimalResponse, minimalResponse];
     if (kind.pages !== 'three' || kind.mayRespondWithPage) responses.push({ render: this.createPage(request) });
@@ -418,8 +418,8 @@ export class SimulatedShop {
     const updatedControls = Object.keys(initialControlValues).filter(
       (name) => this.random.chance(0.5) || mustBeUpdated(name),
     );
-    // A value that was changed on another phone must be updated both in the control and in the page's state, or the two
-    // would differ.
+    // A value that was changed on another phone must be updated both in the control and in the page's state, or the
+    // control and the state would differ.
     const stateUpdates = this.changedOnOtherPhone.size > 0 ? [documents.buildCartStateUpdate()] : [];
     return { partialUpdates: [...stateUpdates, ...documents.buildControlUpdates(updatedControls)] };
   }
