@@ -178,7 +178,7 @@ function CalendarPeriods({
   );
 }
 
-/** Scrolls to the period that contains a day whenever this day changes. In between, shoppers can scroll to others. */
+/** Scrolls to the period that contains `day` whenever `day` changes. Until the next change, shoppers can scroll away. */
 function usePeriodOfDay(scroller: RefObject<HTMLDivElement | null>, periods: Periods, day: Day) {
   const scrolledPeriod = usePeriodScroller(scroller, periods.indexOf(day));
   const { shownIndex, scrollBy, showAtOnce } = scrolledPeriod;

@@ -10,10 +10,7 @@ import css from './Calendar.module.css';
 import { formatDay } from './formatDay';
 
 interface NeighborPeriod {
-  /**
-   * The text of the button for screen readers: the month that the button shows, or the first day of the two weeks that
-   * it shows.
-   */
+  /** The label of the button for screen readers: the month to which a tap leads, or the first day of the two weeks. */
   readonly label: string;
   readonly onTap: (() => void) | undefined;
 }

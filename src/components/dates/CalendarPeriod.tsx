@@ -23,7 +23,7 @@ interface CalendarPeriodProps extends Period, DayLimits, Pick<CalendarState, 'ch
   readonly name: string;
 }
 
-/** A month or two weeks of a calendar, as a table of days. `Calendar` handles the taps and keys. */
+/** One period of a calendar (a month, or two weeks) as a table of days. `Calendar` handles taps and key presses. */
 export const CalendarPeriod = memo(function CalendarPeriod(props: CalendarPeriodProps): ReactNode {
   const { index, isShown, firstSunday, weeks, entry, language } = props;
   return (

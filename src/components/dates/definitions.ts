@@ -43,11 +43,11 @@ const PavoCalendarDayCellStyleOverrides = record('PavoCalendarDayCellStyleOverri
 });
 
 export const PavoCalendarStyleOverrides = record('PavoCalendarStyleOverrides', {
-  /** The dot of a selected day with an event. */
+  /** The dot that marks a selected day with an event. */
   selectedEventMarkerStyleOverrides: nested(PavoEventMarkerStyleOverrides)(),
-  /** The dot of events with the variant "state1". */
+  /** The dot that marks a day with an event of the variant "state1". */
   state1EventMarkerStyleOverrides: nested(PavoEventMarkerStyleOverrides)(),
-  /** The dot of events with the variant "state2". */
+  /** The dot that marks a day with an event of the variant "state2". */
   state2EventMarkerStyleOverrides: nested(PavoEventMarkerStyleOverrides)(),
   /** Days without an event. */
   defaultStateDayCellStyleOverrides: nested(PavoCalendarDayCellStyleOverrides)(),
@@ -102,9 +102,8 @@ export const CalendarDefinition = record('CalendarDefinition', {
    */
   legendList: bound.nodes([]),
   /**
-   * Days to mark with a colour. The calendar has no property for a day that was selected earlier. To show such a day,
-   * add an event on that day in the colours of a selected day, as in the example. When the shopper selects another day,
-   * the response must move the event.
+   * Days to mark with a colour. There is no property for an initially selected day: add an event with the colours of a
+   * selected day instead, as in the example. When the shopper selects another day, the response must move the event.
    */
   eventList: listWithGapsOf(CalendarEvent)([]),
   /**

@@ -4,9 +4,9 @@ export type CalendarVariant = 'month' | 'twoWeek';
 
 /** The days that a calendar shows at a time: a month or two weeks. */
 export interface Period {
-  /** The first day of the month or of the two weeks. */
+  /** The first day of the period. */
   readonly begin: Day;
-  /** The last day of the month or of the two weeks. */
+  /** The last day of the period. */
   readonly end: Day;
   /** The first day that is drawn. It may belong to the month before. */
   readonly firstSunday: Day;
@@ -26,25 +26,29 @@ export interface Periods {
 }
 
 export const createPeriods: Readonly<Record<CalendarVariant, (firstDay: Day) => Periods>> = {
-  month(firstDay) {
-    const firstMonth = monthsSinceYearZero(firstDay);
-    return {
-      indexOf: (day) => monthsSinceYearZero(day) - firstMonth,
-      at(index) {
-        const begin = firstDayOfMonth(firstMonth + index);
-        const end = firstDayOfMonth(firstMonth + index + 1) - 1;
-        return { begin, end, firstSunday: sundayOnOrBefore(begin) };
-      },
-    };
-  },
-  twoWeek(firstDay) {
-    const firstSunday = sundayOnOrBefore(firstDay);
-    return {
-      indexOf: (day) => Math.floor((day - firstSunday) / 14),
-      at(index) {
-        const begin = firstSunday + 14 * index;
-        return { begin, end: begin + 13, firstSunday: begin };
-      },
-    };
-  },
+  month: createMonthPeriods,
+  twoWeek: createTwoWeekPeriods,
 };
+
+function createMonthPeriods(firstDay: Day): Periods {
+  const firstMonth = monthsSinceYearZero(firstDay);
+  return {
+    indexOf: (day) => monthsSinceYearZero(day) - firstMonth,
+    at(index) {
+      const begin = firstDayOfMonth(firstMonth + index);
+      const end = firstDayOfMonth(firstMonth + index + 1) - 1;
+      return { begin, end, firstSunday: sundayOnOrBefore(begin) };
+    },
+  };
+}
+
+function createTwoWeekPeriods(firstDay: Day): Periods {
+  const firstSunday = sundayOnOrBefore(firstDay);
+  return {
+    indexOf: (day) => Math.floor((day - firstSunday) / 14),
+    at(index) {
+      const begin = firstSunday + 14 * index;
+      return { begin, end: begin + 13, firstSunday: begin };
+    },
+  };
+}

@@ -113,7 +113,7 @@ const InputTextProperties = record('InputTextDefinition', {
   onFocusChange: action(),
   /**
    * Rules that format the text while the shopper types: `mask`, `currency`, `allow`, `deny`, `range` and
-   * `noLeadingZeros`. The examples show how to write them. Invalid rules are ignored.
+   * `noLeadingZeros`. The examples of this component show each of them. Invalid rules are ignored.
    */
   inputFormatters: bound.maps(),
   /**
@@ -141,8 +141,8 @@ export const InputTextDefinition: typeof InputTextProperties = {
 };
 
 /**
- * An "inputText" can be drawn as a text area or a search field. These are the properties of the "inputText" that have
- * other names there.
+ * The properties of an "inputText" that have other names in a text area or a search field. They are converted, because
+ * an "inputText" can be drawn as either.
  */
 export const TextFieldProperties = record('TextFieldProperties', {
   enabled: bound.boolean(true),

@@ -18,7 +18,7 @@ const digitPattern = /\p{Nd}/u;
 const foreignDigitPattern = /[^\P{Nd}0-9]/gu;
 
 export const keepDigits: DigitConversion = (text) => text;
-/** Replaces digits of other scripts, such as "٣", by a placeholder that no rule mentions. */
+/** Replaces digits of other scripts, such as "٣", with a character that has no meaning in any rule. */
 const replaceForeignDigits: DigitConversion = (text) => text.replace(foreignDigitPattern, '\ue000');
 
 /**
@@ -35,10 +35,9 @@ export function chooseDigitConversion(text: string, applyRule: (convert: DigitCo
   const treatsDigitsAlike = toLatinDigits(allowed) === toLatinDigits(applyRule(toLatinDigits));
   if (treatsDigitsAlike) return keepDigits;
   const allowsForeignDigits = toLatinDigits(allowed) !== allowed;
-  if (!allowsForeignDigits) return toLatinDigits;
-  // A rule that also lets a meaningless character pass has only overlooked the foreign digits.
-  const overlooksForeignDigits = applyRule(replaceForeignDigits) === replaceForeignDigits(allowed);
-  return overlooksForeignDigits ? toLatinDigits : keepDigits;
+  // If any other character would pass in place of "٣", the rule doesn't allow this digit on purpose.
+  const allowsAnyCharacter = applyRule(replaceForeignDigits) === replaceForeignDigits(allowed);
+  return allowsForeignDigits && !allowsAnyCharacter ? keepDigits : toLatinDigits;
 }
 
 export function convertDigits({ text, caret }: TextWithCaret, convert: DigitConversion): TextWithCaret {

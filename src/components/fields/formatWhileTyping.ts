@@ -11,7 +11,10 @@ export interface TextFormat {
   readonly whileTyping: Formatter;
   /** Called with the text when the shopper leaves the field. */
   readonly afterTyping: (text: string) => string;
-  /** Whether text can be pasted. Amounts don't allow it: a pasted "12" would become 0.12. */
+  /**
+   * Whether text can be pasted. Amounts of money don't allow it: they are filled from the right, cents first, so a
+   * pasted "12" would become 0.12.
+   */
   readonly allowsPaste: boolean;
 }
 
@@ -110,7 +113,7 @@ class FormattedInput {
     this.redoSteps.length = 0;
   }
 
-  /** Goes back to the last of the `steps`, and adds the current text to the opposite ones. */
+  /** Restores the last text in `steps`. The current text is added to `oppositeSteps`, so that it can come back, too. */
   private undoOrRedo(event: Event, steps: TextWithCaret[], oppositeSteps: TextWithCaret[]): void {
     if (!this.isRewritten) return;
     event.preventDefault();

@@ -131,7 +131,7 @@ function createCurrencyFormatter(rule: unknown, report?: Report): Formatter {
   const maxDigits = format.split('#').length - 1;
   const isSeparator = (char: string) => char !== '#' && format.includes(char);
   const digitsIn = (part: string) => [...part].filter((char) => !isSeparator(char) && digitPattern.test(char)).join('');
-  /** The text is filled from the right, so the caret keeps the number of digits after it. */
+  /** Digits are added on the right, so the caret is placed where as many digits follow it as before. */
   const findCaret = (text: string, digitsAfterCaret: number) => {
     let caret = text.length;
     while (caret > 0 && digitsIn(text.slice(caret)).length < digitsAfterCaret) caret--;

@@ -109,20 +109,20 @@ function useInputTextModel(properties: Properties, self: Self<Properties>): Text
     },
     onChecked(isValid) {
       const action = isValid ? onValid : onInvalid;
-      // This action runs after `onChanged` or `onSaved`, which belong to the same event.
+      // The text is checked before `onSaved` runs. The timeout makes this action the last one.
       if (action) setTimeout(() => action(undefined, undefined, { isFromForm: true }));
     },
   });
 }
 
-/** Returns the value that a read-only field shows of the product around it, such as its amount. */
+/** Returns the value of the surrounding product that a read-only field shows, such as the amount. */
 function useReadOnlyProductValue({ readOnly, keyProvider = '' }: Properties): string | undefined {
   const value = useProductValue(keyProvider);
   const isShown = readOnly && value !== undefined && value !== null;
   return isShown ? toReadableTextOrEmpty(value) : undefined;
 }
 
-/** Prevents that a password is shown or stored together with the other parameters of the page. */
+/** Keeps a password from being shown or stored with the other parameters of the page. */
 function useSecretParameter(name: string, isSecret: boolean): void {
   const { inputValues } = useNodeScope();
   useLayoutEffect(() => {
@@ -160,7 +160,7 @@ function fieldBoxProps(
     borderColors: { normal: findBorderColor(enabled, overrides, style), focused: color, error: style.errorBorderColor },
     styles: {
       minHeight: overrides?.boxSize ?? (isLarge ? style.boxSizeLarge : style.boxSizeMedium),
-      // The field is higher than its text. This padding is only needed when the shopper has set a large font.
+      // `minHeight` leaves room around the text. This padding only matters if the shopper has set a large font.
       '--pad-top': overrides?.contentTopPadding ?? 'qx-space-2',
       '--pad-bottom': overrides?.contentBottomPadding ?? 'qx-space-2',
       '--pad-start': overrides?.contentLeftPadding ?? padding,

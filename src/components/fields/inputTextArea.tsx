@@ -94,7 +94,9 @@ const InputTextAreaDefinition = record('InputTextAreaDefinition', {
   hintText: bound.text(),
   /** A text that is shown while the field is empty. */
   placeholder: bound.text(),
-  /** If false, the `optionalText` is shown after the label. The field doesn't check whether it is empty. */
+  /**
+   * If false, the `optionalText` is shown after the label. With both settings, shoppers can leave the field empty.
+   */
   isRequired: bound.boolean(true),
   /** Shows how many characters have been typed. It needs a `maxCharacter`. */
   counter: bound.boolean(false),

@@ -51,8 +51,8 @@ export function isEnterOutsideSuggestions({ key, keyCode }: KeyboardEvent): bool
 }
 
 /**
- * Handles the Enter key. If the field's `enterKeyHint` is "next" or "previous", that field gets the focus. In all other
- * cases, the field loses the focus, which closes the phone's keyboard.
+ * Handles the Enter key. If the field's `enterKeyHint` is "next" or "previous", the next or previous field gets the
+ * focus. Otherwise, the field loses the focus, which closes the phone's keyboard.
  */
 export function followEnterKeyHintOrBlur(event: KeyboardEvent<HTMLInputElement>): void {
   if (!isEnterOutsideSuggestions(event)) return;
@@ -62,7 +62,7 @@ export function followEnterKeyHintOrBlur(event: KeyboardEvent<HTMLInputElement>)
   else input.blur();
 }
 
-/** Returns the field that gets the focus after Enter, if the field's `enterKeyHint` is "next" or "previous". */
+/** Returns the field after or before `input`, if the `enterKeyHint` of `input` is "next" or "previous". */
 function findNextField(input: HTMLInputElement): HTMLElement | undefined {
   const offset = { next: 1, previous: -1 }[input.enterKeyHint];
   if (offset === undefined) return undefined;

@@ -18,16 +18,17 @@ export function createShortestFittingMaskFormatter(unsortedMasks: readonly Mask[
   const masks = unsortedMasks.toSorted((one, other) => one.format.length - other.format.length);
   const largest = masks.at(-1) as Mask;
   return (now, before) => {
-    const previousMask = masks.find((mask) => mask.fitsStartOfFormat(before.text));
-    const edit = previousMask ? readEditOfMaskedText(previousMask, now, before) : readUnformattedText(largest, now);
+    const maskOfText = masks.find((mask) => mask.fitsStartOfFormat(before.text));
+    const edit = maskOfText ? readEditOfMaskedText(maskOfText, now, before) : readUnformattedText(largest, now);
     const beforeCaret = edit.ahead + shortenAddedText(edit, largest);
     const typedLength = beforeCaret.length + edit.behind.length;
+    // The edit may have made the text too long for its previous mask, or short enough for a shorter one.
     const shortestMask = masks.find(({ maxTypedLength }) => maxTypedLength >= typedLength) ?? largest;
     return shortestMask.formatWithCaret(beforeCaret, edit.behind);
   };
 }
 
-/** Shortens the text that an edit has added to the characters for which the mask has room. */
+/** Cuts the text that an edit has added, so that the whole text fits into the mask. */
 function shortenAddedText({ ahead, added, behind, hasCountryCode }: MaskedEdit, mask: Mask): string {
   const room = Math.max(0, mask.maxTypedLength - ahead.length - behind.length);
   if (added.length <= room) return added;
@@ -61,8 +62,8 @@ function readEditOfMaskedText(mask: Mask, now: TextWithCaret, before: TextWithCa
   const isDeletion = added === '' && to > from;
   const hasDeletedTypedCharacter = mask.removeFixedCharacters(before.text, from, to) !== '';
   if (!isDeletion || hasDeletedTypedCharacter) return edit;
-  // The shopper has only deleted a fixed character, such as a hyphen, which comes back. So the typed character next to
-  // it is deleted.
+  // The shopper has only deleted a fixed character, such as a hyphen. The mask adds it again, so the typed character next
+  // to it is deleted instead.
   const isBackspace = now.caret < before.caret;
   return isBackspace ? { ...edit, ahead: edit.ahead.slice(0, -1) } : { ...edit, behind: edit.behind.slice(1) };
 }
@@ -116,14 +117,14 @@ export class Mask {
     return text.length <= this.format.length && [...text].every((char, index) => this.isAllowedAt(char, index));
   }
 
-  /** Returns only the characters that the shopper has typed, from a part of a formatted text. */
+  /** Returns the characters between `from` and `to` that the shopper has typed, without those of the format. */
   removeFixedCharacters(text: string, from: number, to = text.length): string {
     return [...text.slice(from, to)].filter((_, index) => this.isPlaceholder(from + index)).join('');
   }
 
   /**
-   * Returns the characters of an added text that the mask allows from `formatPosition` on. Fixed characters of the
-   * format, such as a hyphen, are left out if they were typed in the right place.
+   * Filters a typed or pasted text: returns the characters that the mask allows from `formatPosition` on. Fixed
+   * characters in the right place, such as a hyphen, are removed, too, because the format adds them itself.
    */
   removeFixedAndDisallowedCharacters(text: string, formatPosition: number): string {
     let allowed = '';
@@ -131,13 +132,16 @@ export class Mask {
     let rest = text;
     while (rest !== '') {
       const fixed = this.fixedCharactersFrom(position);
-      position += fixed.length;
-      if (rest.startsWith(fixed)) rest = rest.slice(fixed.length);
-      const char = rest.charAt(0);
-      rest = rest.slice(1);
-      if (!this.isAllowedAtOrBeyondFormat(char, position)) continue;
-      allowed += char;
-      position++;
+      if (fixed === '') {
+        const char = rest.charAt(0);
+        rest = rest.slice(1);
+        if (!this.isAllowedAtOrBeyondFormat(char, position)) continue;
+        allowed += char;
+        position++;
+      } else {
+        position += fixed.length;
+        if (rest.startsWith(fixed)) rest = rest.slice(fixed.length);
+      }
     }
     return allowed;
   }
@@ -145,7 +149,7 @@ export class Mask {
   /** Returns the formatted text, with the caret after the last character of `beforeCaret`. */
   formatWithCaret(beforeCaret: string, afterCaret: string): TextWithCaret {
     if (beforeCaret + afterCaret === '') return { text: '', caret: 0 };
-    const text = this.fillPlaceholders(this.findFittingCharacters(beforeCaret + afterCaret));
+    const text = this.formatUpToNextPlaceholder(this.findFittingCharacters(beforeCaret + afterCaret));
     if (afterCaret === '') return { text, caret: text.length };
     const countBeforeCaret = this.findFittingCharacters(beforeCaret).length;
     const lastPlaceholderBeforeCaret = this.placeholders[countBeforeCaret - 1] ?? -1;
@@ -162,8 +166,8 @@ export class Mask {
     return fitting;
   }
 
-  /** Fills the placeholders with characters. The format ends where the next character will be typed. */
-  private fillPlaceholders(characters: readonly string[]): string {
+  /** Fills the placeholders with characters. The text ends before the first placeholder that stays empty. */
+  private formatUpToNextPlaceholder(characters: readonly string[]): string {
     const nextPlaceholder = this.placeholders[characters.length];
     const filled = [...this.format].slice(0, nextPlaceholder);
     for (const [index, char] of characters.entries()) filled[this.placeholders[index] as number] = char;
@@ -186,8 +190,8 @@ export class Mask {
   }
 
   /**
-   * Whether an added character is kept at this position. If it is beyond the format, the whole text is shortened later,
-   * so any character is kept that fits a placeholder.
+   * Whether a typed character is kept at this position. Beyond the end of the format, every character is kept that fits
+   * some placeholder, because the text is shortened later.
    */
   private isAllowedAtOrBeyondFormat(char: string, index: number): boolean {
     if (index < this.format.length) return this.isAllowedAt(char, index);

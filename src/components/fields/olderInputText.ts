@@ -53,8 +53,8 @@ export function convertIfSearchOrTextArea(parameters: JsonMap, report: Report) {
 }
 
 /**
- * Returns the parameters of a "search" component for an "inputText". `onChanged` runs while the shopper types, and also
- * on Enter.
+ * Converts the parameters of an "inputText" to those of a "search" component. In the search field, `onChanged` runs
+ * while the shopper types, and also on Enter.
  */
 function toSearchParameters(field: ReturnType<typeof InputTextDefinition.read>): JsonMap {
   const parameters = InputTextDefinition.write(field) as JsonMap;

@@ -222,15 +222,17 @@ function useDebouncedSearch(properties: Properties, self: Self<Properties>) {
   function runWithText(action: Trigger | undefined, more?: Parameters<Trigger>[2]): void {
     textField.value.run(action, textField.current(), undefined, more);
   }
+  /** Called on Enter. Runs `onSubmitted`, or else the search, without waiting any longer. */
   function submit(): void {
     const wasScheduled = debouncedSearch.cancel();
     if (onSubmitted && textField.current() !== '') runWithText(onSubmitted);
+    // The same text isn't searched twice, unless the first search has failed.
     else if (wasScheduled || textField.value.isRefused()) runWithText(onChanged);
     textField.element?.blur();
   }
   function clear(): void {
     textField.clearAndFocus();
-    // `onClear` runs first, without the search text. The search for an empty text follows after the usual delay.
+    // `clearAndFocus` has scheduled a search. It must wait until `onClear` has run, without the search text.
     debouncedSearch.cancel();
     inputValues.remove('searchString');
     onClear?.();

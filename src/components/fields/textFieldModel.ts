@@ -92,7 +92,8 @@ export class TextFieldModel implements FormField {
 
   /** Keeps the text in sync with an entry of the page's state. Returns a function that stops this. */
   syncWithPageState(state: ContextState, path: string): () => void {
-    // Typing doesn't notify the subscribers of the state, but conditions read the new text when they are evaluated.
+    // Typing must not draw other components again for each letter. Conditions in the document still read the new text
+    // the next time that they are evaluated.
     this.storeInPageState = (text, edit) => state.setWithoutNotifying(path, text, edit);
     return state.subscribeToEntry(path, () => this.updateInputFromValue());
   }
@@ -155,7 +156,7 @@ export class TextFieldModel implements FormField {
     this.handleNewText(text);
   }
 
-  /** Called with each text that the shopper has entered, and when the final format has changed the text. */
+  /** Called when the shopper has changed the text, and when `applyFinalFormat` has. */
   private handleNewText(typed: string): void {
     const text = this.rules.validator?.convertExpectedDigits(typed) ?? typed;
     if (text === this.text) return;

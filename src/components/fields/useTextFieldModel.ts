@@ -33,8 +33,8 @@ interface Options<P> extends Omit<TextRules, 'format' | 'validator'> {
 const numericKeyboards: ReadonlySet<KeyboardType> = new Set(['number', 'phone', 'datetime']);
 
 /**
- * Creates the model of a text field: `<input ref={textField.attach} />`. The component is only rendered again when the
- * error message changes.
+ * Creates the model of a text field, which is connected with `<input ref={textField.attach} />`. The model outlives each
+ * render. Typing doesn't render the component again, only a new error message does.
  */
 export function useTextFieldModel<P>(self: Self<P>, options: Options<P>): TextFieldModel {
   const { property, replacement, toRequestValues, obscure: isSecret } = options;
@@ -44,6 +44,7 @@ export function useTextFieldModel<P>(self: Self<P>, options: Options<P>): TextFi
   const rules = { ...options, ...useFormatAndValidator(self, options) };
   const [textField] = useState(() => new TextFieldModel(value, rules));
   useSyncWithPageState(textField, self, property);
+  // The document may have new rules after each render, or another value for the field.
   useLayoutEffect(() => textField.update(value, rules));
   // If the shopper leaves the page while typing, the text is sent as if they had left the field.
   useLayoutEffect(() => outbox.leaveListeners.add(textField.finishTyping), [outbox, textField]);
@@ -52,7 +53,7 @@ export function useTextFieldModel<P>(self: Self<P>, options: Options<P>): TextFi
   return textField;
 }
 
-/** Connects a text field with the entry of the page's state to which the document binds the property, if any. */
+/** If the document binds the property to an entry of the page's state, keeps the text field and the entry in sync. */
 function useSyncWithPageState<P>(textField: TextFieldModel, self: Self<P>, property: keyof P & string): void {
   const { states } = useNodeScope();
   const state = states.findStateCreatingMissing(self.context?.id);
