@@ -39,10 +39,7 @@ export class CallQueue {
   /** Debounced changes that are still waiting for a pause, such as the amount during several taps on "+". */
   readonly unsentChanges = new Set<{ send(): void }>();
   private entries: readonly QueueEntry[] = [];
-  /**
-   * Calls that were sent while earlier changes had no response. These changes may be missing from the responses to the
-   * calls.
-   */
+  /** Calls that were sent while earlier changes had no response, so that their responses may be missing the changes. */
   private entriesMissingChanges: readonly QueueEntry[] = [];
   /**
    * Changes that failed within the last half second. The shopper can't have noticed yet that the control has changed
@@ -118,7 +115,7 @@ export class CallQueue {
 
   /**
    * Called before each action, so that the backend gets earlier changes first. Sends lost changes again, and debounced
-   * changes without waiting for their pause. The lost change of `exceptOf` isn't sent, because that control is about to
+   * changes without waiting for their pause. The lost change of `exceptOf` isn't sent, because this control is about to
    * send a newer value.
    */
   sendLostAndPostponedChanges(exceptOf?: Control): void {
@@ -147,8 +144,11 @@ export class CallQueue {
   runWithoutSendingOthers(run: () => void): void {
     const wasSendingSingleChange = this.isSendingSingleChange;
     this.isSendingSingleChange = true;
-    run();
-    this.isSendingSingleChange = wasSendingSingleChange;
+    try {
+      run();
+    } finally {
+      this.isSendingSingleChange = wasSendingSingleChange;
+    }
   }
 
   /**
@@ -241,7 +241,7 @@ export class CallQueue {
     }
   }
 
-  /** Cancels the unsent and lost values of a control when it sends a newer one. */
+  /** Called when a control sends a new value. Cancels its older values that are unsent or lost. */
   private cancelOlderValues(newer: QueueEntry): void {
     // The shopper has replaced a refused value, so it no longer holds back orders.
     this.unnoticedFailures = this.unnoticedFailures.filter(({ call }) => !areSettingsOfSameControl(call, newer.call));
@@ -395,8 +395,8 @@ export class CallQueue {
   }
 
   /**
-   * Handles the results of calls that were sent together, and then sends the calls that waited for them. A call without
-   * a result has failed.
+   * Handles the results of calls that were sent together, and then sends the calls that waited for them. Each step is
+   * done for all results before the next step begins. A call without a result has failed.
    */
   private applyAnswersAndSendNext(entries: readonly QueueEntry[], results: readonly ActionResult[]): void {
     // All calls are marked as answered before any response is applied. Edits and requests that a response triggers then

@@ -33,9 +33,8 @@ export class PageOutbox {
   }
 
   /**
-   * Sends lost changes again, and postponed changes without further delay, on all pages. Skips the lost change of
-   * `nextControl`, which is about to send a newer value.
+   * Sends lost changes again, and postponed changes without further delay, on all pages. The lost change of `exceptOf`
+   * isn't sent, because this control is about to send a newer value.
    */
-  readonly sendLostAndPostponedChanges = (nextControl?: Control): void =>
-    this.queue.sendLostAndPostponedChanges(nextControl);
+  readonly sendLostAndPostponedChanges = (exceptOf?: Control): void => this.queue.sendLostAndPostponedChanges(exceptOf);
 }

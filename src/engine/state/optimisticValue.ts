@@ -70,12 +70,5 @@ export function withNewRollBackValue<T>(current: OptimisticValue<T>, value: T, s
 /** Returns the current value or, if the backend has refused it, the latest earlier value that wasn't refused. */
 export function findLatestUnrefusedValue<T>(current: OptimisticValue<T>): OptimisticValue<T> {
   const hasFailed = current.source instanceof Edit && current.source.hasFailed;
-  return hasFailed ? findLastSentValue(current) : current;
-}
-
-/** Returns the latest value that wasn't refused. Skips values that were replaced by a newer one before they were sent. */
-function findLastSentValue<T>(current: OptimisticValue<T>): OptimisticValue<T> {
-  const { source, rollBackTo } = current;
-  const isSkipped = source instanceof Edit && (source.hasFailed || source.isReplacedUnsent);
-  return isSkipped && rollBackTo ? findLastSentValue(rollBackTo) : current;
+  return hasFailed && current.rollBackTo ? findLatestUnrefusedValue(current.rollBackTo) : current;
 }
