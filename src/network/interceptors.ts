@@ -130,7 +130,7 @@ function saveOfflinePage({ configuration: { pageOffline }, device: { store } }: 
   if (!pageOffline) return;
   const [page] = pageOffline.render;
   store.write('no_network_page', page && JSON.stringify(page));
-  // The new page doesn't keep the theme of the previous one.
+  // Otherwise the new page would get the theme of the previous one.
   store.write('no_network_theme_mode', undefined);
   store.write('no_network_theme_type', undefined);
 }

@@ -157,21 +157,20 @@ async function request(
   if (hasFailed(document)) return resultOfFailure(call, document, wasSignedIn, dependencies);
 
   const response = ActionResponse.read(document, dependencies.report);
+  const result = { ...toActionResult(response), cacheKey };
   // If the shopper has signed out since the request was sent, nothing from the response may be stored or shown on the
   // next page.
   const hasSignedOut = wasSignedIn && !isSignedIn(dependencies);
-  const isFromBackend = cacheState === undefined;
-  if (isFromBackend && !hasSignedOut)
-    await applyResponseToApp({ document, response, cacheKey, cacheValidSince, knownVersions }, dependencies);
-  if (isFromBackend) freshCacheKeys?.add(cacheKey);
-  const result = { ...toActionResult(response), cacheKey };
   if (hasSignedOut) return resultAfterSignOut(result, call);
   // Reactions are changes to the state of a page. They run only once, so not again for a cached response.
-  return isFromBackend ? result : { ...result, outdated: cacheState === 'outdated', reactions: [] };
+  if (cacheState) return { ...result, outdated: cacheState === 'outdated', reactions: [] };
+  await applyResponseToApp({ document, response, cacheKey, cacheValidSince, knownVersions }, dependencies);
+  freshCacheKeys?.add(cacheKey);
+  return result;
 }
 
 function createCacheKey({ url, parameters }: BackendCall, { device }: NetworkDependencies): string {
-  // Without `reload`, so that a reloaded page replaces the cached one.
+  // The key doesn't contain `reload`, so that a reloaded page replaces the cached one.
   const { reload, ...others } = parameters;
   const store = device.store.read('poc_id') ?? '';
   return `${url}${formatAnyValue(others)}${store}`;

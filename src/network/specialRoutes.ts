@@ -70,7 +70,7 @@ export function readSpecialRoutes(store: KeyValueStore) {
     onboarding: path('onboarding') ?? offline,
     userDeleted: path('userDeleted') ?? '/delete',
     offlineData: path('offlineData') ?? '/core_offline',
-    /** These pages are optional. */
+    /** This page and the next two are undefined if the shop doesn't have them. */
     onboardingValidation: path('onboardingValidation'),
     notificationPreference: path('notificationPreference'),
     analyticsIdentify: path('analyticsIdentify'),

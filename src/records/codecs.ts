@@ -118,7 +118,7 @@ function readInteger(value: unknown): number {
   return number;
 }
 
-/** The longest timer of browsers. A longer one would end immediately. */
+/** The longest delay that browsers support for a timer. After a longer one, the timer would fire immediately. */
 export const maxTimerMs = 2 ** 31 - 1;
 
 /** Durations, written in milliseconds or in seconds. */

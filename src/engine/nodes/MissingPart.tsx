@@ -19,7 +19,7 @@ interface MissingPartProps {
   readonly node: NodeDefinition;
   /** Why the component's code could not be loaded. */
   readonly error: ChunkLoadError;
-  /** Resolves when one of the automatic retries has loaded the code. Rejects when they have ended without success. */
+  /** Resolves when an automatic retry has loaded the code. Rejects when all retries have failed. */
   readonly loaded: Promise<void> | undefined;
   readonly onLoaded: () => void;
 }

@@ -176,6 +176,7 @@ export class NodeView extends Component<Props, State> {
       this.latestView = drawNode(node, this.context, this.drawAgain, options);
       return this.latestView;
     }
+    // The previous content stays visible until the code for the new node has been loaded.
     return (
       <>
         {this.latestView}

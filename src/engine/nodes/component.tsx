@@ -48,7 +48,7 @@ export interface Self<Properties = unknown> {
    * passed as the child of the padding component.
    */
   readonly wrapped?: ReactNode;
-  /** The node from the page document. Undefined when another component has created this one in code. */
+  /** The node from the page document. Undefined for a component that another component has created in code. */
   readonly node?: NodeDefinition | undefined;
   /**
    * The node's parameters as the backend sent them. The object stays the same until the backend sends the node again,
@@ -120,7 +120,7 @@ class LiveRecord implements PropertySource {
     this.paths = [...new Set(collectBoundStatePaths(record))];
     this.state = record.context && scope.states.findStateCreatingMissing(record.context.id);
     this.cause = scope.timeline.drawnSource;
-    // By these values, the queue of requests can tell whether the component has changed since an earlier tap.
+    // The queue of requests uses these values to tell whether the component has changed since an earlier tap.
     control.changedAt = scope.timeline.currentLogicalTime;
     control.document = node?.parameters;
     control.key = node && keyText(node);

@@ -31,7 +31,7 @@ export interface ComponentType {
 export interface ViewProps {
   readonly record: AnyDefinition;
   readonly wrapped?: ReactNode;
-  /** The node from the page document. Undefined when another component has created this one in code. */
+  /** The node from the page document. Undefined for a component that another component has created in code. */
   readonly node?: NodeDefinition | undefined;
 }
 

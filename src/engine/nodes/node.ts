@@ -52,8 +52,8 @@ export type NodeContext = RecordOf<typeof NodeContext>;
 
 /**
  * Returns the same result for the same object without computing it again. When one part of a page is replaced, the
- * other nodes are read again from unchanged documents. They must stay the same objects, or they would all be drawn
- * again.
+ * other nodes are read again from unchanged documents. These nodes must stay the same objects, or they would all be
+ * drawn again.
  */
 export function memoizeByObject<D extends object, T>(compute: (document: D) => T): (document: D) => T {
   const results = new WeakMap<D, T>();
@@ -108,7 +108,10 @@ export type TemplateIdentity = RecordOf<typeof TemplateIdentity>;
 const TemplateDefinition = record('TemplateDefinition', {
   /** The name and the version of the template, as in the `payloadTemplates` of the configuration. */
   identity: required(nested(TemplateIdentity)()),
-  /** One object of values for each copy of the template. It reads a value with {"templateVariableName": "price"}. */
+  /**
+   * One object of values for each copy of the template. {"templateVariableName": "price"} in the template stands for the
+   * value "price".
+   */
   parameters: required(listWithGapsOf(map)()),
   /**
    * One object for each copy of the template, in the same order as `parameters`. For each `templateConditionName` in the
@@ -162,8 +165,8 @@ const readNode = memoizeByObject((document: JsonMap) => {
 });
 
 /**
- * Returns the errors in the node itself, outside its `parameters`. They are kept with the node and reported when the
- * node is drawn.
+ * Returns the errors in the node itself, outside its `parameters`. These errors are stored in the node, and reported when
+ * the node is drawn.
  */
 export function getRecordedReadErrors(node: NodeDefinition): readonly unknown[] {
   return Reflect.get(node, readErrors) ?? [];
@@ -172,7 +175,7 @@ export function getRecordedReadErrors(node: NodeDefinition): readonly unknown[] 
 /** A child: a node, or its JSON string. */
 export const node = withFieldFactory<NodeDefinition>({ ...NodeDefinition, read: readNodeOrFirstOfArray });
 
-/** An entry of the page's state may hold an array of nodes, also where a component has room for only one. */
+/** Reads a node, or the first node of an array. Entries of the page's state may hold an array even for a single node. */
 function readNodeOrFirstOfArray(value: unknown): NodeDefinition {
   if (!Array.isArray(value)) return readNode(parseMapOrThrow(value));
   return value.length > 0 ? readNodeOrFirstOfArray(value[0]) : missingValue;

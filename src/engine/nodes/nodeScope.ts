@@ -75,8 +75,8 @@ export interface NodeScope {
    */
   run(action: ActionDefinition, event: ActionEvent): Promise<void> | undefined;
   /**
-   * Runs the observers whenever the state changes. `observers` is called each time, as a page update can bring others.
-   * Returns a function that stops the observation.
+   * Runs the state's observers whenever the state changes. `observers` is called each time, because a page update can
+   * replace them. Returns a function that stops the observation.
    */
   observe(state: ContextState, observers: () => readonly StateObserver[]): () => void;
   /** Opens an overlay over the page. Components that show their own children in an overlay use `useOverlay` instead. */

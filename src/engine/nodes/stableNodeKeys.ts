@@ -5,8 +5,8 @@ import type { NodeDefinition } from './node';
 type Nodes = readonly NodeDefinition[];
 
 /**
- * Assigns React keys to the nodes of a list. A node keeps its key when the list is loaded again and others were added
- * or removed, so that its component keeps its state, for example a text that the shopper has typed.
+ * Assigns React keys to the nodes of a list. A node keeps its key when other nodes are added or removed, so that its
+ * component keeps its state, for example a text that the shopper has typed.
  */
 export class StableNodeKeys {
   private nodes: Nodes = [];
@@ -22,8 +22,8 @@ export class StableNodeKeys {
   }
 
   private keepOrCreateKeys(nodes: Nodes): readonly string[] {
-    // A new node takes over the key of a removed one if no node of the removed type is left. So `NodeView` can go on
-    // showing the old node until the code for the new type is loaded.
+    // A new node takes over the key of a removed one if no node of the removed type is left. `NodeView` then shows the
+    // old node until the code for the new type is loaded.
     const types = new Set(nodes.map(({ type }) => type));
     const freeKeys = this.keys.filter((_, index) => !types.has(this.nodes[index]?.type));
     return findPreviousIndexes(this.nodes, nodes).map((previousIndex) => {

@@ -58,7 +58,7 @@ interface TemplateUse {
 }
 
 /**
- * A template that exceeds one of these limits contains itself: the number of templates nested in each other, and the
+ * A template that exceeds one of these limits counts as containing itself: the number of templates nested in each other, and the
  * number of objects created for the outermost one.
  */
 const maxNestingLevel = 250;

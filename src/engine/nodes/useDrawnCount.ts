@@ -108,7 +108,10 @@ function addNodesNearEnd(
 
 type Step = 'draw many' | 'draw some' | 'draw few' | 'wait for scroll end' | 'wait for idle';
 
-/** Decides how many nodes to draw next and when, by the distance to the last drawn node. `ahead` is in screens, too. */
+/**
+ * Decides how many nodes to draw next and when, by the distance to the last drawn node. `ahead` is the number of screens
+ * to draw ahead.
+ */
 function chooseNextStep(screensToEnd: number, ahead: number, isScrolling: boolean): Step {
   const isAlmostReached = screensToEnd < 2;
   if (isAlmostReached) return 'draw many';
@@ -120,7 +123,7 @@ function chooseNextStep(screensToEnd: number, ahead: number, isScrolling: boolea
 /** Estimates how many nodes fill a quarter of the screen, by the average height of the `count` nodes in the list. */
 function countNodesInQuarterScreen(list: HTMLElement | null, count: number): number {
   const averageHeight = (list?.offsetHeight ?? 0) / count;
-  // In a list that scrolls sideways, the average is far too small.
+  // In a list that scrolls sideways, all nodes share one height, so the average is far too small.
   const minHeight = 20;
   return Math.ceil(innerHeight / 4 / Math.max(averageHeight, minHeight));
 }

@@ -20,9 +20,9 @@ export function captureFocusedElement(): FocusPosition {
 }
 
 /**
- * Focuses an element again after a dialog has closed, unless another element has the focus. The response to a choice in
- * the dialog may arrive later and replace the page, and the focused element with it. Then the element with the same name
- * and position gets the focus. This ends with the shopper's next tap or key press.
+ * Focuses an element again after a dialog has closed, unless another element has the focus. If the response to a choice
+ * in the dialog replaces the page later, focuses the element with the same name and position on the new page. Stops at
+ * the shopper's next tap or key press.
  */
 export function restoreFocusUntilNextInput({ element, name, index }: FocusPosition, page: Element): void {
   let target = element;
@@ -89,7 +89,7 @@ export function keepFocusOnReplacedElements(page: HTMLElement): () => void {
   };
 }
 
-/** Focuses the element that has taken the place of a removed one. `ancestors` are those of the removed element. */
+/** Focuses the element that has taken the place of a removed one. `ancestors` contained the removed element. */
 function focusReplacement(removed: Element, ancestors: readonly Ancestor[], page: Element): void {
   // If a response has replaced the text field in which the shopper is typing, the new field must get the focus, or the
   // keyboard would close.
@@ -154,7 +154,7 @@ export function makeFocusableAndFocus(target: Element | null | undefined): boole
 
 /**
  * Stores the scroll positions and the focus within an element. Returns a function that restores both after the element
- * was drawn anew. It also ends running transitions, so that the element doesn't slide in a second time.
+ * was drawn anew, and ends running transitions, so that the element doesn't slide in a second time.
  */
 export function captureScrollAndFocus(part: Element): () => void {
   const before = [...part.querySelectorAll('*')];
