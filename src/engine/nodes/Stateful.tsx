@@ -59,12 +59,7 @@ class StateErrorBoundary extends Component<StateErrorBoundaryProps, StateErrorBo
     return { fault };
   }
 
-  static getDerivedStateFromProps(
-    { children }: StateErrorBoundaryProps,
-    state: StateErrorBoundaryState,
-  ): StateErrorBoundaryState | null {
-    return children === state.children ? null : { children, fault: undefined };
-  }
+  static readonly getDerivedStateFromProps = resetFaultForNewChildren;
 
   override componentDidCatch(error: unknown): void {
     reportFaultOnce(this.context, this.props.node, error);
@@ -79,6 +74,13 @@ class StateErrorBoundary extends Component<StateErrorBoundaryProps, StateErrorBo
   }
 
   private readonly drawAgain = () => this.setState({ fault: undefined });
+}
+
+function resetFaultForNewChildren(
+  { children }: StateErrorBoundaryProps,
+  state: StateErrorBoundaryState,
+): StateErrorBoundaryState | null {
+  return children === state.children ? null : { children, fault: undefined };
 }
 
 interface UntilStateChangeProps {

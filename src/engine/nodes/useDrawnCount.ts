@@ -23,12 +23,9 @@ export const ScreensAhead = createContext<number | undefined>(undefined);
 /**
  * Returns how many nodes of a long list to draw: first a screenful, then more whenever the shopper scrolls near the last
  * one. Nodes that were drawn stay drawn, so that their inputs keep their text, even if nodes are added or removed above
- * them. `endRef` is for an element behind the last drawn node.
+ * them.
  */
-export function useDrawnCount(views: readonly ReactElement[]): {
-  readonly drawnCount: number;
-  readonly endRef: RefObject<HTMLTemplateElement | null>;
-} {
+export function useDrawnCount(views: readonly ReactElement[]): DrawnCountAndEndRef {
   const ahead = use(ScreensAhead) ?? 5;
   const [drawn, setDrawn] = useState<DrawnPart>({ views, count: nodesPerScreen });
   const count = countNodesToDraw(drawn, views, ahead);
@@ -45,6 +42,12 @@ export function useDrawnCount(views: readonly ReactElement[]): {
     return addNodesNearEnd(endRef.current, ahead, count, drawMore);
   }, [views, count, ahead]);
   return { drawnCount: count, endRef };
+}
+
+interface DrawnCountAndEndRef {
+  readonly drawnCount: number;
+  /** For an element that the list draws behind its last node. */
+  readonly endRef: RefObject<HTMLTemplateElement | null>;
 }
 
 /** The nodes of a list, and how many of them are drawn. */
