@@ -15,7 +15,7 @@ test('the request log has the latest requests, also those without a response, an
       request: {
         method: 'POST',
         url: new URL(`https://shop.example/${count}?token=${secret}`),
-        form: { pin: '1234' },
+        form: { pin: 'xyz' },
         secretKeys: ['pin'],
       },
       headers: new Headers({ 'x-token': secret }),
@@ -26,22 +26,22 @@ test('the request log has the latest requests, also those without a response, an
   }
   expect([log.entries.length, log.entries[0]?.url]).toEqual([50, 'https://shop.example/2?token=•••']);
   expect(log.entries.at(-1)?.statusCode).toBe(-1);
-  expect(JSON.stringify(log.entries)).not.toMatch(/1234|abc|eyJ/);
+  expect(JSON.stringify(log.entries)).not.toMatch(/xyz|abc|eyJ/);
 });
 
 test('the event log has the latest actions, and no secrets', async () => {
   const log = new EventLog();
   const app = await testApp({}, log.record);
   for (let call = 0; call <= 50; call++) {
-    await app.run(`/call?code=${secret}`, { pin: '1234', password: 'abc', call: `${call}` }, 'post', {
+    await app.run(`/call?code=${secret}`, { pin: 'xyz', password: 'abc', call: `${call}` }, 'post', {
       secretKeys: ['pin'],
     });
   }
   expect(log.entries.map(({ detail }) => JSON.parse(detail).call)).toEqual(
     Array.from({ length: 50 }, (_, index) => `${index + 1}`),
   );
-  expect(JSON.stringify(log.entries)).not.toMatch(/1234|abc|eyJ/);
-  expect(app.backendRequests()[0]?.parameters).toMatchObject({ pin: '1234', password: 'abc' });
+  expect(JSON.stringify(log.entries)).not.toMatch(/xyz|abc|eyJ/);
+  expect(app.backendRequests()[0]?.parameters).toMatchObject({ pin: 'xyz', password: 'abc' });
 });
 
 test.each([
