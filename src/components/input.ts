@@ -223,8 +223,8 @@ export class Input<T> implements PageInput {
     this.edit = earlier.source instanceof Edit ? earlier.source : undefined;
     // Without an earlier edit, the value comes from the latest document, which may be newer than the refused edit.
     this.optimisticValue = this.edit ? earlier : { value: this.options.readGivenValue() };
-    // The refused edit may have kept out a value of the latest document. Without `lastDocument`, that document counts as
-    // new, and its value is checked again.
+    // The refused edit may have kept out a value of the latest document. Without `lastDocument`, that document counts
+    // as new, and its value is checked again.
     this.lastDocument = undefined;
   }
 
@@ -260,13 +260,18 @@ export class Input<T> implements PageInput {
   set(value: T, edit = new Edit()): void {
     // If the backend refuses the edit, the control returns to the latest value of the page, so that is applied first.
     this.applyChangesOfPage();
-    if (this.edit) this.edit.isReplaced = true;
-    this.edit = edit;
-    edit.addInput(this.holder);
+    this.replaceEdit(edit);
     this.optimisticValue = createValueWithRollBack(this.optimisticValue, value, edit);
     this.page.inputValues.readFrom(this);
     this.page.inputValues.noteUserInput(this.sent());
     this.listeners.notify();
+  }
+
+  /** Connects the input with the shopper's latest edit, which rolls the input back if the backend refuses the edit. */
+  private replaceEdit(edit: Edit): void {
+    if (this.edit) this.edit.isReplaced = true;
+    this.edit = edit;
+    edit.addInput(this.holder);
   }
 
   /** Runs an action of the control with the value that was just set. */

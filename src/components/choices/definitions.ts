@@ -93,8 +93,8 @@ export const SingleSelectionDropdownDefinition = record('SingleSelectionDropdown
   /** An error message from the backend. It disappears when the shopper has opened the dropdown and closed it again. */
   errorText: bound.text(),
   /**
-   * The action that runs when an option is selected. On a page with a "form", it only runs if its parameters contain
-   * "Galvor:sendEvent": "true".
+   * The action that runs when an option is selected. On a page with a "form", the action only runs if its parameters
+   * contain "Galvor:sendEvent": "true".
    */
   onItemSelected: action(),
   /** The action that runs when the list of options closes, if an option is selected. */

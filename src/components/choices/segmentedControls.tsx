@@ -19,7 +19,9 @@ const SegmentedControlsDefinition = record('SegmentedControlsDefinition', {
   initialSelection: memberOrMissing(oneOf(['left', 'middle', 'right']))('left'),
   /** The texts, from left to right. If their number changes, the first one is selected. */
   items: bound.texts([]),
-  /** The action that runs when the shopper selects another item. The backend receives the item's text as `selectedItem`. */
+  /**
+   * The action that runs when the shopper selects another item. The backend receives the item's text as `selectedItem`.
+   */
   onChanged: action(),
   /** The name of the group for screen readers. */
   semanticLabel: bound.text(),

@@ -178,7 +178,9 @@ function CalendarPeriods({
   );
 }
 
-/** Scrolls to the period that contains `day` whenever `day` changes. Until the next change, shoppers can scroll away. */
+/**
+ * Scrolls to the period that contains `day` whenever `day` changes. Until the next change, shoppers can scroll away.
+ */
 function usePeriodOfDay(scroller: RefObject<HTMLDivElement | null>, periods: Periods, day: Day) {
   const scrolledPeriod = usePeriodScroller(scroller, periods.indexOf(day));
   const { shownIndex, scrollBy, showAtOnce } = scrolledPeriod;

@@ -112,8 +112,9 @@ const InputTextProperties = record('InputTextDefinition', {
   /** The action that runs when the shopper enters the field, and again when they leave it. */
   onFocusChange: action(),
   /**
-   * Rules that format the text while the shopper types: `mask`, `currency`, `allow`, `deny`, `range` and
-   * `noLeadingZeros`. The examples of this component show each of them. Invalid rules are ignored.
+   * Rules that format the text while the shopper types. Each is an object with one entry. The examples show `mask`,
+   * `currency` and `range`. `allow` and `deny` have a regular expression as their value, such as "[a-z]", and
+   * `noLeadingZeros` can have any. Invalid rules are ignored.
    */
   inputFormatters: bound.maps(),
   /**

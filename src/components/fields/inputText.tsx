@@ -4,7 +4,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
 import { toReadableTextOrEmpty } from '../../engine/nodes/convert';
 import { NodeView } from '../../engine/nodes/NodeView';
-import type { Resolved } from '../../engine/nodes/resolveProperties';
+import type { Resolved, Trigger } from '../../engine/nodes/resolveProperties';
 import type { RecordOf } from '../../records/record';
 import { PressButton } from '../buttons/PressButton';
 import { Icon, iconPropsFromDocument } from '../pictures/Icon';
@@ -102,17 +102,22 @@ function useInputTextModel(properties: Properties, self: Self<Properties>): Text
     replacement: productValue,
     toRequestValues: (text) => ({ [formId]: text, value: text }),
     onTyped: (textField) => textField.runActionWithText(properties.onChanged),
-    onSaved: (text) => properties.onSaved?.(undefined, text, { isFromForm: true }),
+    onSaved: (text) => runWithoutValidation(properties.onSaved, text),
     onFocusChange(hasFocus, textField) {
       properties.onFocusChange?.(undefined, String(hasFocus));
       if (!hasFocus) textField.runActionWithText(properties.onBlur);
     },
     onChecked(isValid) {
       const action = isValid ? onValid : onInvalid;
-      // The text is checked before `onSaved` runs. The timeout makes this action the last one.
-      if (action) setTimeout(() => action(undefined, undefined, { isFromForm: true }));
+      // The text is checked before `onSaved` runs, but this action must run after it.
+      if (action) setTimeout(() => runWithoutValidation(action));
     },
   });
+}
+
+/** Runs an action in response to a validation. With `isFromForm`, the action doesn't validate the form once more. */
+function runWithoutValidation(action: Trigger | undefined, text?: string): void {
+  action?.(undefined, text, { isFromForm: true });
 }
 
 /** Returns the value of the surrounding product that a read-only field shows, such as the amount. */

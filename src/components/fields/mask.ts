@@ -62,8 +62,8 @@ function readEditOfMaskedText(mask: Mask, now: TextWithCaret, before: TextWithCa
   const isDeletion = added === '' && to > from;
   const hasDeletedTypedCharacter = mask.removeFixedCharacters(before.text, from, to) !== '';
   if (!isDeletion || hasDeletedTypedCharacter) return edit;
-  // The shopper has only deleted a fixed character, such as a hyphen. The mask adds it again, so the typed character next
-  // to it is deleted instead.
+  // The shopper has only deleted a fixed character, such as a hyphen. The mask adds it again, so the typed character
+  // next to it is deleted instead.
   const isBackspace = now.caret < before.caret;
   return isBackspace ? { ...edit, ahead: edit.ahead.slice(0, -1) } : { ...edit, behind: edit.behind.slice(1) };
 }

@@ -33,8 +33,8 @@ interface Options<P> extends Omit<TextRules, 'format' | 'validator'> {
 const numericKeyboards: ReadonlySet<KeyboardType> = new Set(['number', 'phone', 'datetime']);
 
 /**
- * Creates the model of a text field, which is connected with `<input ref={textField.attach} />`. The model outlives each
- * render. Typing doesn't render the component again, only a new error message does.
+ * Creates the model of a text field, which is connected with `<input ref={textField.attach} />`. The model outlives
+ * each render. Typing doesn't render the component again, only a new error message does.
  */
 export function useTextFieldModel<P>(self: Self<P>, options: Options<P>): TextFieldModel {
   const { property, replacement, toRequestValues, obscure: isSecret } = options;

@@ -90,8 +90,12 @@ export class AddToCartModel {
   /** Called on a tap on the button. Does nothing if the cart already has the selected amounts. */
   addToCartIfChanged(): void {
     this.picker.endTyping();
-    const { disabled, isLoading, onAddPressed } = this.properties;
-    if (disabled || isLoading || this.isSelectionInCart) return;
+    const { disabled, isLoading } = this.properties;
+    if (!disabled && !isLoading && !this.isSelectionInCart) this.addToCart();
+  }
+
+  private addToCart(): void {
+    const { onAddPressed } = this.properties;
     // The values contain the amount that was in the cart until now, which `markAsBeingAdded` replaces.
     const values = this.createActionValues(this.picker.view().confirmed);
     const amounts = this.pickers.map(({ amount }) => amount);

@@ -31,6 +31,7 @@ export function AddToCartButton({ model, properties, size, testId }: AddToCartBu
       selected={state === 'done' && !isLoading}
       loading={isLoading}
       disabled={disabled || state === 'nothing'}
+      // While it is loading, the large button of a "customQuantityAdd" keeps its colour, even if it is disabled.
       backgroundColor={isLoading && size === 'large' ? 'qx-custom-surface-primary' : undefined}
       onTap={() => model.addToCartIfChanged()}
       testId={testId}

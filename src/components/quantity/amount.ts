@@ -193,8 +193,8 @@ export class Amount {
   }
 
   /**
-   * Returns the callbacks for a request that sends the quantity. If the backend refuses the quantity, all pages show the
-   * confirmed quantity again.
+   * Returns the callbacks for a request that sends the quantity. If the backend refuses the quantity, all pages show
+   * the confirmed quantity again.
    */
   createRequestCallbacks(): ChangeCallbacks {
     const { shown: sent, editThatSetQuantity: edit } = this;

@@ -45,7 +45,8 @@ export class QuantityModel {
 
   /**
    * Runs the actions for an amount that the shopper hasn't changed, if the document asks for it with
-   * `initialValidation`. They run once for each combination of amount and limits, which `amountAndLimitsKey` identifies.
+   * `initialValidation`. They run once for each combination of amount and limits, which `amountAndLimitsKey`
+   * identifies.
    */
   runActionsForInitialAmountOncePerLimits(): void {
     const isDone = this.lastReportedKey === this.amountAndLimitsKey;
@@ -108,7 +109,9 @@ interface ChangeActions {
   readonly onChanged?: Trigger | undefined;
 }
 
-/** Returns the action that sends a new amount. Despite its name, `onBlur` doesn't wait until the field loses the focus. */
+/**
+ * Returns the action that sends a new amount. Despite its name, `onBlur` doesn't wait until the field loses the focus.
+ */
 export function findChangeAction({ enableBlur, onBlur, onChanged }: ChangeActions): Trigger | undefined {
   return enableBlur ? onBlur : onChanged;
 }

@@ -158,8 +158,8 @@ function textClass(properties: TextAppearance): string {
     fontSize: fontSizeWithinLimits(properties),
     fontWeight: cssFontWeight(properties),
     lineHeight: scaledLineHeight(properties),
-    // In CSS, "start" and "end" follow the direction of the text, but documents mean that of the page. So the classes in
-    // Text.module.css align these texts.
+    // In CSS, "start" and "end" follow the direction of the text, but documents mean that of the page. So the classes
+    // in Text.module.css align these texts.
     textAlign: align === 'start' || align === 'end' ? undefined : align,
     fontStyle: italic ? 'italic' : undefined,
     textDecorationLine: decorations?.flatMap((name) => decorationLines.get(name) ?? []).join(' ') || undefined,

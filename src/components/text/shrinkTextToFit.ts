@@ -409,8 +409,9 @@ function findAncestors({ parentElement }: HTMLElement): HTMLElement[] {
 }
 
 /**
- * Called after a text was fitted. If this has made the text narrower, it is fitted again as soon as there is more space.
- * The space is limited by the nearest ancestor that hasn't become narrower, too, so only that ancestor is observed.
+ * Called after a text was fitted. If this has made the text narrower, it is fitted again as soon as there is more
+ * space. The space is limited by the nearest ancestor that hasn't become narrower, too, so only that ancestor is
+ * observed.
  */
 function refitWhenSpaceChanges({ text, width, ancestors }: NormalWidths): void {
   if (text.element.clientWidth >= width) return;
