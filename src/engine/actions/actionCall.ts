@@ -196,6 +196,7 @@ interface StateValues {
   readonly edits: readonly Edit[];
 }
 
+/** Reads the states that the parameters of an action ask for: some of them by id, or all. */
 function readStates(
   { fromContext, sendContextData }: RecordOf<typeof CallParameters>,
   states: ContextDataStore,

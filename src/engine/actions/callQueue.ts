@@ -317,19 +317,14 @@ export class CallQueue {
    */
   private findObstacle(entry: QueueEntry, batch: readonly QueueEntry[] = []): Obstacle | undefined {
     if (entry.permanentObstacle) return entry.permanentObstacle;
-    const awaited = this.findCallToWaitFor(entry, batch);
+    const awaited = this.entriesAheadOf(entry).find(
+      (other) => !batch.includes(other) && entry.mustWaitFor(other, this.isAppInBackground),
+    );
     if (awaited) return { rule: 'waits', other: awaited.call };
     // If the shopper has signed out or gone to another shop since the tap, the change isn't sent.
     if (roles[entry.call.role].changeBy && !entry.isSameSession())
       return { rule: 'otherShopper', result: failedResult };
     return entry.call.role === 'order' ? this.findObstacleOnPage(entry) : undefined;
-  }
-
-  private findCallToWaitFor(entry: QueueEntry, batch: readonly QueueEntry[]): QueueEntry | undefined {
-    const entriesAhead = this.entriesAheadOf(entry).filter((other) => !batch.includes(other));
-    return entriesAhead.find((other) =>
-      this.isAppInBackground ? entry.mustWaitWhileAppInBackgroundFor(other) : entry.mustWaitFor(other),
-    );
   }
 
   private findObstacleOnPage(order: QueueEntry): Obstacle | undefined {
@@ -402,11 +397,11 @@ export class CallQueue {
     // All calls are marked as answered before any response is applied. Edits and requests that a response triggers then
     // count as newer than all these responses.
     for (const [index, entry] of entries.entries())
-      this.storeAnswerAndNotifyControl(entry, results[index] ?? failedResult);
-    // Orders are held back before `sendReadyEntries` could send them.
+      this.storeAnswerAndNotifyUnlessRetrying(entry, results[index] ?? failedResult);
+    // Orders that need a failed change are held back before `sendReadyEntries` could send them.
     for (const entry of entries) {
       if (entry.needsRetry) this.retryIfNeededOrHoldBackOrders(entry);
-      else if (entry.blocksOrdersWhenFailed && entry.answer?.outcome !== 'done') this.holdBackOrdersAfterFailure(entry);
+      else if (entry.answer?.outcome !== 'done') this.holdBackOrdersAfterFailure(entry);
     }
     // Each failed call restores what the page showed before it. The first call comes last, so that the page ends up as it
     // was before all of them.
@@ -415,7 +410,7 @@ export class CallQueue {
     this.refetchResponsesIfMissingChangesSettled();
   }
 
-  private storeAnswerAndNotifyControl(entry: QueueEntry, answer: ActionResult): void {
+  private storeAnswerAndNotifyUnlessRetrying(entry: QueueEntry, answer: ActionResult): void {
     try {
       entry.receiveAnswerAndNotifyUnlessRetrying(answer);
     } catch (error) {
@@ -482,6 +477,7 @@ export class CallQueue {
    * Monday.
    */
   private holdBackOrdersAfterFailure(failed: QueueEntry): void {
+    if (!failed.blocksOrdersWhenFailed) return;
     this.holdBackOrdersDependingOn(failed);
     // If the response can't be read, the change may have worked. The page then reloads, and orders wait for that.
     const isRefusal = failed.answer !== undefined && isRefused(failed.answer);

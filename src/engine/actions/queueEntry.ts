@@ -114,7 +114,8 @@ export class QueueEntry {
   /** Whether the control has a newer value, or the shopper has switched to another account or shop. */
   get isObsolete(): boolean {
     const { callbacks, edit } = this.call;
-    return !this.isSameSession() || (callbacks?.isReplaced?.() ?? edit?.isReplaced ?? false);
+    const hasNewerValue = callbacks?.isReplaced?.() ?? edit?.isReplaced ?? false;
+    return hasNewerValue || !this.isSameSession();
   }
 
   get isUnsent(): boolean {
@@ -153,23 +154,16 @@ export class QueueEntry {
   }
 
   /** Whether this call has to wait for the response to another one ahead of it. */
-  mustWaitFor(other: QueueEntry): boolean {
+  mustWaitFor(other: QueueEntry, isAppInBackground = false): boolean {
     if (other.hasEnded || !this.mustArriveAfter(other)) return false;
+    // The phone may end an app in the background at any time, so calls only wait until the other one is sent. An order
+    // still waits for the responses to amounts and choices.
+    if (isAppInBackground) return other.isUnsent || (this.call.role === 'order' && other.blocksOrdersWhenFailed);
     const { changeBy, waitsForChanges = false } = roles[this.call.role];
     // The backend must receive changes in the right order, however long that takes. Pages and searches only wait for a
     // while.
     const waitsWithoutLimit = changeBy !== undefined || areInSameQueue(this.call, other.call);
     return waitsWithoutLimit || (waitsForChanges && !this.hasWaitedEnough);
-  }
-
-  /**
-   * Whether this call has to wait for another one ahead of it while the app is in the background. The phone may end the
-   * app at any time, so calls only wait until the other one is sent. An order still waits for the responses to amounts
-   * and choices.
-   */
-  mustWaitWhileAppInBackgroundFor(other: QueueEntry): boolean {
-    if (other.hasEnded || !this.mustArriveAfter(other)) return false;
-    return other.isUnsent || (this.call.role === 'order' && other.blocksOrdersWhenFailed);
   }
 
   /** Whether the backend has to receive the other call first: a change by the shopper, or a call of the same queue. */

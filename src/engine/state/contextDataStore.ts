@@ -100,7 +100,10 @@ export class ContextDataStore {
     return state;
   }
 
-  /** Returns the state that other nodes of this page already use, or a global state, which all pages share. */
+  /**
+   * Returns the state that other nodes of this page already use, or a global state, which all pages share. Throws an
+   * error if the node declares a global state as local.
+   */
   private findStateOfPageOrGlobalState({ id, keepState }: NodeContext): ContextState | undefined {
     const state = this.findWithoutCreating(id);
     if (!state?.isGlobal) return this.findStateMountedOnThisPage(id);
