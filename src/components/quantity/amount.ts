@@ -129,17 +129,14 @@ export class Amount {
     const onlyConfirms = amount === confirmed && confirmed === this.confirmed.quantity;
     const isReplaced = timeline.mayDocumentOverwrite(document, shown.source, isNew && !onlyConfirms);
     if (amount !== shown.quantity) this.holdBackOrdersWithOutdatedQuantity(amount, isReplaced);
-    const inDocument = { quantity: confirmed, source: timeline.sourceOrDrawnSource(document) };
+    const inCart = { quantity: confirmed, source: timeline.sourceOrDrawnSource(document) };
     if (isReplaced) {
-      for (const affected of this.findAmountsWithSameSource()) {
-        affected.confirmed = inDocument;
-        affected.setShown({ ...inDocument, quantity: amount });
-      }
+      this.replaceWhereSameSourceIsShown(amount, inCart);
       return;
     }
     // The response to an older request can arrive later, with a quantity from before the last confirmation.
     const { source: lastConfirmation } = this.confirmed;
-    if (!lastConfirmation || timeline.documentReflects(document, lastConfirmation)) this.confirmed = inDocument;
+    if (!lastConfirmation || timeline.documentReflects(document, lastConfirmation)) this.confirmed = inCart;
     this.listeners.notify();
   }
 
@@ -154,10 +151,14 @@ export class Amount {
       this.timeline.blockOrdersUntilChangeNoticed(this.visibleSince, this.editThatSetQuantity?.createdAt);
   }
 
-  /** Returns this amount, and those on other pages that show the same edit or response. */
-  private findAmountsWithSameSource(): readonly Amount[] {
+  /** Replaces the quantity, also on other pages that show the same edit or response. */
+  private replaceWhereSameSourceIsShown(quantity: number, confirmed: SourcedQuantity): void {
     const { source } = this.shown;
-    return source ? [...this.amountsOnAllPages].filter(({ shown }) => shown.source === source) : [this];
+    const affected = source ? [...this.amountsOnAllPages].filter(({ shown }) => shown.source === source) : [this];
+    for (const amount of affected) {
+      amount.confirmed = confirmed;
+      amount.setShown({ ...confirmed, quantity });
+    }
   }
 
   /**
