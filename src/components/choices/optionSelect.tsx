@@ -154,7 +154,7 @@ function CheckboxOption({ properties, self }: OptionProps) {
 function GroupedOption({ group, ...props }: OptionProps & { readonly group: OptionGroup }) {
   const { value, properties } = props;
   // The group doesn't know options from templates before they are drawn.
-  group.formIds.set(value, properties.formId);
+  useLayoutEffect(() => void group.formIds.set(value, properties.formId));
   return <RadioOption {...props} group={group} />;
 }
 
@@ -168,6 +168,7 @@ function SeparateOption(props: OptionProps) {
     `exclusive group ${formId || self.identity}`,
     () => new SeparateOptions(name, formId, page, self.document),
   );
+  // Not in an effect, because the radio button already reads the group's choice when it is drawn.
   group.updateOption(value, self.document, selectedValue === value);
   useLayoutEffect(() => group.mountOption(value), [group, value]);
   return <RadioOption {...props} group={group} />;
