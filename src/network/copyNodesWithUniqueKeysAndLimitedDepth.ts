@@ -8,9 +8,9 @@ type Draft = Record<string, unknown>;
 const maxDepth = 250;
 
 /**
- * Prepares a response for the page engine: gives every node a unique key, and replaces nodes that are nested too deeply.
- * The original document is not changed. Pages can have thousands of nodes at any depth, so this works level by level
- * instead of recursively.
+ * Prepares a response for the page engine: gives every node a unique key, and replaces nodes that are nested too
+ * deeply. The original document is not changed. Pages can have thousands of nodes at any depth, so this works level by
+ * level instead of recursively.
  */
 export function copyNodesWithUniqueKeysAndLimitedDepth(response: JsonMap): JsonMap {
   const root = Array.isArray(response.render) ? response.render[0] : undefined;

@@ -72,7 +72,7 @@ export interface NetworkDependencies {
   /** Reports an analytics event that a response contains. */
   readonly track: (event: string, properties: JsonMap) => void;
   readonly addTemplates: (templates: readonly StoredTemplate[]) => void;
-  /** Called when a response names a new version of the app's resources, such as its routes. */
+  /** Called when a response contains a new version of the app's resources, such as its routes. */
   readonly onNewVersion: () => void;
 
   /** Called after each request, whether it succeeded or failed. */

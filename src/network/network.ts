@@ -79,7 +79,7 @@ export interface BackendCall {
  */
 export interface Network {
   request(call: BackendCall): Promise<ActionResult>;
-  /** Downloads a file. Unlike `request`, this rejects if there is no file. */
+  /** Downloads a file. Rejects if there is no file. */
   download(call: Pick<BackendCall, 'url' | 'fromPath'>): Promise<Response>;
 }
 
@@ -139,8 +139,8 @@ function markUnknownSuccess(result: ActionResult): ActionResult {
 }
 
 /**
- * Loads the response from the backend or the cache, and converts it to a result for the page. A response from the backend
- * can also change the app, for example its settings.
+ * Loads the response from the backend or the cache, and converts it to a result for the page. A response from the
+ * backend can also change the app, for example its settings.
  */
 async function request(
   given: BackendCall,
@@ -220,8 +220,8 @@ async function loadFreshOrOutdatedDocument(
 const cacheFallbackMs = 3000;
 
 /**
- * Returns the document if it arrives in time. Returns undefined if it only reports an error, because a cached page is more
- * useful then.
+ * Returns the document if it arrives in time. Returns undefined if it only reports an error, because a cached page is
+ * more useful then.
  */
 async function waitForUsefulDocument(request: Promise<JsonMap>): Promise<JsonMap | undefined> {
   const document = await withTimeout(
@@ -261,10 +261,10 @@ function resultOfFailure(
   if (isUnauthorized(document))
     return isSignedIn(dependencies) ? resultOfEndedSession(call) : resultWithoutSession(call, wasSignedIn);
   const { responseCode } = document;
+  const isChange = methodHasBody(call.method);
   // After an error status, a change must not be sent again, even if the body of the response can't be read.
-  const changeStatus = methodHasBody(call.method) ? Number(responseCode) : 0;
-  if (changeStatus >= 500) return { ...emptyResult, outcome: 'givenUp' };
-  if (changeStatus >= 400) return failedResult;
+  if (isChange && Number(responseCode) >= 500) return { ...emptyResult, outcome: 'givenUp' };
+  if (isChange && Number(responseCode) >= 400) return failedResult;
   return responseCode === undefined ? unreachedResult : unansweredResult;
 }
 
@@ -284,8 +284,8 @@ function resultWithoutSession({ opensPage }: BackendCall, wasSignedIn: boolean):
 
 /**
  * Returns what shoppers may still see of a response that arrives after they have signed out: the requested page, or the
- * message about a change, such as an order. A successful order without a message would open a page of the old session, so
- * a dialog confirms the order instead.
+ * message about a change, such as an order. A successful order without a message would open a page of the old session,
+ * so a dialog confirms the order instead.
  */
 function resultAfterSignOut(result: ActionResult, { method }: BackendCall): ActionResult {
   const { outcome, message, overlayMessage, goTo, render } = result;
@@ -320,8 +320,8 @@ async function fetchDocument(call: BackendCall, dependencies: NetworkDependencie
 }
 
 /**
- * Creates a document that says that the request has failed. The backend marks failures with the key "exception", too, so
- * that both are handled in the same way.
+ * Creates a document that says that the request has failed. The backend marks failures with the key "exception", too,
+ * so that both are handled in the same way.
  */
 function createFailedDocument(responseCode?: number): JsonMap {
   return { exception: true, responseCode };

@@ -29,8 +29,8 @@ export async function mayReceiveSecrets(url: URL, dependencies: NetworkDependenc
 }
 
 /**
- * Removes from a response all instructions that only the shop's own backend may give, such as changing settings or signing
- * the shopper out. Responses from other hosts can only show a page or open another one.
+ * Removes from a response all instructions that only the shop's own backend may give, such as changing settings or
+ * signing the shopper out. Responses from other hosts can only show a page or open another one.
  */
 export function removeInstructionsForApp({ version, action, ...rest }: JsonMap): JsonMap {
   const { save, cleanAllCache, customAppAlert, ...harmless } = isMap(action) ? action : {};

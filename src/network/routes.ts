@@ -31,8 +31,8 @@ export const offlinePath = '/local_offline';
 export const licensesPath = '/licenses';
 
 /**
- * Returns the time at which the backend last sent a complete list of routes, in milliseconds since 1970. The time is 0 if
- * it has sent none since the app was opened.
+ * Returns the time at which the backend last sent a complete list of routes, in milliseconds since 1970. The time is 0
+ * if it has sent none since the app was opened.
  */
 export function getLastRoutesReplacementTime(store: DocumentStore): number {
   return replacementTimes.get(store) ?? 0;

@@ -37,7 +37,9 @@ export interface Field<T> {
   readonly aliases?: readonly string[];
 }
 
-/** A codec that can also be called to declare a record's property: `real(32)` with the default 32, `real()` without one. */
+/**
+ * A codec that can also be called to declare a record's property: `real(32)` with the default 32, `real()` without one.
+ */
 export interface FieldCodec<T> extends Codec<T> {
   (): Field<T | undefined>;
   (fallback: T): Field<T>;
@@ -77,8 +79,8 @@ export function allOrNothing<T>(codec: Codec<T>): FieldCodec<T> {
 }
 
 /**
- * Rejects the whole record if this property is invalid. Example: with an invalid `operation`, a calculation would give a
- * wrong price.
+ * Rejects the whole record if this property is invalid. Example: with an invalid `operation`, a calculation would give
+ * a wrong price.
  */
 export function rejectRecordIfInvalid<T>(field: Field<T>): Field<T> {
   return { ...field, isEssential: true, codec: allOrNothing(field.codec) };

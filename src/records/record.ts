@@ -30,8 +30,8 @@ export interface RecordType<F extends Fields> extends Codec<Values<F>> {
   /** The record with the default of each property. */
   readonly defaults: Values<F>;
   /**
-   * Reads only the properties that the document sets, without defaults. `onInvalid` is called for each missing or invalid
-   * property, and `report` for errors inside a property. Without `onInvalid`, the first error is thrown.
+   * Reads only the properties that the document sets, without defaults. `onInvalid` is called for each missing or
+   * invalid property, and `report` for errors inside a property. Without `onInvalid`, the first error is thrown.
    */
   readGiven(document: unknown, onInvalid?: OnInvalidField, report?: Report): Partial<Values<F>>;
 }
@@ -124,12 +124,15 @@ function formatValues(values: Draft, { byKey }: FieldIndex): string {
 
 type Draft = Record<string | symbol, unknown>;
 
-/** The fields of a record, listed by what reading has to do with them. Created only once for each type of record. */
+/** Maps and lists of a record's fields that make reading fast. Created only once for each type of record. */
 interface FieldIndex {
   readonly byKey: ReadonlyMap<string, Fields[string]>;
   readonly requiredKeys: readonly string[];
   readonly keysWithAliases: readonly string[];
-  /** The default of each property, together with the record's definition. Each new record starts as a copy of this object. */
+  /**
+   * The default of each property, together with the record's definition. Each new record starts as a copy of this
+   * object.
+   */
   readonly defaults: Draft;
 }
 
@@ -145,8 +148,8 @@ function indexFields(type: unknown, fields: Fields): FieldIndex {
 }
 
 /**
- * Reads the properties that the document sets, and puts them into `values`. Calls `onInvalid` for each missing or invalid
- * property, and `report` for errors inside a property.
+ * Reads the properties that the document sets, and puts them into `values`, which may already contain the defaults.
+ * Calls `onInvalid` for each missing or invalid property, and `report` for errors inside a property.
  */
 function setGivenValues(
   values: Draft,
@@ -177,9 +180,9 @@ function setGivenValues(
 }
 
 /**
- * Copies the document, and moves the values of aliases to the property's own key. If a document uses several aliases, one
- * with an object is preferred, because most of these properties must be objects. The own key only counts if it is in the
- * list of aliases, too.
+ * Copies the document, and moves the values of aliases to the property's own key. If a document uses several aliases,
+ * one with an object is preferred, because most of these properties must be objects. The own key only counts if it is
+ * in the list of aliases, too.
  */
 function resolveAliases(document: JsonMap, { byKey, keysWithAliases }: FieldIndex): JsonMap {
   const source = { ...document };
@@ -227,7 +230,9 @@ export function recordTypeOf(value: unknown): RecordType<Fields> | undefined {
     : undefined;
 }
 
-/** Records are immutable. Freezing a record takes longer than reading it, so it is only done in development and tests. */
+/**
+ * Records are immutable. Freezing a record takes longer than reading it, so it is only done in development and tests.
+ */
 function freezeInDevelopment<T extends object>(values: T): T {
   return import.meta.env?.DEV ? Object.freeze(values) : values;
 }

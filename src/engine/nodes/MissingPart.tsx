@@ -30,8 +30,8 @@ export function MissingPart({ node, error, loaded, onLoaded }: MissingPartProps)
     // If the retries end without success, the button stays.
     loaded?.then(onLoaded, () => {});
   }, [loaded, onLoaded]);
-  // An error without `retry` means that the file with the component's code is gone, because a new version of the app was
-  // released. Only a reload gets the new version.
+  // An error without `retry` means that the file with the component's code is gone, because a new version of the app
+  // was released. Only a reload gets the new version.
   return <RetryButton node={node} onTap={error.retry ? pretendNetworkIsBack : reloadAppWhenPossible} />;
 }
 

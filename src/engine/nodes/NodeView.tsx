@@ -38,8 +38,8 @@ export function NodeList({ nodes, as, rowsClass, columns = 1, grows = false }: L
 }
 
 /**
- * Whether a list is drawn in steps. This is decided only once, when the list gets its first nodes. Changing it later would
- * make React create all components anew, and the shopper would lose the text typed into them.
+ * Whether a list is drawn in steps. This is decided only once, when the list gets its first nodes. Changing it later
+ * would make React create all components anew, and the shopper would lose the text typed into them.
  */
 function useIsLongList(nodes: readonly NodeDefinition[], grows: boolean): boolean {
   const isEmpty = nodes.length === 0;
@@ -195,7 +195,9 @@ function resetFaultForNewNode({ node }: Props, state: State): State | null {
   return node === state.node ? null : { node, fault: undefined };
 }
 
-/** Draws the component of a node, or the copies of its template. If that fails, leaves an empty place and reports why. */
+/**
+ * Draws the component of a node, or the copies of its template. If that fails, leaves an empty place and reports why.
+ */
 function drawNode(
   node: NodeDefinition,
   scope: NodeScope,

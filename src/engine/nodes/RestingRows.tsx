@@ -26,8 +26,8 @@ export const RestingRows = memo(function RestingRows({ rows, className, grows }:
 });
 
 /**
- * Returns the element itself. If it only wraps other groups, or has no box of its own (`display: contents`), returns
- * the last row or innermost group inside it.
+ * Returns the element itself, unless it only wraps other groups or has no box of its own (`display: contents`). Then
+ * returns the last row or innermost group inside it.
  */
 export function findLastInnermostRowGroup(element: Element | null): Element | null {
   if (!element) return null;
@@ -45,7 +45,7 @@ const listeners = new Set<RestingListener>();
 
 /**
  * Adds a listener for groups whose rendering stops or resumes. While a group isn't rendered, the sizes of its elements
- * don't change. A component that observes many elements can ignore them until then, which saves time in each frame.
+ * don't change. A component that observes many elements can skip these, which saves time in each frame.
  */
 export function subscribeToRenderingPausesOfRows(listener: RestingListener): void {
   listeners.add(listener);

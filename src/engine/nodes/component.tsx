@@ -134,7 +134,7 @@ class LiveRecord implements PropertySource {
     const stateValues = this.paths.map((path) => this.readStateValue(path));
     const hasChanged = stateValues.some((value, index) => value !== this.lastStateValues[index]);
     if (this.resolved && !hasChanged) return this.resolved;
-    // The first values come with the document, all later ones from a change of the state.
+    // The first values come with the document. All later ones are caused by a change of the state.
     if (this.resolved) this.cause = this.state?.sourceOfLatestChange;
     this.resolved = resolveBindingsAndActions(this.record, this);
     this.lastStateValues = stateValues;

@@ -35,8 +35,8 @@ export class ComponentMemory {
   }
 
   /**
-   * Returns the remembered values of one kind, by component name. The first call creates them from the restored input of
-   * this page or tray. `parts` returns the restored input of the page and all its trays.
+   * Returns the remembered values of one kind, by component name. The first call creates them from the restored input
+   * of this page or tray. `parts` returns the restored input of the page and all its trays.
    */
   restoreValues<P extends InputPlace, T>(
     kind: string,

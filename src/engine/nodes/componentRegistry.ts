@@ -131,7 +131,7 @@ export function findComponentAndReadNode<C extends ComponentType>(
     : node.parameters;
   const replacement = component.chooseOtherComponent?.(parameters, report);
   if (replacement) {
-    // The templates inside the parameters have been replaced above.
+    // The templates inside the parameters have already been replaced, so they aren't searched for again.
     const replacedNode = copyWith(node, { ...replacement, enableTemplates: false });
     return findComponentAndReadNode(registry, replacedNode, templates, report);
   }

@@ -18,8 +18,8 @@ export interface LoadingCode {
 }
 
 /**
- * Returns a function that loads a chunk of code on its first call. Later calls share the result. If all retries fail, the
- * next call starts over.
+ * Returns a function that loads a chunk of code on its first call. Later calls share the result. If all retries fail,
+ * the next call starts over.
  */
 export function createSharedLoaderWithRetries(load: () => Promise<void>): () => LoadingCode {
   let shared: LoadingCode | undefined;
@@ -29,8 +29,8 @@ export function createSharedLoaderWithRetries(load: () => Promise<void>): () => 
   return () => {
     if (shared) return shared;
     shared = startLoading(load);
-    // The failure is forgotten only after the waiting components have been notified. If they ask again at once, they get
-    // the same failure, instead of requesting a file that the server no longer has.
+    // The failure is forgotten only after the waiting components have been notified. If they ask again at once, they
+    // get the same failure, instead of requesting a file that the server no longer has.
     shared.loaded.catch(() => setTimeout(forgetFailure));
     return shared;
   };

@@ -85,8 +85,8 @@ export function ignoreBinding<T>(codec: FieldCodec<Bindable<T>>): FieldCodec<T> 
  */
 export function parametersOfChildNode<T>(parameters: Codec<T>): FieldCodec<T> {
   const read = (value: unknown, report?: Report) => {
-    // An entry of the page's state holds its nodes in an array. Until the entry is set, the array is empty, and the child
-    // counts as missing.
+    // An entry of the page's state holds its nodes in an array. Until the entry is set, the array is empty, and the
+    // child counts as missing.
     const child: unknown = Array.isArray(value) ? value[0] : value;
     return child === undefined ? missingValue : parameters.read(parseMapOrThrow(child).parameters ?? {}, report);
   };

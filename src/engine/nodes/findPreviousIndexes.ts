@@ -155,8 +155,8 @@ function isTextOrNumber(value: unknown): value is string | number {
 function findRowIdName(previousRows: readonly NodeIds[], rows: readonly NodeIds[]): string {
   const isList = previousRows.length > 1 || rows.length > 1;
   if (!isList) return '';
-  // Rows can have parameters that no other row has. Comparing them all would be slow, so only names that most rows share
-  // are compared.
+  // Rows can have parameters that no other row has. Comparing them all would be slow, so only names that most rows
+  // share are compared.
   const commonNames = findCommonNames(rows);
   const names = [...findCommonNames(previousRows)].filter((name) => commonNames.has(name));
   const candidates = names.flatMap((name) => rateAsRowId(name, previousRows, rows) ?? []);

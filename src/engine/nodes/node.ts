@@ -109,13 +109,13 @@ const TemplateDefinition = record('TemplateDefinition', {
   /** The name and the version of the template, as in the `payloadTemplates` of the configuration. */
   identity: required(nested(TemplateIdentity)()),
   /**
-   * One object of values for each copy of the template. {"templateVariableName": "price"} in the template stands for the
-   * value "price".
+   * One object of values for each copy of the template. {"templateVariableName": "price"} in the template stands for
+   * the value "price".
    */
   parameters: required(listWithGapsOf(map)()),
   /**
-   * One object for each copy of the template, in the same order as `parameters`. For each `templateConditionName` in the
-   * template, the object gives the name of the variant to draw.
+   * One object for each copy of the template, in the same order as `parameters`. For each `templateConditionName` in
+   * the template, the object gives the name of the variant to draw.
    */
   conditions: listWithGapsOf(mapOf(text))(),
 });
@@ -165,8 +165,8 @@ const readNode = memoizeByObject((document: JsonMap) => {
 });
 
 /**
- * Returns the errors in the node itself, outside its `parameters`. These errors are stored in the node, and reported when
- * the node is drawn.
+ * Returns the errors in the node itself, outside its `parameters`. These errors are stored in the node, and reported
+ * when the node is drawn.
  */
 export function getRecordedReadErrors(node: NodeDefinition): readonly unknown[] {
   return Reflect.get(node, readErrors) ?? [];
@@ -175,7 +175,9 @@ export function getRecordedReadErrors(node: NodeDefinition): readonly unknown[] 
 /** A child: a node, or its JSON string. */
 export const node = withFieldFactory<NodeDefinition>({ ...NodeDefinition, read: readNodeOrFirstOfArray });
 
-/** Reads a node, or the first node of an array. Entries of the page's state may hold an array even for a single node. */
+/**
+ * Reads a node, or the first node of an array. Entries of the page's state may hold an array even for a single node.
+ */
 function readNodeOrFirstOfArray(value: unknown): NodeDefinition {
   if (!Array.isArray(value)) return readNode(parseMapOrThrow(value));
   return value.length > 0 ? readNodeOrFirstOfArray(value[0]) : missingValue;

@@ -42,8 +42,8 @@ export interface OlderForm {
 }
 
 /**
- * Reads a component's properties from a document that may use the current property names, the older ones, or both. If one
- * form of a property is missing or invalid, the other is used.
+ * Reads a component's properties from a document that may use the current property names, the older ones, or both. If
+ * one form of a property is missing or invalid, the other is used.
  */
 export function readMergedWithOlderForm<F extends Fields>(
   type: RecordType<F>,

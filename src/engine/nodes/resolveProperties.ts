@@ -84,7 +84,7 @@ export function hasBindingsOrActionsOutsideNodes(value: unknown): boolean {
 /** Collects the names of the state entries to which a record is bound. */
 export function collectBoundStatePaths(value: unknown): readonly string[] {
   if (value instanceof ReactiveValue) return [value.reactivePath];
-  // Actions read the state only when they run.
+  // Actions read the state only when they run, so their component needn't be drawn again when it changes.
   const isAction = recordTypeOf(value) === asAnyRecordType(ActionDefinition);
   if (isAction || !hasBindingsOrActionsOutsideNodes(value)) return [];
   return Object.values(value as object).flatMap((inner) => collectBoundStatePaths(inner));

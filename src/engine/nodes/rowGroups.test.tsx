@@ -46,6 +46,15 @@ test.each([2, 3])(
   },
 );
 
+test.each([0, 20, 99])('twenty rows that are added one by one before row %i join its group', (place) => {
+  const groups = new RowGroups();
+  const before = groups.groupRowsAsBefore(all);
+  for (let count = 1; count <= 20; count++)
+    groups.groupRowsAsBefore([...all.slice(0, place), ...added.slice(0, count).reverse(), ...all.slice(place)]);
+  const after = groups.groupRowsAsBefore(all);
+  expect(after.map(({ id, rows }) => [id, rows.length])).toEqual(before.map(({ id, rows }) => [id, rows.length]));
+});
+
 test('a group is the same object until one of its rows changes', () => {
   const groups = new RowGroups();
   const before = groups.groupRowsAsBefore(all);

@@ -12,27 +12,26 @@ const newGroupLines = 32;
 const maxGroupLines = 2 * newGroupLines;
 
 /**
- * Divides the rows of a long list into groups, and updates the groups whenever the list changes. A row stays in its group
- * when others are added or removed. If it moved to another group, React would create its component anew, and the shopper
- * would lose the text typed into it.
+ * Divides the rows of a long list into groups, and updates the groups whenever the list changes. A row stays in its
+ * group when others are added or removed. If it moved to another group, React would create its component anew, and the
+ * shopper would lose the text typed into it.
  */
 export class RowGroups {
   private latest: readonly RowGroup[] = [];
   private createdCount = 0;
 
   /**
-   * Returns the groups. A group is the same object until one of its rows changes, so that React can skip it. `columns` is
-   * the number of items in each line of a grid. Each group then consists of whole lines.
+   * Returns the groups. A group is the same object until one of its rows changes, so that React can skip it. `columns`
+   * is the number of items in each line of a grid. Each group then consists of whole lines.
    */
   groupRowsAsBefore(rows: readonly ReactElement[], columns = 1): readonly RowGroup[] {
-    const previousIds = new Map(this.latest.flatMap(({ id, rows }) => rows.map(({ key }) => [key, id] as const)));
+    const previousIds = findPreviousOrNextIds(this.latest, rows, maxGroupLines * columns);
     const groups = new Map<number, readonly ReactElement[]>();
     let group: { readonly id: number; readonly rows: ReactElement[] } | undefined;
     for (let start = 0; start < rows.length; start += columns) {
-      const line = rows.slice(start, start + columns);
-      // New items in a grid can push known ones to the next line, so any known item of the line tells its group.
-      const previousId = line.map(({ key }) => previousIds.get(key)).find((id) => id !== undefined);
-      // A group consists of neighbouring lines. If the list was sorted, lines that are now elsewhere join another group.
+      const previousId = previousIds[start];
+      // A group consists of neighbouring lines. If the list was sorted, lines that are now elsewhere join another
+      // group.
       const beginsPreviousGroup = previousId !== undefined && !groups.has(previousId);
       const maxLines = previousId === group?.id ? maxGroupLines : newGroupLines;
       const isFull = group && group.rows.length >= maxLines * columns;
@@ -40,11 +39,34 @@ export class RowGroups {
         group = { id: beginsPreviousGroup ? previousId : this.createdCount++, rows: [] };
         groups.set(group.id, group.rows);
       }
-      group.rows.push(...line);
+      group.rows.push(...rows.slice(start, start + columns));
     }
     this.latest = reuseUnchangedGroups(this.latest, groups);
     return this.latest;
   }
+}
+
+/**
+ * Returns the id of each row's previous group. New rows get the group of the row after them, unless that group is full.
+ */
+function findPreviousOrNextIds(
+  previousGroups: readonly RowGroup[],
+  rows: readonly ReactElement[],
+  maxSize: number,
+): readonly (number | undefined)[] {
+  const idByKey = new Map(previousGroups.flatMap(({ id, rows }) => rows.map(({ key }) => [key, id] as const)));
+  const sizes = new Map(previousGroups.map(({ id, rows }) => [id, rows.length]));
+  const ids = rows.map(({ key }) => idByKey.get(key));
+  // From the last row to the first, so that several new rows before an old one all get its group.
+  for (let index = rows.length - 2; index >= 0; index--) {
+    const nextId = ids[index + 1];
+    if (ids[index] !== undefined || nextId === undefined) continue;
+    const size = sizes.get(nextId) ?? 0;
+    if (size >= maxSize) continue;
+    ids[index] = nextId;
+    sizes.set(nextId, size + 1);
+  }
+  return ids;
 }
 
 /** Creates the groups. A group whose rows haven't changed stays the same object. */

@@ -58,8 +58,8 @@ interface TemplateUse {
 }
 
 /**
- * A template that exceeds one of these limits counts as containing itself: the number of templates nested in each other, and the
- * number of objects created for the outermost one.
+ * A template that exceeds one of these limits counts as containing itself: the number of templates nested in each
+ * other, and the number of objects created for the outermost one.
  */
 const maxNestingLevel = 250;
 const maxObjectsPerTemplate = 100_000;
@@ -192,8 +192,8 @@ export function replaceInnerTemplatesWithCopies(
 }
 
 /**
- * Returns the copies of a template, or undefined if the value is no template or an invalid one. Errors in a template are
- * reported when it is drawn.
+ * Returns the copies of a template, or undefined if the value is no template or an invalid one. Errors in a template
+ * are reported when it is drawn.
  */
 function findCopiesOfTemplate(
   storedTemplates: readonly StoredTemplate[],
@@ -229,8 +229,8 @@ function isSameUse(outer: TemplateUse, use: TemplateUse): boolean {
 }
 
 /**
- * Adds the index of a copy to its keys, so that the copies of a template with the key "row" are called "row_0", "row_1".
- * If the template has no key, the copies are named after the node that uses it.
+ * Adds the index of a copy to its keys, so that the copies of a template with the key "row" are called "row_0",
+ * "row_1". If the template has no key, the copies are named after the node that uses it.
  */
 function addIndexToKeys(copy: JsonMap, templateNode: NodeDefinition, index: number): JsonMap {
   const isNamedByTemplate = Boolean(copy.key ?? copy.scrollKey);

@@ -7,8 +7,8 @@ import { getTemplateCopiesOrEmpty, type StoredTemplate } from './templates';
 
 /**
  * Makes the states of nodes in a long list available before these nodes are drawn. For example, an action can change
- * the state of a row that the shopper hasn't scrolled to. The states are created when one of them is needed. Once a node
- * is drawn, it keeps its state alive itself.
+ * the state of a row that the shopper hasn't scrolled to. The states are created when one of them is needed. Once a
+ * node is drawn, it keeps its state alive itself.
  */
 export function useCreateStatesOfUndrawnNodesOnDemand(undrawnNodes: readonly NodeDefinition[]): void {
   const { states, templates } = useNodeScope();
@@ -38,7 +38,9 @@ class StatesOfUndrawnNodes {
     }
   }
 
-  /** Releases the states of all nodes that have been drawn or removed, so that only those of `undrawnNodes` are left. */
+  /**
+   * Releases the states of all nodes that have been drawn or removed, so that only those of `undrawnNodes` are left.
+   */
   releaseAllExcept(undrawnNodes: readonly NodeDefinition[]): void {
     const stillUndrawn = new Set(undrawnNodes);
     for (const [node, releaseStates] of this.releasesByNode) {

@@ -21,9 +21,9 @@ export const nodesPerScreen = 32;
 export const ScreensAhead = createContext<number | undefined>(undefined);
 
 /**
- * Returns how many nodes of a long list to draw: first a screenful, then more whenever the shopper scrolls near the last
- * one. Nodes that were drawn stay drawn, so that their inputs keep their text, even if nodes are added or removed above
- * them.
+ * Returns how many nodes of a long list to draw: first a screenful, then more whenever the shopper scrolls near the
+ * last one. Nodes that were drawn stay drawn, so that their inputs keep their text, even if nodes are added or removed
+ * above them.
  */
 export function useDrawnCount(views: readonly ReactElement[]): DrawnCountAndEndRef {
   const ahead = use(ScreensAhead) ?? 5;
@@ -57,8 +57,8 @@ interface DrawnPart {
 }
 
 /**
- * Counts the nodes up to and including the last one that is already drawn. In a list that has changed, this node may have
- * another position.
+ * Counts the nodes up to and including the last one that is already drawn. In a list that has changed, this node may
+ * have another position.
  */
 function countNodesToDraw(drawn: DrawnPart, views: readonly ReactElement[], ahead: number): number {
   if (ahead === Number.POSITIVE_INFINITY) return views.length;
@@ -112,8 +112,8 @@ function addNodesNearEnd(
 type Step = 'draw many' | 'draw some' | 'draw few' | 'wait for scroll end' | 'wait for idle';
 
 /**
- * Decides how many nodes to draw next and when, by the distance to the last drawn node. `ahead` is the number of screens
- * to draw ahead.
+ * Decides how many nodes to draw next and when, by the distance to the last drawn node. `ahead` is the number of
+ * screens to draw ahead.
  */
 function chooseNextStep(screensToEnd: number, ahead: number, isScrolling: boolean): Step {
   const isAlmostReached = screensToEnd < 2;

@@ -36,8 +36,8 @@ export function useRememberedValue<T>(
     const [found, ...others] = findValues(unmountedValues, findName);
     if (found !== undefined) unmountedValues.set(findName(), others);
     // If the component has moved within one render, its old instance stored the value only after the new instance was
-    // rendered, so the value is searched for again here. If another component with the same name has taken it meanwhile,
-    // a new value is created.
+    // rendered, so the value is searched for again here. If another component with the same name has taken it
+    // meanwhile, a new value is created.
     const wasTakenByOther = found === undefined && valueAtFirstRender !== undefined;
     const value = found ?? (wasTakenByOther ? create() : remembered.value);
     if (value !== remembered.value) remembered.set(value);
@@ -71,8 +71,8 @@ export function useRememberedValue<T>(
 type ValuesByName<T> = Map<string, readonly T[]>;
 
 function findValues<T>(valuesByName: ValuesByName<T>, findName: () => string): readonly T[] {
-  // Usually there are no values. The name is only computed if there are some, because a name that contains all properties
-  // of the component takes long.
+  // Usually there are no values. The name is only computed if there are some, because a name that contains all
+  // properties of the component takes long.
   return valuesByName.size > 0 ? (valuesByName.get(findName()) ?? []) : [];
 }
 

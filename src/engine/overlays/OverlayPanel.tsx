@@ -90,8 +90,8 @@ function DismissArea({ side, modal, onDismiss, children }: DismissAreaProps): Re
 const scrollKeys = /^(Arrow|Page|Home|End| )/;
 
 /**
- * Locks the area around the panel while the shopper scrolls with the keyboard. Otherwise the keys would push the panel off
- * the screen once its content has reached the end. The style sheet locks elements with `data-by-keys`.
+ * Locks the area around the panel while the shopper scrolls with the keyboard. Otherwise the keys would push the panel
+ * off the screen once its content has reached the end. The style sheet locks elements with `data-by-keys`.
  */
 function lockAfterScrollKey({ key, currentTarget }: KeyboardEvent): void {
   currentTarget.toggleAttribute('data-by-keys', scrollKeys.test(key));

@@ -12,10 +12,10 @@ export interface Overlay {
   readonly modal?: boolean | undefined;
   /** Whether the overlay covers the whole screen. If so, messages appear in the same place as on a page. */
   readonly fillsScreen?: boolean | undefined;
-  /** Whether the back button skips the overlay. Tooltips do this, as they close by themselves. */
+  /** Whether the back button skips the overlay. Used for tooltips, which close by themselves. */
   readonly isIgnoredByBackButton?: boolean | undefined;
   /**
-   * Whether the overlay closes when another page opens above it. Menus do this, so that the shopper doesn't find them
+   * Whether the overlay closes when another page opens above it. Used for menus, so that the shopper doesn't find them
    * open on return.
    */
   readonly closesOnNavigation?: boolean | undefined;

@@ -16,8 +16,8 @@ type OpenOptions = Omit<Overlay, 'id' | 'view' | 'onClose'>;
 
 interface OverlayControl {
   /**
-   * Opens the overlay, unless it is already open. `nodes` are the nodes in the overlay. If the code for their components
-   * isn't loaded yet, returns a promise, and the overlay opens when the code has been loaded.
+   * Opens the overlay, unless it is already open. `nodes` are the nodes in the overlay. If the code for their
+   * components isn't loaded yet, returns a promise, and the overlay opens when the code has been loaded.
    */
   open(options?: OpenOptions, nodes?: unknown): unknown;
   /** Draws `content` in the overlay. Returns undefined while the overlay is closed. */
@@ -69,8 +69,8 @@ function OverlayContent({ overlay, layer, children }: OverlayContentProps): Reac
   const scopeInside = useMemo(() => createScopeForLayer(scope, layer, overlay.memory), [scope, layer, overlay]);
   const themeClass = useThemeClassForOverlays();
   const screensAheadOnPage = use(ScreensAhead);
-  // An open overlay that is mounted again scrolls back to its previous position. That may be far down, so long lists draw
-  // all their nodes at once.
+  // An open overlay that is mounted again scrolls back to its previous position. That may be far down, so long lists
+  // draw all their nodes at once.
   const screensAhead = overlay.wasMountedAgain ? Number.POSITIVE_INFINITY : screensAheadOnPage;
   return (
     <NodeScopeContext value={scopeInside}>
