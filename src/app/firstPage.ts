@@ -1,5 +1,6 @@
 import { randomId } from '../platform/randomId';
 import { journeyAnswerKey } from '../platform/settings';
+import { loadTemplates } from '../services/actions/resources';
 import { resolveOrPostponeLink } from '../services/links/links';
 import { type AppAddress, parseUntrustedLink } from '../services/navigation/appAddress';
 import type { OpenPage } from '../services/navigation/navigation';
@@ -28,6 +29,7 @@ export async function finishAnySignInAndOpenPages(app: App, resources?: Promise<
  * the browser's URL names.
  */
 async function restoreOrOpenPages(app: App, resources: Promise<unknown> | undefined): Promise<void> {
+  loadTemplates(app).catch(app.report);
   const firstPath = await findFirstPathAndUpdateConfiguration(app, resources);
   resendStoredChangesAndShowStoredMessages(app, app.queues, () => app.pages.topPage?.reloadNowOrLater('quietly'));
   const history = new BrowserHistory(app.navigation, window);

@@ -19,14 +19,7 @@ export interface AppServices {
   readonly messages: Messages;
   readonly network: Network;
   /** The settings of sign-in, consent and outside services. */
-  readonly sections: Pick<
-    Sections,
-    | 'readUpToDate'
-    | 'readNowAndRefreshIfOutdated'
-    | 'refreshAndWaitForStoredSections'
-    | 'loadSectionsWithinTimeLimit'
-    | 'storeNowAndAfterChanges'
-  >;
+  readonly sections: Pick<Sections, keyof Sections>;
   readonly lifecycle: AppLifecycle;
   /** The session of the shopper who is signed in, if there is one. */
   readonly session: Session;

@@ -126,6 +126,7 @@ export class Session {
   /** Caches the latest tokens for requests that can't wait for the storage. They are checked before each use. */
   private async cacheTokens(tokens: TokenRecord | undefined): Promise<void> {
     const { device } = this.dependencies;
+    // These functions are loaded in advance, because `readCachedTokens` must be synchronous.
     const { belongToShopper, isExpired } = await import('./tokens');
     this.readCachedTokens = () => {
       if (!tokens || !belongToShopper(tokens, device)) return undefined;

@@ -5,7 +5,7 @@ import { isRecent } from '../../platform/isRecent';
  * doesn't count as a return to the app.
  */
 const returnAfterQuestionMs = 1000;
-/** Two events within this time count as one, because the app was only hidden for a moment. */
+/** If the shopper leaves the app and returns within this time, only the first of the two events is reported. */
 const sameEventMs = 300;
 
 /** The state of the running app, such as whether its first page is shown. */

@@ -1,31 +1,30 @@
 import { hasStoredAllStartRoutes } from '../../network/specialRoutes';
-import { loadRoutesAndTexts, loadRoutesUnlessNewerThan, loadTemplates } from '../actions/resources';
+import { loadRoutesAndTexts, loadRoutesUnlessNewerThan } from '../actions/resources';
 import type { AppServices } from '../appServices';
 import { findStartRoute, replaceFirstPageIfWrong } from './startRoute';
 
 /**
- * Loads what the first page depends on, such as the routes, and returns the path of that page. Everything else starts
- * after the first page. This runs at the start and after each sign-out. `resources` are the routes and texts, if they
- * are already being loaded.
+ * Returns the path of the first page. On the first visit and after a sign-out, waits until the shop's routes are loaded.
+ * Later visits begin with the stored routes, and load new ones after the first page has appeared. `resources` are the
+ * routes and texts, if they are already being loaded.
  */
 export async function findFirstPathAndUpdateConfiguration(
   app: AppServices,
   resources?: Promise<unknown>,
 ): Promise<string> {
   const { lifecycle, device, sections, report } = app;
-  const hasRoutes = hasStoredAllStartRoutes(device.store);
-  const routes = resources ?? (hasRoutes ? refreshRoutesAfterFirstPage(app) : loadRoutesAndTexts(app));
-  const settings = sections.loadSectionsWithinTimeLimit();
-  loadTemplates(app).catch(report);
-
-  // With the routes of an earlier visit, the first page can be requested at once. Without any, the app could only show
-  // an error page, so it waits until the routes are loaded.
-  lifecycle.configurationReady = hasRoutes ? settings : Promise.all([routes, settings]);
-  if (!hasRoutes) await lifecycle.configurationReady;
-
+  if (!hasStoredAllStartRoutes(device.store)) {
+    // Without routes, the app could only show an error page.
+    const routes = resources ?? loadRoutesAndTexts(app);
+    lifecycle.configurationReady = Promise.all([routes, sections.loadSectionsWithinTimeLimit()]);
+    await lifecycle.configurationReady;
+    return findStartRoute(app);
+  }
+  const newRoutes = resources ?? refreshRoutesAfterFirstPage(app);
+  lifecycle.configurationReady = sections.loadSectionsWithinTimeLimit();
   const path = await findStartRoute(app);
-  // New routes may name another first page.
-  routes.then(() => replaceFirstPageIfWrong(app, path)).catch(report);
+  // The new routes may name another first page.
+  newRoutes.then(() => replaceFirstPageIfWrong(app, path)).catch(report);
   return path;
 }
 

@@ -40,7 +40,7 @@ async function trackInstallationOrUpdate(app: AppServices): Promise<void> {
   }
 }
 
-/** Reports that the shopper has returned to the app. Without a network, the return is never reported. */
+/** Reports a return to the app, unless the shopper was only signing in or answering a permission dialog. */
 export function sendAppOpenedEventUnlessRecentOrInterrupted(app: AppServices): void {
   const { lifecycle, device } = app;
   if (!device.isOnline() || lifecycle.isSigningIn || lifecycle.isAskingPermission) return;

@@ -18,7 +18,7 @@ export async function hasAddressOrMaySkipIt(app: AppServices): Promise<boolean> 
  * check.
  */
 const latestChecks = new WeakMap<Device, Promise<boolean>>();
-/** How long the result of a check is used before the backend is asked again. */
+/** How long the result of an address check is reused before the backend is asked again. */
 const checkLifetimeMs = 30_000;
 
 export function hasAddress({ device: { store } }: AppServices): boolean {
@@ -26,16 +26,16 @@ export function hasAddress({ device: { store } }: AppServices): boolean {
 }
 
 /**
- * Asks the backend for the shopper's address, which the response stores as a setting. Resolves to false if the request
- * fails, or if the response opens a page instead.
+ * Asks the backend for the shopper's address. The response either contains settings with the address, or names a page
+ * that the shopper has to visit first. Resolves to true only if the request succeeds and opens no page.
  */
 export function fetchDeliveryAddressOrOpenPage(app: AppServices): Promise<boolean> {
-  return shareCheck(fetchAddressOrOpenPage(app), app);
+  return shareCheck(requestAddress(app), app);
 }
 
 /**
- * Stops waiting for the address, so that all callers can continue, because the sign-in has already taken too long. If
- * the address arrives later, it is still stored.
+ * Makes the next address checks fail at once, because the sign-in has already taken too long. If the address arrives
+ * later, it is still stored.
  */
 export function assumeDeliveryAddressIsMissing(app: AppServices): void {
   void shareCheck(Promise.resolve(false), app);
@@ -49,11 +49,7 @@ function shareCheck(check: Promise<boolean>, { device }: AppServices): Promise<b
   return check;
 }
 
-/**
- * Asks the backend for the shopper's address. The response stores it, or names a page that has to open first. Resolves
- * to true only if there is no such page.
- */
-async function fetchAddressOrOpenPage(app: AppServices): Promise<boolean> {
+async function requestAddress(app: AppServices): Promise<boolean> {
   const { store, documents } = app.device;
   const route = await findRoute(documents.routes, readSpecialRoutes(store).onboardingValidation ?? '');
   if (!route) return false;

@@ -1,4 +1,4 @@
-import type { BackendCall, Network } from '../../network/network';
+import type { Network } from '../../network/network';
 import { findRoute } from '../../network/routes';
 import type { Device } from '../../platform/device';
 import type { Sections } from '../configuration/sections';
@@ -16,28 +16,26 @@ interface Dependencies {
  */
 export function requestFirstPageEarly(path: string, dependencies: Dependencies): Network {
   const { network, report } = dependencies;
-  const earlyUrl = findUrl(path, dependencies);
-  const earlyResult = earlyUrl.then((url) => (url ? network.request(createCall(url)) : undefined));
-  earlyResult.catch(report);
+  const sending = sendRequest(path, dependencies).catch((error) => void report(error));
   let isFirstPage = true;
   return {
     ...network,
     async request(call) {
       if (!call.opensPage || !isFirstPage) return network.request(call);
-      // Later pages must not use this response again, because it would be outdated.
+      // Later pages must not use the early response, because it would be outdated.
       isFirstPage = false;
-      const isSamePage = call.url === (await earlyUrl.catch(() => '')) && Object.keys(call.parameters).length === 0;
-      return (isSamePage && (await earlyResult)) || network.request(call);
+      const earlyRequest = await sending;
+      const isSamePage = call.url === earlyRequest?.url && Object.keys(call.parameters).length === 0;
+      return isSamePage ? earlyRequest.result : network.request(call);
     },
   };
 }
 
-/** Finds the URL of the first page, and waits for the settings that its request needs, such as those for headers. */
-async function findUrl(path: string, { device, sections }: Dependencies): Promise<string> {
+/** Requests the page at a path. Returns undefined if the path has no URL. */
+async function sendRequest(path: string, { network, device, sections }: Dependencies) {
+  // The headers of the request depend on the settings in the sections.
   const [route] = await Promise.all([findRoute(device.documents.routes, path), sections.loadSectionsWithinTimeLimit()]);
-  return route?.url ?? '';
-}
-
-function createCall(url: string): BackendCall {
-  return { url, method: 'get', parameters: {}, skipCache: false, preferFresh: true, opensPage: true };
+  if (!route?.url) return undefined;
+  const call = { url: route.url, method: 'get', parameters: {}, skipCache: false, preferFresh: true, opensPage: true };
+  return { url: route.url, result: network.request(call) };
 }

@@ -35,7 +35,7 @@ function findPictureUrl({ imagePath, packageName }: SplashscreenStyle): string |
   return isAnimation ? undefined : resolvePictureSource(imagePath, packageName)?.url;
 }
 
-/** Returns the values of the custom properties for the splash screen in `index.html`: `color` is "--splash-color". */
+/** Returns the CSS properties of the splash screen in `index.html`, without the prefix of names like "--splash-color". */
 function createSplashProperties(style: SplashscreenStyle, pictureUrl: string | undefined, { tokens, mode }: Theme) {
   const { backgroundColor, assetWidth, assetHeight } = style;
   const themeColor = tokens.modes[wantedOrFirstMode(tokens, mode)]?.[backgroundColor];
@@ -43,7 +43,7 @@ function createSplashProperties(style: SplashscreenStyle, pictureUrl: string | u
   if (!pictureUrl) return { color };
   return {
     color,
-    // The picture replaces the app's own logo, which gets this opacity.
+    // An opacity of 0 hides the app's own logo, because the picture replaces it.
     logo: '0',
     picture: `url(${JSON.stringify(pictureUrl)})`,
     ...(assetWidth && { width: `${assetWidth}px` }),
@@ -56,7 +56,7 @@ function preloadPicture(url: string): void {
   new Image().src = url;
 }
 
-/** The app's own splash screen is light or dark like the phone. This one is for a dark theme on a light phone. */
+/** The app's own splash screen follows the phone's light or dark mode. This one is always dark, for dark themes. */
 function darkSplash(): SplashscreenStyle {
   const { brandOnDark, package: packageName } = getStyleOfBuiltInTheme(BrandStyle);
   return copyWith(SplashscreenStyle.defaults, {

@@ -4,7 +4,7 @@ import { isTrue, parseJsonArrayOrEmpty, storedLocale } from '../../platform/sett
 import type { AppServices } from '../appServices';
 import { hasAddressOrMaySkipIt } from './onboarding';
 
-/** Returns the path of the first page. Shoppers whose country or language isn't supported choose these first. */
+/** Returns the path of the first page. If the shop doesn't support the stored locale, that is the page to choose one. */
 export async function findStartRoute(app: AppServices): Promise<string> {
   const { store } = app.device;
   const paths = readSpecialRoutes(store);
@@ -23,43 +23,42 @@ function isLocaleSupported(store: KeyValueStore): boolean {
   );
 }
 
-/**
- * Replaces the first page if it is no longer the right one, for example because the routes have changed. Does nothing
- * if the shopper is on another page. Returns whether another page takes its place. `startPath` is the path with which
- * the app has started, because the new configuration may no longer contain it.
- */
-export async function replaceFirstPageIfWrong(app: AppServices, startPath?: string): Promise<boolean> {
-  const { navigation, device, runOnPage } = app;
-  const [page, ...pagesAbove] = navigation.pagesInStack;
-  // After a sign-out, the phone has no routes until the configuration is loaded again.
-  if (!page || pagesAbove.length > 0 || !hasStoredAllStartRoutes(device.store)) return false;
-  const paths = readSpecialRoutes(device.store);
-  const rightPath = await findStartRoute(app);
-  const hasOpenedOtherPage = navigation.current !== page;
-  if (hasOpenedOtherPage || !mustBeReplaced(page.path, rightPath, { ...paths, startPath })) return false;
-  // If an earlier call has already opened the right page, this one doesn't open it again.
-  if (replacedPageId !== page.id) {
-    replacedPageId = page.id;
-    runOnPage({ action: rightPath, type: 'navigation', parameters: { clearStack: 'true' } });
-  }
-  return true;
-}
-
 /** The id of the page that is being replaced, so that simultaneous calls replace it only once. */
 let replacedPageId: string | undefined;
 
-interface FirstPaths
-  extends Pick<ReturnType<typeof readSpecialRoutes>, 'home' | 'entrance' | 'onboarding' | 'offline'> {
-  readonly startPath: string | undefined;
+/**
+ * Replaces the first page if it is no longer the right one, for example after the routes have changed. Does nothing if
+ * the shopper is on another page. Returns whether the page is replaced. `startPath` is the path with which the app has
+ * started, if the new routes may no longer contain it.
+ */
+export async function replaceFirstPageIfWrong(app: AppServices, startPath?: string): Promise<boolean> {
+  const { navigation, runOnPage } = app;
+  const [page, ...pagesAbove] = navigation.pagesInStack;
+  if (!page || pagesAbove.length > 0) return false;
+  const newPath = await findReplacement(page.path, startPath, app);
+  const hasOpenedOtherPage = navigation.current !== page;
+  if (newPath === undefined || hasOpenedOtherPage) return false;
+  if (replacedPageId !== page.id)
+    runOnPage({ action: newPath, type: 'navigation', parameters: { clearStack: 'true' } });
+  replacedPageId = page.id;
+  return true;
 }
 
-/** Whether the page at `rightPath` must replace the open page at `path`. */
-function mustBeReplaced(path: string, rightPath: string, paths: FirstPaths): boolean {
-  const { home, entrance, onboarding, offline, startPath } = paths;
-  if (path === rightPath) return false;
-  // The shopper has opened any other page on purpose.
-  if (![entrance, onboarding, offline, startPath].includes(path)) return false;
-  // Shoppers are not interrupted to ask for their address. But a shop without an address page sets `onboarding` to its
-  // `home` or `entrance` page, and that page has to open.
-  return rightPath !== onboarding || rightPath === home || rightPath === entrance;
+/** Returns the path of the page that must replace the first page at `path`. Undefined if that page can stay. */
+async function findReplacement(
+  path: string,
+  startPath: string | undefined,
+  app: AppServices,
+): Promise<string | undefined> {
+  const { store } = app.device;
+  // After a sign-out, the phone has no routes until the configuration is loaded again.
+  if (!hasStoredAllStartRoutes(store)) return undefined;
+  const { home, entrance, onboarding, offline } = readSpecialRoutes(store);
+  const rightPath = await findStartRoute(app);
+  // The shopper has opened all other pages on purpose, so they stay.
+  const wasOpenedByApp = [entrance, onboarding, offline, startPath].includes(path);
+  // Shoppers are not interrupted to ask for their address. A shop that never asks for it has no onboarding page, and
+  // names its `home` or `entrance` page instead.
+  const asksForAddress = rightPath === onboarding && ![home, entrance].includes(onboarding);
+  return path === rightPath || !wasOpenedByApp || asksForAddress ? undefined : rightPath;
 }

@@ -9,7 +9,7 @@ import { type OpenPage, ThemeReference } from '../navigation/navigation';
 
 /** This key has no prefix "persistent:", so the page is deleted when the shopper signs out. */
 const firstPageKey = 'last_first_page';
-/** How long to wait before the page is stored, so that this doesn't delay its appearance. */
+/** How long to wait before the page is stored, so that storing it doesn't delay its appearance. */
 const storeDelayMs = 1000;
 
 const LastFirstPage = record('LastFirstPage', {
@@ -59,7 +59,7 @@ function parseStored(text: string) {
   }
 }
 
-/** Stores a start page and its splash screen a little later, so that the app can show them at its next start. */
+/** Stores a start page and its splash screen for the next start of the app. Does nothing for other pages. */
 export function storeFirstPage(
   { path, address, theme }: OpenPage,
   document: JsonMap,
