@@ -131,7 +131,7 @@ function isOlderThanDeletion(requestedAt: number, deletedUntil: number): boolean
   return requestedAt < deletedUntil && deletedUntil <= Date.now();
 }
 
-/** Whether a text was written before `time`. Also true if it lies in the future, because the clock was wrong then. */
+/** Whether a text was written before `time`. Also true for a time in the future, when the phone's clock was wrong. */
 function wasWrittenBefore(time: number, writtenAt: number): boolean {
   return writtenAt <= time || writtenAt > Date.now();
 }

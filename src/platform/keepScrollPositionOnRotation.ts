@@ -14,7 +14,7 @@ export function keepScrollPositionOnRotation(): void {
   let width = innerWidth;
   let middle: ScreenMiddle | undefined;
   const rememberMiddle = ({ target: scroller }: Event) => {
-    // Only vertical scroll positions are kept.
+    // Horizontal scroll positions are not kept.
     if (scroller instanceof Element && scroller.scrollTop > 0) middle = findMiddle(scroller) ?? middle;
   };
   const restoreMiddle = () => {

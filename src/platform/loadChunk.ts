@@ -179,7 +179,7 @@ function preload(file: string): void {
 /** Adds the style sheet to the page. Resolves when it has loaded. */
 function addStyleSheet(file: string): Promise<void> {
   const href = `/${file}`;
-  // `index.html` links to some style sheets itself.
+  // Some style sheets are already linked in `index.html`.
   if (document.querySelector(`link[href="${href}"]`)) return Promise.resolve();
   const link = Object.assign(document.createElement('link'), { rel: 'stylesheet', href });
   document.head.append(link);

@@ -77,8 +77,8 @@ export const splashKey = 'splash';
 export const unsentConsentKey = 'persistent:unsent_choices';
 
 /**
- * Whether the shopper wants push messages: "on", "refused", or "paused" between a sign-out and the next sign-in. It
- * survives a sign-out, because the browser's permission does, too.
+ * Whether the shopper wants push messages: "on", "refused", or "paused" between a sign-out and the next sign-in. The
+ * setting survives a sign-out, like the browser's permission.
  */
 export const pushKey = 'persistent:push_messages';
 

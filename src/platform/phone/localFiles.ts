@@ -90,7 +90,7 @@ async function openFolder(): Promise<FileSystemDirectoryHandle> {
   return root.getDirectoryHandle('files', { create: true });
 }
 
-/** Returns undefined if there is no such file, or if its download isn't complete. Until then, the file is empty. */
+/** Returns undefined if there is no such file, or if it is still empty because its download isn't complete. */
 async function findFile(name: string): Promise<File | undefined> {
   const documents = await openFolder();
   const handle = await documents.getFileHandle(checkFileName(name)).catch(() => undefined);

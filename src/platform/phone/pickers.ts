@@ -23,7 +23,7 @@ export async function pickAndCompressPicture(options: PictureOptions): Promise<F
 
 async function compressPicture(file: File, maxWidth: number, maxHeight: number, quality?: number): Promise<File> {
   const picture = await createImageBitmap(file).catch(() => undefined);
-  // Some phones take pictures in a format that their browser can't decode. The original is uploaded then.
+  // Some phones take pictures in a format that their browser can't decode. Then the original file is uploaded.
   if (!picture) return file;
   const scale = Math.min(1, maxWidth / picture.width, maxHeight / picture.height);
   const canvas = new OffscreenCanvas(...scaledSize(picture, scale));
@@ -31,7 +31,7 @@ async function compressPicture(file: File, maxWidth: number, maxHeight: number, 
   picture.close();
   // Transparent parts would become black in a JPEG.
   const type = file.type === 'image/png' && quality === undefined ? file.type : 'image/jpeg';
-  // Browsers use 92 per cent by default, too.
+  // 92 per cent is also the default of browsers.
   const content = await canvas.convertToBlob({ type, quality: (quality ?? 92) / 100 });
   const name = type === file.type ? file.name : `${file.name.replace(/\.\w+$/, '')}.jpg`;
   return new File([content], name, { type });

@@ -156,7 +156,7 @@ function failureMessage(
 /** Whether a change may have reached the shop although there was no response, and the shopper has to find out. */
 function mustShopperCheckChange(result: ActionResult, { role, callbacks }: ActionCall): boolean {
   if (!roles[role].changeBy || !mayHaveSucceeded(result)) return false;
-  // If a changed amount gets no response, the app sends it again by itself.
+  // The app sends a changed amount again by itself if there is no response.
   const isSentAgain = role === 'amount' && isUnansweredOrUnreadable(result) && !callbacks?.neverRetry;
   return !isSentAgain;
 }

@@ -16,7 +16,7 @@ import type { ActionHandler } from './actionHandler';
 import { handlers } from './actionHandlers';
 import type { AppAction } from './appAction';
 import { callBackendAndSignOutIfAsked } from './loadPage';
-import { loadPagePartOrOpenPage } from './loadPagePart';
+import { loadPartOrPageOrErrorPage } from './loadPagePart';
 import { mergeParametersIntoLastCall } from './mergeCalls';
 import { openPageOrSite } from './openPage';
 
@@ -56,7 +56,7 @@ export class ActionDispatcher {
     const isRequestFromQueue = handler === callBackendAndSignOutIfAsked && last.queue !== undefined;
     if (isRequestFromQueue) return this.sendAsOneRequest(calls);
     const results: ActionResult[] = [];
-    // Only the last call may reload the page. The others know that another call follows.
+    // Only the last call may reload the page. All others know that another call follows.
     for (const call of calls) results.push(await this.runHandler(handler, call, { isFollowed: call !== last }));
     return results;
   }
@@ -75,7 +75,7 @@ export class ActionDispatcher {
   /** Finds the handler for a call. An app action is found by its name, whatever its type is. */
   private findHandler({ url, type, paginated }: ActionCall): ActionHandler | undefined {
     if (Object.hasOwn(this.handlers, url)) return this.handlers[url];
-    if (paginated) return loadPagePartOrOpenPage;
+    if (paginated) return loadPartOrPageOrErrorPage;
     if (type === 'navigation') return openPageOrSite;
     return isAppActionUrl(url) ? undefined : callBackendAndSignOutIfAsked;
   }

@@ -144,7 +144,7 @@ export async function changeParametersAndReloadPage(request: ActionRequest, app:
 /** Returns the page that has sent a request. If that page is closed, returns the page on top. */
 function findPageToChange({ page: id, role }: ActionRequest, navigation: Navigation): OpenPage | undefined {
   const page = navigation.findPage(id);
-  // A filter may still wait in the queue when the shopper leaves its page. It must not change another page then.
+  // A filter that still waits in the queue when the shopper leaves its page must not change another page.
   const isLateFilter = role === 'filter' && id !== undefined && !page;
   return isLateFilter ? undefined : (page ?? navigation.current);
 }

@@ -42,7 +42,7 @@ export function splitByParameterSets(request: ActionRequest): readonly ActionReq
   return parseParameterSets(agregated).map((parameters, index, sets) => ({
     ...request,
     parameters,
-    // These parameters come from the document, so they contain no secrets.
+    // Parameters from a list in the document contain no secrets.
     secretKeys: [],
     filledIn: {},
     inList: true,

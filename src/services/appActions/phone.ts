@@ -12,7 +12,7 @@ export const actions = {
       /** The URL. Without a scheme such as "tel:" it is a web address. */
       url: required(parameter.text()),
       /**
-       * Only allows web addresses; the action fails with any other URL. The browser decides whether the page opens
+       * Only allows web addresses. The action fails with any other URL. The browser decides whether the page opens
        * inside the installed app.
        */
       forceWeb: parameter.exactBoolean(false),

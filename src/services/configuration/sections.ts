@@ -65,7 +65,7 @@ export class Sections {
   private requestOrTimeout: Promise<void> | undefined;
   /** Resolves when the stored sections have been read. They are used until the flag service has responded. */
   private readonly restored: Promise<void>;
-  /** Whether sections from later responses are stored, too. */
+  /** Whether sections are stored each time that they arrive. */
   private isStoring = false;
 
   constructor(private readonly dependencies: SectionDependencies) {

@@ -59,7 +59,7 @@ export async function expandUnsentChoicesForAllPurposes(
   if (!Object.values(await readUnsentContactChoices(device.secrets)).some(beginsWithAllPurposes)) return;
   const allOptions = await loadAllOptions();
   return withLock('consent', async () => {
-    // This is read again, because the shopper may have made other choices while the options were loaded.
+    // Read again, because the shopper may have made other choices while the options were loaded.
     const unsent = Object.entries(await readUnsentContactChoices(device.secrets));
     const expanded = unsent.map(([identifier, choices]) => [identifier, expandAllPurposes(choices, allOptions)]);
     await storeUnsentContactChoices(device, Object.fromEntries(expanded));
@@ -92,7 +92,7 @@ export function sendUnsentReceipts(
   currentIdentifier: () => Promise<string | undefined>,
   config: ConsentConfig,
 ): Promise<{ readonly retryAfterMs: number }> {
-  // This lock is not the one for the stored choices, so that shoppers can choose while receipts are sent.
+  // The stored choices have another lock, so that shoppers can choose while receipts are sent.
   return withLock('consent receipts', async () => {
     const currentShopper = (await currentIdentifier()) ?? '';
     const unsent = await readUnsentContactChoices(device.secrets);
@@ -144,7 +144,8 @@ export async function syncChoicesWithService(
   config: ConsentConfig,
 ): Promise<readonly ContactChoice[]> {
   const { secrets } = device;
-  // This is read before the request, because the response won't contain choices that are sent in the meantime.
+  // The phone's choices are read before the request, because the response won't contain choices that are sent
+  // meanwhile.
   const onPhone = await readKnownContactChoices(secrets, identifier, allChoices);
   // The service needs some time until its responses contain what was sent.
   if (Date.now() - onPhone.at < receiptIntervalMs) return onPhone.choices;

@@ -165,7 +165,7 @@ export class Navigation {
 
   /**
    * Sets the paths of the tabs in the bottom bar, which the page with this id has defined. If this page is a tab
-   * itself, all pages below it are removed.
+   * itself, closes all pages below it.
    */
   setTabsAndClosePagesBelowTab(paths: readonly string[], pageId: string): void {
     this.bottomBarRoutes = paths;

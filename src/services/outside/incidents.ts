@@ -24,7 +24,7 @@ export type Incident =
       readonly name: string;
     };
 
-/** The monitoring code is loaded after the first page. Until then, this many incidents are kept for it. */
+/** The maximum number of incidents that are kept until the monitoring code has loaded, after the first page. */
 const maxEarlyIncidents = 50;
 
 export class Incidents {

@@ -27,7 +27,7 @@ export class Monitoring {
   private readonly waits: Outbox<TimedIncident>;
   private user: JsonMap = {};
   /**
-   * The latest error of this service itself. It isn't sent to the service, because sending it could cause the next
+   * The latest error of the monitoring itself. It isn't sent to the service, because sending it could cause the next
    * error.
    */
   private ownError: unknown;

@@ -41,7 +41,7 @@ export class OutsideService {
     return identifyAsTransactional === true || isTargetingAllowed(this.dependencies);
   }
 
-  /** Queues a call to the service. It is sent together with others, if it is still allowed then. */
+  /** Queues a call to the service. The call is sent together with others, if it is still allowed at that time. */
   protected queueCall(operation: string, details: Details, maySend: () => Promise<boolean>): Promise<void> {
     // Each country has its own services. They must not receive calls from before a change of country.
     const { store } = this.dependencies.device;

@@ -34,8 +34,8 @@ export class OutsideServices {
   }
 
   /**
-   * Starts the services that the shopper allows, and stops the others. This is called at the start, after a sign-out,
-   * and when the shopper has changed their consent.
+   * Starts the services that the shopper allows, and stops all others. Called at the start, after a sign-out, and when
+   * the shopper has changed their consent.
    */
   async startOrStopServicesAndIdentify(): Promise<void> {
     await this.waitAndReportErrors([

@@ -76,8 +76,8 @@ function createOfflinePage(): ActionResult {
         headerText: appText('offlineMessageTitle'),
         text: appText('offlineMessageDescription'),
         primaryButtonText: appText('offlineRetryButton'),
-        // This only reloads the page, because a restart would delete what the app has stored. If the app has no routes,
-        // the reload restarts it anyway.
+        // The button only reloads the page, because a restart would delete what the app has stored. If the app has no
+        // routes, the reload restarts it anyway.
         primaryButtonOnPressed: { url: 'action:reload_page', parameters: { skeleton: 'spinner' } },
         styleOverrides: { imagePath: picture, imagePackage: 'trelliq_zuvo', packageName: 'trelliq_zuvo' },
       }),

@@ -80,8 +80,8 @@ async function visitJourney(
 
   storeJourney(journey, device);
   const hasLoaded = await device.visitSiteAndWaitForReturn(url);
-  // This is reset first, because the end of this journey can open another one. While `isSigningIn` is true, that would
-  // be ignored.
+  // Reset first, because the end of this journey can open another one, which would be ignored while `isSigningIn` is
+  // true.
   lifecycle.isSigningIn = false;
   const returnedJourney = finishReturnedSignIn(app);
   return returnedJourney ? continueAfterJourney(returnedJourney, app) : endWithoutResponse(journey, hasLoaded, app);

@@ -40,9 +40,9 @@ async function restart(app: AppServices): Promise<ActionResult> {
 /** Deletes what is stored for the shopper. Never rejects. */
 export async function clearSession(app: AppServices, { keepConfiguration = false } = {}): Promise<void> {
   const { session, device, report } = app;
-  // This comes first, because it finds out from the settings whether anybody is signed in.
+  // The tokens are deleted first, because the settings, which are cleared next, tell whether anybody is signed in.
   const revocation = session.deleteTokensAndStartRevoking();
-  // These two run before anything asynchronous, so that they can't delete what the next session stores.
+  // The next two lines run before anything asynchronous, so that they can't delete what the next session stores.
   clearTab(app);
   clearAllButPersistentSettings(device.store, { keepConfiguration });
   await clearStoragesAndPausePush(app, keepConfiguration);

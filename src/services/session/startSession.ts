@@ -34,7 +34,7 @@ async function replaceSession(tokens: TokenRecord, { session, device }: AppServi
   const previousTokens = await session.readStoredTokens();
   const isOtherShopper = previousTokens && readClaims(previousTokens.token).sub !== readClaims(tokens.token).sub;
   if (isOtherShopper) {
-    // The address and the settings of the previous shopper must not be used for this one.
+    // The address and the settings of the previous shopper must not be used for the new one.
     await session.deleteTokensAndStartRevoking();
     clearAllButPersistentSettings(device.store, { keepConfiguration: true });
   }

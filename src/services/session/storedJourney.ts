@@ -23,7 +23,7 @@ export const Journey = record('Journey', {
 });
 export type Journey = RecordOf<typeof Journey>;
 
-/** Returns the parameters that also apply to the journeys after this one. */
+/** Returns the parameters of a journey that also apply to all later journeys. */
 export function parametersForAllJourneys(parameters: Journey['parameters']): Journey['parameters'] {
   const lasting = /^(additional-.*|prompt_values|redirectPath|ui_locales|countryErrorFallbackPath)$/s;
   return Object.fromEntries(Object.entries(parameters).filter(([key]) => lasting.test(key)));
