@@ -247,7 +247,8 @@ export class AmountPicker implements PageInput {
     const { shownQuantity } = this.currentAmount;
     const wanted = parseTypedAmount(this.typing.text) ?? shownQuantity;
     this.typing = undefined;
-    // The minimum isn't applied to an unchanged 0, or after the shopper has left the page, because they wouldn't notice.
+    // The minimum isn't applied to an unchanged 0, or after the shopper has left the page, because they wouldn't
+    // notice.
     if (wanted !== shownQuantity && !this.page.outbox.isLeft)
       this.changeAmount(this.limitAmountOrKeepPrevious(Math.max(wanted, this.options.start)), 'edit');
     this.updateView();

@@ -44,9 +44,8 @@ export class QuantityModel {
   }
 
   /**
-   * Runs the actions for an amount that the shopper hasn't changed, if the document asks for it with
-   * `initialValidation`. They run once for each combination of amount and limits, which `amountAndLimitsKey`
-   * identifies.
+   * With `initialValidation`, runs the actions for an amount that the shopper hasn't changed. They run only once for
+   * the same amount and limits, because `runWarningAndChangeActions` remembers both in `lastReportedKey`.
    */
   runActionsForInitialAmountOncePerLimits(): void {
     const isDone = this.lastReportedKey === this.amountAndLimitsKey;

@@ -4,8 +4,8 @@ import type { JsonMap } from '../../records/codecs';
 import { Amount } from './amount';
 
 /**
- * The amount of one product on all pages that send it with the same action. Each page shows what the shopper has
- * selected last, until a newer document arrives.
+ * The amount of one product, shared by all pages that send it with the same action. Each page shows what the shopper
+ * has selected last, until a newer document arrives.
  */
 export class SharedAmount {
   /** The latest amount, for pickers that appear later. */
