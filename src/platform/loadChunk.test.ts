@@ -78,7 +78,7 @@ test('chunks that share a file request it together, and a tap after a failure re
   expect(requests).toHaveLength(5);
 });
 
-test('retryUntilLoaded retries until a chunk has loaded, unless a new release has removed its file', async () => {
+test('retryUntilCodeLoaded retries until a chunk has loaded, unless a new release has removed its file', async () => {
   responses[`/${file('words')}`] = [refused, refused, busy, refused];
   const words = retryUntilCodeLoaded(() => loadChunk(run, [file('words')]));
   await vi.advanceTimersByTimeAsync(60_000);

@@ -19,8 +19,8 @@ export async function askPermissionAndRegisterForPush(app: AppServices): Promise
 }
 
 /**
- * Asks whether the shop may send push messages, and registers for them. Does nothing on the first page, where the
- * question would come too early, and after the shopper has refused.
+ * Asks whether the shop may send push messages, and registers for them. Does nothing on the first page of a visit, and
+ * after the shopper has refused.
  */
 export async function registerForPushUnlessRefusedOrOnFirstPage(app: AppServices): Promise<void> {
   const { navigation, device } = app;

@@ -75,11 +75,13 @@ export class Navigation {
    * update of the history would interfere with the navigation to the other website.
    */
   historyUpdate: Promise<void> = Promise.resolve();
+  /** The pages of the other tabs. They stay in memory, with their scroll position and their inputs. */
+  backgroundTabs: readonly OpenPage[] = [];
+  /** The path of the page from which the latest page was opened. */
+  latestReferrerPath: string | undefined;
   private currentStack: readonly PageOrOverlay[] = [];
-  private tabsInBackground: readonly OpenPage[] = [];
   private readonly listeners = new Listeners();
   private lastOpening = { page: undefined as OpenPage | undefined, time: 0 };
-  private referrerPath: string | undefined;
   /** The taps, actions and responses that have led to the opening of the page on top. */
   private latestNavigation = new CauseChain();
   /** Functions that decide whether the shopper may leave an entry. */
@@ -94,11 +96,6 @@ export class Navigation {
     return this.stack.filter(isPage);
   }
 
-  /** The pages of the other tabs. They stay in memory, with their scroll position and their inputs. */
-  get backgroundTabs(): readonly OpenPage[] {
-    return this.tabsInBackground;
-  }
-
   /** The page on top. */
   get current(): OpenPage | undefined {
     return this.stack.findLast(isPage);
@@ -111,19 +108,14 @@ export class Navigation {
   }
 
   findPage(id: string | undefined): OpenPage | undefined {
-    return [...this.pagesInStack, ...this.tabsInBackground].find((page) => page.id === id);
-  }
-
-  /** The path of the page from which the latest page was opened. */
-  get latestReferrerPath(): string | undefined {
-    return this.referrerPath;
+    return [...this.pagesInStack, ...this.backgroundTabs].find((page) => page.id === id);
   }
 
   /** Finds the latest page with this `path`, and returns the path of the page that has opened it. */
   findReferrerPath(path: string | undefined): string | undefined {
     const index = this.pagesInStack.findLastIndex((page) => page.path === path);
     const isCovered = index >= 0 && index < this.pagesInStack.length - 1;
-    return isCovered ? this.pagesInStack[index - 1]?.path : this.referrerPath;
+    return isCovered ? this.pagesInStack[index - 1]?.path : this.latestReferrerPath;
   }
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
@@ -142,7 +134,7 @@ export class Navigation {
 
   /** Opens a page and closes all others. */
   replaceAll(request: PageRequest): void {
-    this.tabsInBackground = [];
+    this.backgroundTabs = [];
     this.openNewPageAbove([], request);
   }
 
@@ -150,7 +142,7 @@ export class Navigation {
   switchToTab(request: PageRequest): void {
     const { openTabs } = this;
     const page = openTabs.find(({ address }) => address === request.address);
-    this.tabsInBackground = openTabs.filter(({ path }) => path !== request.path);
+    this.backgroundTabs = openTabs.filter(({ path }) => path !== request.path);
     if (page) this.showPageAndCloseMenus([], { ...page, ...request });
     // The tab wasn't open yet, or it was open with a different query and so has different content.
     else this.openNewPageAbove([], request);
@@ -160,7 +152,7 @@ export class Navigation {
   private get openTabs(): readonly OpenPage[] {
     const [first] = this.pagesInStack;
     const isTab = first !== undefined && this.bottomBarRoutes.includes(first.path);
-    return isTab ? [...this.tabsInBackground, first] : this.tabsInBackground;
+    return isTab ? [...this.backgroundTabs, first] : this.backgroundTabs;
   }
 
   /**
@@ -174,7 +166,7 @@ export class Navigation {
     if (pageIndex < 1 || !page || !paths.includes(page.path)) return;
     const [first] = this.pagesInStack;
     // If the first page belongs to another tab of the bottom bar, that tab stays in memory.
-    if (first && first.path !== page.path && paths.includes(first.path)) this.tabsInBackground = [first];
+    if (first && first.path !== page.path && paths.includes(first.path)) this.backgroundTabs = [first];
     this.replaceStackAndNotifyClosedOverlays(this.stack.slice(pageIndex));
   }
 
@@ -276,7 +268,7 @@ export class Navigation {
    */
   markPagesOutdated({ keepTop }: { readonly keepTop: boolean }): void {
     const top = this.current;
-    this.tabsInBackground = this.tabsInBackground.map((page) => ({ ...page, valid: false }));
+    this.backgroundTabs = this.backgroundTabs.map((page) => ({ ...page, valid: false }));
     this.replaceStackAndNotifyClosedOverlays(
       this.stack.map((entry) => (isPage(entry) && !(keepTop && entry === top) ? { ...entry, valid: false } : entry)),
     );
@@ -288,14 +280,14 @@ export class Navigation {
    */
   resetAllButTopPage(): void {
     const top = this.current;
-    this.tabsInBackground = [];
+    this.backgroundTabs = [];
     this.replaceStackAndNotifyClosedOverlays(
       this.pagesInStack.map((page) => (page === top ? page : { ...page, id: randomId(), valid: true })),
     );
   }
 
   updatePage(id: string, changes: Partial<Pick<OpenPage, 'address' | 'parameters' | 'theme' | 'valid'>>): void {
-    this.tabsInBackground = this.tabsInBackground.map((page) => (page.id === id ? { ...page, ...changes } : page));
+    this.backgroundTabs = this.backgroundTabs.map((page) => (page.id === id ? { ...page, ...changes } : page));
     this.replaceStackAndNotifyClosedOverlays(
       this.stack.map((entry) => (entry.id === id && isPage(entry) ? { ...entry, ...changes } : entry)),
     );
@@ -307,7 +299,7 @@ export class Navigation {
     const closing = this.stack.filter((entry) => isClosedByBackButton(entry) && !entries.includes(entry));
     if (closing.reverse().every((entry) => this.mayLeave(entry))) {
       // The page of a background tab may be among the entries. It is then no longer in the background.
-      this.tabsInBackground = this.tabsInBackground.filter((page) => !entries.some(({ id }) => id === page.id));
+      this.backgroundTabs = this.backgroundTabs.filter((page) => !entries.some(({ id }) => id === page.id));
       this.replaceStackAndNotifyClosedOverlays(entries);
     } else {
       // The browser has already changed its history. This notification makes the history match the open pages again.
@@ -335,7 +327,7 @@ export class Navigation {
 
   /** Shows a page above the entries in `below`, and closes all others. Tooltips and menus in `below` close, too. */
   private showPageAndCloseMenus(below: readonly PageOrOverlay[], page: OpenPage): void {
-    this.referrerPath = this.current?.path ?? this.referrerPath;
+    this.latestReferrerPath = this.current?.path ?? this.latestReferrerPath;
     const closesNow = (entry: PageOrOverlay) =>
       !isPage(entry) && (entry.isIgnoredByBackButton || entry.closesOnNavigation === true);
     this.replaceStackAndNotifyClosedOverlays([...below.filter((entry) => !closesNow(entry)), page]);

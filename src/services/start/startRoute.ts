@@ -4,7 +4,9 @@ import { isTrue, parseJsonArrayOrEmpty, storedLocale } from '../../platform/sett
 import type { AppServices } from '../appServices';
 import { hasAddressOrMaySkipIt } from './onboarding';
 
-/** Returns the path of the first page. If the shop doesn't support the stored locale, that is the page to choose one. */
+/**
+ * Returns the path of the first page. If the shop doesn't support the stored locale, that is the page to choose one.
+ */
 export async function findStartRoute(app: AppServices): Promise<string> {
   const { store } = app.device;
   const paths = readSpecialRoutes(store);
@@ -23,13 +25,13 @@ function isLocaleSupported(store: KeyValueStore): boolean {
   );
 }
 
-/** The id of the page that is being replaced, so that simultaneous calls replace it only once. */
+/** The id of the page that `replaceFirstPageIfWrong` is replacing. */
 let replacedPageId: string | undefined;
 
 /**
  * Replaces the first page if it is no longer the right one, for example after the routes have changed. Does nothing if
- * the shopper is on another page. Returns whether the page is replaced. `startPath` is the path with which the app has
- * started, if the new routes may no longer contain it.
+ * the shopper is on another page. Returns whether the page is replaced. `startPath` is the path that the app has opened
+ * itself, if the new routes may no longer name it.
  */
 export async function replaceFirstPageIfWrong(app: AppServices, startPath?: string): Promise<boolean> {
   const { navigation, runOnPage } = app;
@@ -38,6 +40,7 @@ export async function replaceFirstPageIfWrong(app: AppServices, startPath?: stri
   const newPath = await findReplacement(page.path, startPath, app);
   const hasOpenedOtherPage = navigation.current !== page;
   if (newPath === undefined || hasOpenedOtherPage) return false;
+  // If an earlier call is already replacing the page, it must not be replaced twice.
   if (replacedPageId !== page.id)
     runOnPage({ action: newPath, type: 'navigation', parameters: { clearStack: 'true' } });
   replacedPageId = page.id;
