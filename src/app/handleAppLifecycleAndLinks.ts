@@ -29,36 +29,16 @@ export function handleAppLifecycleAndLinks(app: AppServices, pages: OpenPages, q
   const mayReload = () => navigation.stack.length === 1 && pages.canReloadWithoutLoss;
   const reloadOrLookForNewVersion = createNewVersionCheck(mayReload);
   let deleteStoredChanges = () => {};
-
-  async function handleReturn(): Promise<void> {
+  document.addEventListener('visibilitychange', () => {
+    if (document.hidden) {
+      deleteStoredChanges = sendAndStoreChangesWhenLeaving(app, pages, queue);
+      return;
+    }
     queue.setAppInBackgroundAndSendReady(false);
     deleteStoredChanges();
     // Without a network, the check for a new version fails. It is repeated when the shopper comes back the next time.
     reloadOrLookForNewVersion().catch(() => {});
-    sendAppOpenedEventUnlessRecentOrInterrupted(app);
-    sendUnsentContactChoicesIfAny(app).catch(report);
-    if (!(await replaceFirstPageIfWrong(app))) pages.sendChangesAndRunLifecycleActions('onAppResumed');
-  }
-
-  function handleLeaving(): void {
-    const body = document.querySelector('[data-state=shown] main');
-    if (body && navigation.current)
-      storeScrollPositionOfLastPage(navigation.current.id, findPageScroller(body).scrollTop);
-    pages.sendChangesAndRunLifecycleActions('onAppPaused');
-    // From here on, changes are sent without waiting for each other. The typed texts must already be in the queue,
-    // where they replace older texts of the same fields. Otherwise an older text could arrive last.
-    queue.setAppInBackgroundAndSendReady(true);
-    deleteStoredChanges = storeUnconfirmedChangesAndMessages(app, queue);
-    sendAppLeftEventUnlessRecent(app);
-    // Resets the source of the visit when the shopper leaves, not when they come back: a link that brings them back may
-    // set a new source before the app is visible.
-    if (navigation.pagesInStack.length === 1) navigation.mediaSource = undefined;
-    app.outsideServices().then((services) => services?.flush(), report);
-  }
-
-  document.addEventListener('visibilitychange', () => {
-    if (document.hidden) handleLeaving();
-    else handleReturn().catch(report);
+    resumePages(app, pages).catch(report);
   });
   window.addEventListener('pageshow', ({ persisted }) => {
     // The browser shows the app from its back/forward cache if the shopper goes back from the sign-in to the app, and
@@ -82,4 +62,29 @@ export function handleAppLifecycleAndLinks(app: AppServices, pages: OpenPages, q
       .then(({ handlePushMessage }) => handlePushMessage(event, app))
       .catch(report);
   });
+}
+
+/** Returns a function that deletes the stored changes. Call it when the shopper comes back. */
+function sendAndStoreChangesWhenLeaving(app: AppServices, pages: OpenPages, queue: CallQueue): () => void {
+  const { navigation, report } = app;
+  const body = document.querySelector('[data-state=shown] main');
+  if (body && navigation.current)
+    storeScrollPositionOfLastPage(navigation.current.id, findPageScroller(body).scrollTop);
+  pages.sendChangesAndRunLifecycleActions('onAppPaused');
+  // From here on, changes are sent without waiting for each other. The typed texts must already be in the queue, where
+  // they replace older texts of the same fields. Otherwise an older text could arrive last.
+  queue.setAppInBackgroundAndSendReady(true);
+  const deleteStoredChanges = storeUnconfirmedChangesAndMessages(app, queue);
+  sendAppLeftEventUnlessRecent(app);
+  // Resets the source of the visit when the shopper leaves, not when they come back: a link that brings them back may
+  // set a new source before the app is visible.
+  if (navigation.pagesInStack.length === 1) navigation.mediaSource = undefined;
+  app.outsideServices().then((services) => services?.flush(), report);
+  return deleteStoredChanges;
+}
+
+async function resumePages(app: AppServices, pages: OpenPages): Promise<void> {
+  sendAppOpenedEventUnlessRecentOrInterrupted(app);
+  sendUnsentContactChoicesIfAny(app).catch(app.report);
+  if (!(await replaceFirstPageIfWrong(app))) pages.sendChangesAndRunLifecycleActions('onAppResumed');
 }

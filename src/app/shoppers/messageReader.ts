@@ -1,3 +1,4 @@
+import { combineCleanups } from '../../engine/state/listeners';
 import { runWhenVisible } from '../../platform/runWhenVisible';
 import { appText } from '../../platform/texts/appText';
 import type { Messages, Notice } from '../../services/messages/messages';
@@ -48,15 +49,10 @@ export class MessageReader {
     const concernedOrders = [...this.shop.memory.orders.values()].filter(
       (order) => order.outcome !== undefined || this.ordersBeforeStart.includes(order),
     );
-    const cancelReading = runWhenVisible(
-      () => this.recordReadNoticeAndShowNext(notice, concernedOrders),
-      notice.readingTimeMs,
-    );
-    const cancelHiding = runWhenVisible(() => this.messages.hide(notice), notice.lifetimeMs);
-    return () => {
-      cancelReading();
-      cancelHiding();
-    };
+    return combineCleanups([
+      runWhenVisible(() => this.recordReadNoticeAndShowNext(notice, concernedOrders), notice.readingTimeMs),
+      runWhenVisible(() => this.messages.hide(notice), notice.lifetimeMs),
+    ]);
   }
 
   private recordReadNoticeAndShowNext(notice: Notice, concernedOrders: readonly Order[]): void {

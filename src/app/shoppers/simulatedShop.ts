@@ -98,8 +98,8 @@ export class SimulatedShop {
     const { random, kind } = this;
     this.requestCount++;
     const request = readRequest(call, client);
-    if (!this.isOnline) return this.reportLostRequest(request, random.of([10, 3000, 10_000]));
-    if (this.happensByChance('requestLost')) return this.reportLostRequest(request, 10_000);
+    if (!this.isOnline) return this.reportLoss('request', request, random.of([10, 3000, 10_000]));
+    if (this.happensByChance('requestLost')) return this.reportLoss('request', request, 10_000);
     // Some requests for a page overtake a change that was sent earlier. The page then shows the values from before the
     // change.
     const isFastPage = kind.reloadsBrowser === true && !request.isChange && random.chance(0.5);
@@ -117,7 +117,7 @@ export class SimulatedShop {
     if (url === '/order') this.checkSumOfOrder(parameters);
     if (this.decideWhetherToRefuse(request)) return this.refuse(request);
     const response = this.storeChangesAndRespond(request);
-    if (this.happensByChance('responseLost')) return this.reportLostResponse(request);
+    if (this.happensByChance('responseLost')) return this.reportLoss('response', request, 10_000);
     const delayMs = isFastPage ? 100 : this.random.integerUpTo(maxDelayMs);
     return this.respondLater(request, 'answers', delayMs, response);
   }
@@ -160,23 +160,11 @@ export class SimulatedShop {
     return { ...emptyResult, ...result };
   }
 
-  /** Loses a request before it reaches the shop. The app may or may not notice that it didn't get there. */
-  private reportLostRequest(request: ShopRequest, delayMs: number): Promise<ActionResult> {
-    return this.reportLossWithRandomError(request, delayMs, [...uncertainOutcomes, 'unreached']);
-  }
-
-  /** Loses the response to a request that the shop has accepted. */
-  private reportLostResponse(request: ShopRequest): Promise<ActionResult> {
-    return this.reportLossWithRandomError(request, 10_000, uncertainOutcomes);
-  }
-
-  private reportLossWithRandomError(
-    request: ShopRequest,
-    delayMs: number,
-    possibleErrors: readonly ActionResult['outcome'][],
-  ): Promise<ActionResult> {
+  /** Loses a request or its response. The app may or may not notice that a lost request has not reached the shop. */
+  private reportLoss(lost: 'request' | 'response', request: ShopRequest, delayMs: number): Promise<ActionResult> {
     for (const { id } of request.changes) this.lostChanges.add(id);
-    const outcome = request.isChange ? this.random.of(possibleErrors) : 'unreached';
+    const possibleOutcomes = lost === 'request' ? [...uncertainOutcomes, 'unreached' as const] : uncertainOutcomes;
+    const outcome = request.isChange ? this.random.of(possibleOutcomes) : 'unreached';
     return this.respondLater(request, 'lost', delayMs, { outcome });
   }
 
