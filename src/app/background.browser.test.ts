@@ -14,8 +14,10 @@ test('when the app goes to the background, only the latest text of a field is se
   });
   const sent = (name: string) => requests.filter(({ url }) => url.endsWith(`/api/${name}`));
   const field = () => element.querySelector('textarea');
-  await expect.poll(field).not.toBeNull();
-  element.querySelector<HTMLElement>('[role=switch]')?.click();
+  const giftSwitch = () => element.querySelector<HTMLElement>('[role=switch]');
+  // The code of the two components may arrive one after the other.
+  await expect.poll(() => field() && giftSwitch()).not.toBeNull();
+  giftSwitch()?.click();
   await expect.poll(() => sent('gift').length).toBe(1);
   // The first request of the field waits for the response to the switch.
   field()?.focus();

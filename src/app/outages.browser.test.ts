@@ -19,7 +19,8 @@ test('without a network, each press shows a message, and that of an order stays 
   const tap = (control: string) => element.querySelector<HTMLElement>(`main ${control}`)?.click();
   const shownMessage = () => messages.current()?.message;
   const sent = (name: string) => requests.filter(({ url }) => url.endsWith(name)).length;
-  await expect.poll(() => element.querySelector('main button')).not.toBeNull();
+  // The code of the switch may arrive later than that of the button.
+  await expect.poll(() => element.querySelector('main:has(button) [role=switch]')).not.toBeNull();
   const isOnline = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
   onTestFinished(() => isOnline.mockRestore());
   tap('[role=switch]');
