@@ -48,15 +48,18 @@ function replaceChildrenWithCopies(node: Draft): readonly Draft[] {
 
 /** Copies the nodes in a map. Returns the map with these copies, and the copies themselves. */
 function copyNodesIn(map: JsonMap): { readonly map: JsonMap; readonly nodes: readonly Draft[] } {
-  const names = Object.keys(map);
-  const singleNames = names.filter((name) => isNode(map[name]));
-  const listNames = names.filter((name) => isNodeList(map[name]));
-  if (singleNames.length === 0 && listNames.length === 0) return { map, nodes: [] };
-  const copies = Object.fromEntries([
-    ...singleNames.map((name) => [name, copyIfMap(map[name])]),
-    ...listNames.map((name) => [name, (map[name] as readonly unknown[]).map(copyIfMap)]),
-  ]);
-  return { map: { ...map, ...copies }, nodes: Object.values(copies).flat().filter(isMap) };
+  const allNames = Object.keys(map);
+  // Keys are made unique in this order, so that a single node is more likely to keep its key than one in a list.
+  const names = [...allNames.filter((name) => isNode(map[name])), ...allNames.filter((name) => isNodeList(map[name]))];
+  if (names.length === 0) return { map, nodes: [] };
+  const copies = names.map((name) => [name, copyNodes(map[name])] as const);
+  const nodes = copies.flatMap(([, copy]) => copy).filter(isMap);
+  return { map: { ...map, ...Object.fromEntries(copies) }, nodes };
+}
+
+/** Copies a node, or each node in a list. */
+function copyNodes(value: unknown): unknown {
+  return Array.isArray(value) ? value.map(copyIfMap) : copyIfMap(value);
 }
 
 function copyIfMap(value: unknown): unknown {

@@ -62,12 +62,17 @@ export class ComponentMemory {
   }
 
   /**
-   * Registers a mounted component with a function that returns its value. Returns a function that removes the
-   * component.
+   * Registers a mounted component with a function that returns its value. Call the returned function when the component
+   * is unmounted. The memory then stores the value, unless the name is empty.
    */
   addMounted(readValue: () => MountedValue): () => void {
     this.mounted.add(readValue);
-    return () => void this.mounted.delete(readValue);
+    return () => {
+      this.mounted.delete(readValue);
+      const { kind, name, value } = readValue();
+      const values = this.getOrCreate(kind, () => new Map<string, readonly unknown[]>());
+      if (name !== '') values.set(name, [...(values.get(name) ?? []), value]);
+    };
   }
 
   /** Finds all values of the given kind that the shopper has changed, in mounted and in unmounted components. */

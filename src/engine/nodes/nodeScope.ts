@@ -51,6 +51,7 @@ export function reportFaultOnce(
   const key = keyText(part);
   const alreadyReported = reportedFaults.get(report) ?? new Set();
   reportedFaults.set(report, alreadyReported);
+  // The same property may be invalid in different ways, which is still reported only once.
   const invalidProperty = error instanceof ReadError && error.path;
   const fault = JSON.stringify([type, key, invalidProperty || String(error)]);
   if (alreadyReported.has(fault)) return;

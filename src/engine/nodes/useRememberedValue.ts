@@ -48,18 +48,10 @@ export function useRememberedValue<T>(
     const name = isTouched(value) ? findName() : '';
     return { kind, name, value };
   });
-  const leaveValue = useEffectEvent(() => {
-    const { name, value } = readNamedValue();
-    if (name) unmountedValues.set(name, [...(unmountedValues.get(name) ?? []), value]);
-  });
   useLayoutEffect(() => {
     // While the component is mounted, it holds the value itself. While it is unmounted, the memory holds the value.
     takeValue();
-    const removeMounted = memory.addMounted(() => readNamedValue());
-    return () => {
-      removeMounted();
-      leaveValue();
-    };
+    return memory.addMounted(() => readNamedValue());
   }, [memory]);
   return remembered;
 }
