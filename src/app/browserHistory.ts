@@ -30,7 +30,7 @@ type StoredPage = RecordOf<typeof StoredPage>;
 type BrowserWindow = Pick<Window, 'history' | 'navigation' | 'location' | 'length' | 'addEventListener'>;
 
 /** The browser's way back to an earlier history entry, after the app has closed pages. */
-interface ReturnToEntry {
+interface BackNavigation {
   /** Also true if the shopper has pressed the browser's back or forward button in the meantime. */
   hasEnded: boolean;
   /** Called when the browser has reached the entry. */
@@ -53,7 +53,7 @@ const frameRemovalMs = 1000;
  */
 export class BrowserHistory {
   /** Set while the browser is going back. The history can't be changed during this time. */
-  private currentReturn: ReturnToEntry | undefined;
+  private backNavigation: BackNavigation | undefined;
   /**
    * Marks the browser's history entries that the app has written since its first page. Entries with this id follow each
    * other without a gap, so the app can count the steps between them.
@@ -82,7 +82,7 @@ export class BrowserHistory {
     this.continueHistoryFromBeforeReloadIfComplete();
     this.browser.addEventListener('popstate', () => {
       // The browser sends the same event when the app has gone back and when the shopper has pressed a browser button.
-      if (this.currentReturn) this.endReturn();
+      if (this.backNavigation) this.endBackNavigation();
       else this.showPagesOfCurrentEntryOrLeaveApp();
       this.updateHistoryToMatchOpenPages();
     });
@@ -117,7 +117,7 @@ export class BrowserHistory {
   /** Updates the browser's history after pages have opened or closed. */
   private updateHistoryToMatchOpenPages(): void {
     // The browser is still going back. When it is done, the `popstate` listener calls this function again.
-    if (this.currentReturn) return;
+    if (this.backNavigation) return;
     const wanted = this.pagesWithEntry.map(toStoredPage);
     const current = this.isInCurrentHistory ? this.readStoredPagesOrEmpty() : [];
     if (deepEqual(current, wanted)) return;
@@ -142,10 +142,10 @@ export class BrowserHistory {
   private goBack(stepsBack: number): Promise<void> {
     const { navigation } = this.browser;
     return new Promise((onEnd) => {
-      const currentReturn = { hasEnded: false, onEnd };
-      this.currentReturn = currentReturn;
-      if (navigation) void this.goBackOrBeginNewHistory(navigation, stepsBack, currentReturn);
-      else void this.goBackWithoutNavigationApi(currentReturn);
+      const backNavigation = { hasEnded: false, onEnd };
+      this.backNavigation = backNavigation;
+      if (navigation) void this.goBackOrBeginNewHistory(navigation, stepsBack, backNavigation);
+      else void this.goBackWithoutNavigationApi(backNavigation);
     });
   }
 
@@ -153,7 +153,7 @@ export class BrowserHistory {
   private async goBackOrBeginNewHistory(
     navigation: NonNullable<Window['navigation']>,
     stepsBack: number,
-    currentReturn: ReturnToEntry,
+    backNavigation: BackNavigation,
   ): Promise<void> {
     // `history.go` would also count the entries of web pages in frames. If the entry is missing, the browser refuses the
     // empty key.
@@ -162,8 +162,9 @@ export class BrowserHistory {
       const { committed, finished } = navigation.traverseTo(key);
       await Promise.all([committed, finished]);
     } catch {
-      if (currentReturn.hasEnded) return;
-      this.endReturn();
+      // A press of a browser button has interrupted this navigation.
+      if (backNavigation.hasEnded) return;
+      this.endBackNavigation();
       this.historyId = randomId();
       this.updateHistoryToMatchOpenPages();
     }
@@ -173,16 +174,16 @@ export class BrowserHistory {
    * Goes back one step. `back()` also stops at the entries of frames in the closed page, so this waits until the browser
    * has removed these entries together with the frames.
    */
-  private async goBackWithoutNavigationApi(currentReturn: ReturnToEntry): Promise<void> {
+  private async goBackWithoutNavigationApi(backNavigation: BackNavigation): Promise<void> {
     if (this.hasFrames) await delay(frameRemovalMs);
-    if (!currentReturn.hasEnded) this.browser.history.back();
+    if (!backNavigation.hasEnded) this.browser.history.back();
   }
 
-  private endReturn(): void {
-    if (!this.currentReturn) return;
-    this.currentReturn.hasEnded = true;
-    this.currentReturn.onEnd();
-    this.currentReturn = undefined;
+  private endBackNavigation(): void {
+    if (!this.backNavigation) return;
+    this.backNavigation.hasEnded = true;
+    this.backNavigation.onEnd();
+    this.backNavigation = undefined;
   }
 
   /**

@@ -1,7 +1,7 @@
 import { changeId } from './changes';
 import {
   calculateCartState,
-  getControlNamesByPath,
+  controlNamesByPath,
   prefixWithHouse,
   removeHousePrefix,
   searchControls,
@@ -50,7 +50,7 @@ function describeReplacedChoice(
 export function describeDifferencesFromShop(screen: SimulatedScreen, shop: SimulatedShop): readonly string[] {
   const { path, house } = screen;
   const expectedValues = { ...shop.storedValues, ...findRestoredValues(screen, shop) };
-  const controlFaults = (getControlNamesByPath(shop.kind)[path] ?? []).flatMap((name) =>
+  const controlFaults = (controlNamesByPath[shop.kind.pages][path] ?? []).flatMap((name) =>
     searchControls.includes(name)
       ? describeOutdatedSearchResult(name, screen, shop)
       : describeWrongValue(name, expectedValues[prefixWithHouse(name, house)], screen, shop),

@@ -19,7 +19,8 @@ export const listSearchControls = ['search', 'sort', ...chipNames];
 /** The controls whose values only affect a search. The shop doesn't store them. */
 export const searchControls = ['filter', ...listSearchControls];
 
-const controlNamesByPath: Readonly<Record<ShopperKind['pages'], Readonly<Record<string, readonly string[]>>>> = {
+/** The names of the controls on each page of a shop. Some controls are on several pages. */
+export const controlNamesByPath: Readonly<Record<ShopperKind['pages'], Readonly<Record<string, readonly string[]>>>> = {
   one: { '/home': ['cola', 'beer', 'day', 'size', 'wrap', 'note'] },
   three: {
     '/home': ['cola', 'beer', 'day', 'search', 'filter'],
@@ -69,11 +70,6 @@ export const trayPrefix = 'tray ';
 /** Controls that are only on the page itself, and have no copy in its tray. */
 const controlsOutsideTrays = ['wrap', ...searchControls];
 
-/** Returns the names of the controls on each page. Some controls are on several pages. */
-export function getControlNamesByPath({ pages }: ShopperKind): Readonly<Record<string, readonly string[]>> {
-  return controlNamesByPath[pages];
-}
-
 /** The location of a page: its path and, if the page is a cart, the house that the cart belongs to. */
 export interface PageLocation {
   readonly path: string;
@@ -82,11 +78,13 @@ export interface PageLocation {
 
 export function getAllPageLocations(kind: ShopperKind): readonly PageLocation[] {
   const housesAt = (path: string) => (kind.pages === 'carts' && path === '/cart' ? houses : [undefined]);
-  return Object.keys(getControlNamesByPath(kind)).flatMap((path) => housesAt(path).map((house) => ({ path, house })));
+  return Object.keys(controlNamesByPath[kind.pages]).flatMap((path) =>
+    housesAt(path).map((house) => ({ path, house })),
+  );
 }
 
 export function hasOnePage(kind: ShopperKind): boolean {
-  return Object.keys(getControlNamesByPath(kind)).length === 1;
+  return Object.keys(controlNamesByPath[kind.pages]).length === 1;
 }
 
 /** Whether the shop responds to a search in its list with a whole page, and not only with the results. */
@@ -167,7 +165,9 @@ export class ShopDocuments {
 
   buildPage(path: string, searchValues: Values, pressNumber: number): JsonMap {
     const { storedValues } = this.shop;
-    const controlNames = (getControlNamesByPath(this.kind)[path] ?? []).filter((name) => name !== storedValues.soldOut);
+    const controlNames = (controlNamesByPath[this.kind.pages][path] ?? []).filter(
+      (name) => name !== storedValues.soldOut,
+    );
     const values = { ...storedValues, ...searchValues };
     const searchNames = controlNames.filter((name) => searchControls.includes(name));
     const body = [
@@ -316,11 +316,15 @@ export class ShopDocuments {
 
   private buildSearchControl(controlName: string, value: string | undefined): WrittenNode {
     const type = controlName === 'search' ? 'field' : 'choice';
-    return this.buildNode(type, controlName, { formId: controlName, value, onChanged: this.buildSearch(controlName) });
+    return this.buildNode(type, controlName, {
+      formId: controlName,
+      value,
+      onChanged: this.buildSearchAction(controlName),
+    });
   }
 
   /** Builds the action with which a control requests the results, or the page with the new value as a parameter. */
-  private buildSearch(controlName: string): object {
+  private buildSearchAction(controlName: string): object {
     const reloadsPage = controlName === 'filter' || this.kind.searchResponse === 'the page by its parameters';
     const url = reloadsPage ? 'action:update_page_parameters' : `/find/${controlName}`;
     // The request names the tapped chip, because the shop selects only one chip at a time.

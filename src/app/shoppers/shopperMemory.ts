@@ -75,11 +75,10 @@ export class ShopperMemory {
     const name = prefixWithHouse(controlName, house);
     this.latestChoices.set(name, { value, location: prefixOfOpenTray + path });
     if (!isOnOffControl(controlName)) this.controlsByNumber.set(value, name);
-    if (isSentOnlyWithOrder(controlName, house)) this.unsentChoices.set(name, value);
-    else this.expectShopToStore(controlName, name, value);
-  }
-
-  private expectShopToStore(controlName: string, name: string, value: string): void {
+    if (isSentOnlyWithOrder(controlName, house)) {
+      this.unsentChoices.set(name, value);
+      return;
+    }
     // The new value is sent at once, so no older value has to wait for the next order.
     this.unsentChoices.delete(name);
     // The shop stores only these controls, and no searches.

@@ -54,7 +54,7 @@ async function startShopper() {
       await waitUntilIdle();
       app.stop();
       shop.isSignedIn = isSignedIn;
-      app = startApp(device, shop, log, app.navigation.pagesInStack, app.getFormAtSignOut());
+      app = startApp(device, shop, log, app.navigation.pagesInStack, app.formAtSignOut);
       await waitUntilIdle();
     },
     /** The size that the control shows, and the size in the page's state. */

@@ -10,8 +10,8 @@ import {
   describeValuesShopperDidNotChoose,
 } from './screenChecks';
 import {
+  controlNamesByPath,
   getAllPageLocations,
-  getControlNamesByPath,
   hasOnePage,
   type PageLocation,
   productNames,
@@ -82,7 +82,7 @@ class SimulatedShopper {
     const { random, shop } = this;
     shop.isReliable = false;
     for (let step = random.integerUpTo(14); step >= 0; step--) {
-      if (this.app.getFormAtSignOut()) await this.signInAndRestartApp();
+      if (this.app.formAtSignOut) await this.signInAndRestartApp();
       else if (!this.isAway) this.doRandomActionUnlessJustStarted();
       else if (random.chance(0.7)) await this.returnToAppOrRestartIt();
       await this.checkChoicesWhileWaiting(random.of([0, 0, 50, 400, 1500, 6000]));
@@ -244,7 +244,7 @@ class SimulatedShopper {
   private readonly setRandomControl = (): void => {
     const { random, log, kind } = this;
     const { screen } = this.app;
-    const names = getControlNamesByPath(kind)[screen.path]?.filter((name) => screen.hasControl(name)) ?? [];
+    const names = controlNamesByPath[kind.pages][screen.path]?.filter((name) => screen.hasControl(name)) ?? [];
     if (names.length === 0) return;
     // If the page calculates totals, the amounts are set more often than the other controls.
     const name = random.of(kind.calculates ? [...names, ...productNames, ...productNames] : names);
@@ -438,7 +438,7 @@ class SimulatedShopper {
     shop.memory.adjustExpectationsToSignIn(valuesAtSignOut);
     shop.isSignedIn = true;
     log.add('signs in again');
-    this.app = startApp(this.device, shop, log, firstPage && [firstPage], app.getFormAtSignOut());
+    this.app = startApp(this.device, shop, log, firstPage && [firstPage], app.formAtSignOut);
     await advanceTime(3000);
   }
 }

@@ -83,7 +83,8 @@ export class SimulatedApp {
   private readonly retryTimer = new RetryTimer(
     () => this.client.isAlive && this.pages.resendChangesAndReloadOutdatedPages(),
   );
-  private formAtSignOut: SerializedUserInput | undefined;
+  /** The values that the shopper had entered when the session ended. Undefined while they are signed in. */
+  formAtSignOut: SerializedUserInput | undefined;
   /** Deletes the changes that are stored while the app is in the background. */
   private removeStoredChanges = () => {};
 
@@ -102,11 +103,6 @@ export class SimulatedApp {
 
   get screen(): SimulatedScreen {
     return this.screens.get(this.pages.topPage as PageController) as SimulatedScreen;
-  }
-
-  /** Returns what the shopper had entered when the session ended. Undefined while they are signed in. */
-  getFormAtSignOut(): SerializedUserInput | undefined {
-    return this.formAtSignOut;
   }
 
   resendChangesAndRestorePages(openPages: readonly OpenPage[]): void {

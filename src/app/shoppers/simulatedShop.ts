@@ -98,8 +98,8 @@ export class SimulatedShop {
     const { random, kind } = this;
     this.requestCount++;
     const request = readRequest(call, client);
-    if (!this.isOnline) return this.reportLoss('request', request, random.of([10, 3000, 10_000]));
-    if (this.happensByChance('requestLost')) return this.reportLoss('request', request, 10_000);
+    if (!this.isOnline) return this.recordLossAndRespondWithError('request', request, random.of([10, 3000, 10_000]));
+    if (this.happensByChance('requestLost')) return this.recordLossAndRespondWithError('request', request, 10_000);
     // Some requests for a page overtake a change that was sent earlier. The page then shows the values from before the
     // change.
     const isFastPage = kind.reloadsBrowser === true && !request.isChange && random.chance(0.5);
@@ -113,11 +113,11 @@ export class SimulatedShop {
   private answerRefuseOrLoseResponse(request: ShopRequest, isFastPage: boolean): Promise<ActionResult> {
     const { url, parameters } = request.call;
     if (this.kind.mayBeSignedOut && this.happensByChance('sessionEnded')) this.isSignedIn = false;
-    if (!this.isSignedIn) return this.reportEndedSession(request);
-    if (url === '/order') this.checkSumOfOrder(parameters);
+    if (!this.isSignedIn) return this.respondThatSessionEnded(request);
+    if (url === '/order') this.checkOrderHasCurrentSum(parameters);
     if (this.decideWhetherToRefuse(request)) return this.refuse(request);
     const response = this.storeChangesAndRespond(request);
-    if (this.happensByChance('responseLost')) return this.reportLoss('response', request, 10_000);
+    if (this.happensByChance('responseLost')) return this.recordLossAndRespondWithError('response', request, 10_000);
     const delayMs = isFastPage ? 100 : this.random.integerUpTo(maxDelayMs);
     return this.respondLater(request, 'answers', delayMs, response);
   }
@@ -161,14 +161,18 @@ export class SimulatedShop {
   }
 
   /** Loses a request or its response. The app may or may not notice that a lost request has not reached the shop. */
-  private reportLoss(lost: 'request' | 'response', request: ShopRequest, delayMs: number): Promise<ActionResult> {
+  private recordLossAndRespondWithError(
+    lost: 'request' | 'response',
+    request: ShopRequest,
+    delayMs: number,
+  ): Promise<ActionResult> {
     for (const { id } of request.changes) this.lostChanges.add(id);
     const possibleOutcomes = lost === 'request' ? [...uncertainOutcomes, 'unreached' as const] : uncertainOutcomes;
     const outcome = request.isChange ? this.random.of(possibleOutcomes) : 'unreached';
     return this.respondLater(request, 'lost', delayMs, { outcome });
   }
 
-  private reportEndedSession(request: ShopRequest): Promise<ActionResult> {
+  private respondThatSessionEnded(request: ShopRequest): Promise<ActionResult> {
     const outcome = request.isChange ? 'refused' : 'done';
     return this.respondLater(request, 'knows nobody for', 0, { ...endedSessionResult, outcome });
   }
@@ -210,7 +214,7 @@ export class SimulatedShop {
    * Reports a fault if an order has the current price, but an old sum. Only observers calculate the sum again when the
    * price changes; a sum that was calculated by a tap may stay outdated.
    */
-  private checkSumOfOrder({ price, contextData }: Values): void {
+  private checkOrderHasCurrentSum({ price, contextData }: Values): void {
     const mustHaveCurrentSum = this.kind.calculates === 'by observers' && price === this.storedValues.price;
     if (mustHaveCurrentSum && !this.hasCurrentSum(contextData))
       this.log.addFault(`an order has the sum ${readSentSum(contextData)}, and not ${this.currentSum}`);
