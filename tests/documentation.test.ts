@@ -28,3 +28,11 @@ test.each(pages)('%s only mentions files and code that exist', (file) => {
   expect(paths.filter((path) => !isExample(path) && !exists(path))).toEqual([]);
   expect(names.filter((name) => !isExample(name) && !words.has(name))).toEqual([]);
 });
+
+test.each(pages)('the code in %s only calls functions that exist', (file) => {
+  const text = readFileSync(join(root, file), 'utf8');
+  const examples = [...text.matchAll(/^```tsx?$(.*?)^```/gms)].map(([example]) => example).join('\n');
+  const calledNames = new Set([...examples.matchAll(/(\w+)\(/g)].map(([, name = '']) => name));
+  const existingCalls = new Set(code.flatMap((source) => source.match(/\w+(?=\()/g) ?? []));
+  expect([...calledNames].filter((name) => !isExample(name) && !existingCalls.has(name))).toEqual([]);
+});
