@@ -108,22 +108,22 @@ class ActionRun {
     // An observer runs because the page has changed, so its calls never count as accidental repeats.
     this.hasChangedPage = true;
     const variables: Variables = new Map();
-    const chosenActions = this.changeStatesAndFindFollowUps({ logicReactions }, variables);
-    await this.runInOrder(chosenActions, variables);
+    const followUps = this.changeStatesAndFindFollowUps({ logicReactions }, variables);
+    await this.runInOrder(followUps, variables);
   }
 
   /**
-   * Runs an action, and then the actions that it has chosen, each with its own copy of the variables. Everything up to
-   * the request of an action happens synchronously: calculations, conditions, state changes, replaced nodes, form
-   * values, request.
+   * Runs an action, and then the actions that it has chosen, each with its own copy of the variables. The calculations,
+   * conditions, state changes, replaced nodes, form values and request of an action follow each other synchronously, so
+   * that the page can't change in between.
    */
   private async runWithVariables(action: ActionDefinition, givenVariables: Variables): Promise<void> {
     const variables: Variables = new Map(givenVariables);
     if (this.event.input) variables.set('system:inputResult', this.event.input);
     this.page.log?.('----------------- START OF ACTION -----------------', 'galvor:action');
-    let chosenActions: readonly ActionDefinition[] = [];
+    let followUps: readonly ActionDefinition[] = [];
     try {
-      chosenActions = this.changeStatesAndFindFollowUps(action, variables);
+      followUps = this.changeStatesAndFindFollowUps(action, variables);
     } catch (error) {
       // The request is still sent: a wrong name in a calculation must not keep shoppers from ordering.
       this.page.report(error);
@@ -135,7 +135,7 @@ class ActionRun {
     } catch (error) {
       this.page.report(error);
     }
-    await this.runInOrder(chosenActions, variables);
+    await this.runInOrder(followUps, variables);
   }
 
   private async runInOrder(actions: readonly ActionDefinition[], variables: Variables): Promise<void> {
@@ -152,20 +152,21 @@ class ActionRun {
    */
   private changeStatesAndFindFollowUps(action: Reactions, variables: Variables): ActionDefinition[] {
     const { mathematicalReactions = [], logicReactions = [], reactions = [] } = action;
-    const chosen: (ActionDefinition | undefined)[] = [];
+    const followUps: (ActionDefinition | undefined)[] = [];
     for (const calculation of mathematicalReactions) {
       this.engine.calculateIntoVariables(calculation, variables);
-      chosen.push(calculation.whenDone);
+      followUps.push(calculation.whenDone);
     }
     for (const condition of logicReactions) {
       const result = this.engine.evaluateConditionIntoVariables(condition, variables);
-      if (result !== undefined) chosen.push(result ? condition.whenTrue : condition.whenFalse);
+      if (result !== undefined) followUps.push(result ? condition.whenTrue : condition.whenFalse);
     }
     for (const binding of reactions)
       if (this.engine.applyBinding(binding, variables, this.edit)) this.hasChangedPage = true;
-    return chosen.filter((next) => next !== undefined);
+    return followUps.filter((next) => next !== undefined);
   }
 
+  /** Sends the call of an action, or scrolls the page. Later requests of the page contain the parameters, too. */
   private sendOrScroll(action: ActionDefinition): void {
     const { values, contextId = null } = this.event;
     const ownParameters = { ...action.parameters, ...values, contextId };

@@ -45,11 +45,12 @@ function findValueBefore<T>(edit: Edit, current: OptimisticValue<T> | undefined)
   const earlier = findLatestUnrefusedValue(current);
   if (!(earlier.source instanceof Edit)) return earlier;
   const { value, source, rollBackTo } = earlier;
+  const wasOnlySentWithOrder = source.isReplacedWithoutOwnCall && source.sentIn !== undefined;
   // A slider passes $5 on its way to $8. If $8 is refused, the slider returns to the value before $5.
-  if (source.isReplacedUnsent) return findValueBefore(edit, rollBackTo);
-  // Once the backend has responded, the value can't be refused any more, so the values before it aren't needed.
-  const isUnanswered = source.sentIn !== undefined && source.sentIn.result === undefined;
-  return source.mayStillFail || isUnanswered ? earlier : { value, source };
+  if (source.isReplacedWithoutOwnCall && !wasOnlySentWithOrder) return findValueBefore(edit, rollBackTo);
+  // If an order has included the $5, the next document may contain it, so the value is kept with those before it. Once
+  // the backend has accepted a value of its own request, the values before it aren't needed.
+  return wasOnlySentWithOrder || source.mayStillFail ? earlier : { value, source };
 }
 
 /**
@@ -70,5 +71,15 @@ export function withNewRollBackValue<T>(current: OptimisticValue<T>, value: T, s
 /** Returns the current value or, if the backend has refused it, the latest earlier value that wasn't refused. */
 export function findLatestUnrefusedValue<T>(current: OptimisticValue<T>): OptimisticValue<T> {
   const hasFailed = current.source instanceof Edit && current.source.hasFailed;
-  return hasFailed && current.rollBackTo ? findLatestUnrefusedValue(current.rollBackTo) : current;
+  return hasFailed ? findLastSentValue(current) : current;
+}
+
+/**
+ * Returns the latest value that wasn't refused. Skips values that were replaced by a newer one before they got a
+ * request of their own.
+ */
+function findLastSentValue<T>(current: OptimisticValue<T>): OptimisticValue<T> {
+  const { source, rollBackTo } = current;
+  const isSkipped = source instanceof Edit && (source.hasFailed || source.isReplacedWithoutOwnCall);
+  return isSkipped && rollBackTo ? findLastSentValue(rollBackTo) : current;
 }

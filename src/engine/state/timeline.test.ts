@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { NodeContext } from '../nodes/node';
 import { ContextState } from './contextState';
+import { createValueWithRollBack, findLatestUnrefusedValue } from './optimisticValue';
 import { Edit, RoundTrip, type Source, Timeline } from './timeline';
 
 /** Requests before, with and after an edit in which the shopper changes a count from 0 to 3. */
@@ -104,3 +105,19 @@ test('a page that was requested right after a change reflects what observers cal
   expect(page.reflects(sum)).toBe(true);
   expect(page.reflects(new Edit())).toBe(false);
 });
+
+test('after a refusal, a value that was only sent along with an order is skipped', () => {
+  const [before, refused] = [new Edit(), new Edit()];
+  const sentWithOrder = createValueWithRollBack({ value: 'Monday' }, 'Tuesday', before);
+  before.markSentWithOtherCall(answered('accepted'));
+  before.isReplaced = true;
+  const latest = createValueWithRollBack(sentWithOrder, 'Friday', refused);
+  refused.markSentInOwnCall(answered('refused'));
+  expect(findLatestUnrefusedValue(latest).value).toBe('Monday');
+});
+
+function answered(result: 'accepted' | 'refused'): RoundTrip {
+  const roundTrip = new RoundTrip(true);
+  roundTrip.noteResult(result);
+  return roundTrip;
+}

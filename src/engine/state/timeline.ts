@@ -112,11 +112,11 @@ export class Edit {
   }
 
   /**
-   * Whether the control got a newer value before any request contained this edit. Example: a slider passes $5 on its way
-   * to $8.
+   * Whether the control got a newer value before a request was made for this edit. Example: a slider passes $5 on its
+   * way to $8.
    */
-  get isReplacedUnsent(): boolean {
-    return this.isReplaced && !this.sentIn && !this.isSearch;
+  get isReplacedWithoutOwnCall(): boolean {
+    return this.isReplaced && !this.hasOwnCall && !this.isSearch;
   }
 
   /** Called when a control stores the value of this edit. */
