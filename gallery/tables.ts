@@ -2,11 +2,11 @@ import * as tokens from '../src/design/tokens';
 import { parameter } from '../src/engine/actions/parameters';
 import { ActionDefinition } from '../src/engine/actions/records';
 import {
-  convertToTextOrThrow,
+  convertToTextOrJsonOrThrow,
   parseMapOrThrow,
   readBooleanOrTrueText,
+  readDurationMsOrThrow,
   truncateToIntegerOrThrow,
-  truncateToMillisecondsOrThrow,
 } from '../src/engine/nodes/convert';
 import { bound } from '../src/engine/nodes/fields';
 import { header, NodeDefinition, textOrNode } from '../src/engine/nodes/node';
@@ -127,12 +127,12 @@ const recordPages = new Map([
 
 /** The names of simple types, by the function that reads their values. */
 const typeNames = new Map<unknown, string>([
-  [convertToTextOrThrow, 'string'],
+  [convertToTextOrJsonOrThrow, 'string'],
   [text.read, 'string'],
   [real.read, 'number'],
   [truncateToIntegerOrThrow, 'integer'],
   [integer.read, 'integer'],
-  [truncateToMillisecondsOrThrow, 'milliseconds'],
+  [readDurationMsOrThrow, 'milliseconds'],
   [milliseconds.read, 'milliseconds'],
   [seconds.read, 'seconds'],
   [boolean.read, 'boolean'],

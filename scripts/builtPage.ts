@@ -55,8 +55,8 @@ export const builtPagePlugins: Plugin[] = [
     apply: 'build',
     transform: { filter: { id: /vite\/preload-helper/ }, handler: () => preloadHelper },
     config: () => ({
-      // By default, Vite passes an empty list to `loadChunk` if a dynamic import has no other dependencies. `loadChunk`
-      // always needs the imported file itself in that list.
+      // By default, Vite passes an empty list of files to the function below if a dynamic import has no other
+      // dependencies. The function always needs the imported file itself in that list.
       build: {
         modulePreload: { polyfill: false, resolveDependencies: (file, needed) => [...new Set([file, ...needed])] },
       },
@@ -83,9 +83,9 @@ const earlyCompilationHint = '//# allFunctionsCalledOnLoad\n';
 
 /** Replaces the function with which Vite runs each `import()` in the built app. */
 const preloadHelper = `
-  import { loadChunk } from '/src/platform/loadChunk.ts';
-  export { loadChunk as __vitePreload };
-  export const __vitePreloadThunk = (...part) => loadChunk(...part).then((use) => use?.());`;
+  import { loadChunkOrThrowRetryableError } from '/src/platform/loadChunk.ts';
+  export { loadChunkOrThrowRetryableError as __vitePreload };
+  export const __vitePreloadThunk = (...part) => loadChunkOrThrowRetryableError(...part).then((use) => use?.());`;
 
 /** Returns the content security policy, which also allows the script within the page by its hash. */
 function createPolicyTag(html: string): string {

@@ -7,7 +7,7 @@ import { buildSettings } from '../platform/buildSettings';
 import { createDeviceServices } from '../platform/device';
 import type { KeyValueStore } from '../platform/keyValueStore';
 import { pageFetch } from '../platform/pageFetch';
-import { journeyAnswerKey, storedLocale, storeLocale } from '../platform/settings';
+import { journeyAnswerKey, readStoredLocale, storeLocale } from '../platform/settings';
 import { delay } from '../platform/timeLimits';
 import { isLocalhost } from '../records/url';
 import { loadRoutesUnlessNewerThan } from '../services/actions/resources';
@@ -57,7 +57,7 @@ export function createBaseServices(
   const templates: StoredTemplate[] = [];
   const navigation = new Navigation();
   const build = buildSettings();
-  const { language, country } = storedLocale(device.store);
+  const { language, country } = readStoredLocale(device.store);
   if (!language || !country) storeLocale(device.store, build.defaultLocale);
 
   const sections = new Sections({ settings: build, device, report });

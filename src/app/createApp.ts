@@ -12,9 +12,9 @@ import { CauseChain } from '../engine/state/causeChain';
 import { ContextDataStore } from '../engine/state/contextDataStore';
 import { Listeners } from '../engine/state/listeners';
 import { StateEngine } from '../engine/state/stateEngine';
-import { ChunkLoadError, retryUntilCodeLoaded } from '../platform/loadChunk';
+import { ChunkLoadError, retryWhileCodeFailsToLoad } from '../platform/loadChunk';
 import { RetryTimer } from '../platform/retryTimer';
-import { identifyShopperAndCountry, storedLocale } from '../platform/settings';
+import { identifyShopperAndCountry, readStoredLocale } from '../platform/settings';
 import { isLocalhost } from '../records/url';
 import { applyResult } from '../services/actions/applyResult';
 import { ActionDispatcher } from '../services/actions/dispatcher';
@@ -172,14 +172,14 @@ function createPageController(
     showAlert(alert, scope) {
       // If this page has been closed, the alert appears on the top page.
       const alertScope = (navigation.findPage(id) ? undefined : findTopPage()?.scope) ?? scope;
-      retryUntilCodeLoaded(() => import('../services/messages/alertSheet'))
+      retryWhileCodeFailsToLoad(() => import('../services/messages/alertSheet'))
         .then(({ showAlertSheet }) => showAlertSheet(alert, alertScope))
         .catch(report);
     },
     loadPlaceholder: (call) => findPlaceholderPage(call, path, app),
     createErrorPage: (response) => withErrorPage(app, path, response).render ?? {},
     measure(call) {
-      const { country = '', language = '' } = storedLocale(store);
+      const { country = '', language = '' } = readStoredLocale(store);
       return measureWaitForCall(call, { country, language }, incidents.startTimer);
     },
   });

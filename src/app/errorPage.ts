@@ -1,4 +1,4 @@
-import { reloadAppWhenPossible } from '../platform/connectivity';
+import { reloadAppNowOrWhenOnline } from '../platform/connectivity';
 import { appText } from '../platform/texts/appText';
 
 /**
@@ -12,7 +12,7 @@ export function createErrorPageWithRetryButton(): HTMLElement {
   text.textContent = explainMissingCodeOrOffline(false);
   const button = document.createElement('button');
   button.textContent = appText('offlineRetryButton');
-  button.onclick = reloadAppWhenPossible;
+  button.onclick = reloadAppNowOrWhenOnline;
   page.append(text, button);
   return page;
 }

@@ -1,7 +1,7 @@
 import type { CallQueue } from '../engine/actions/callQueue';
 import { findPageScroller } from '../engine/pages/findPageScroller';
 import { onLinkWhileAppIsOpen } from '../platform/incomingLinks';
-import { retryUntilCodeLoaded } from '../platform/loadChunk';
+import { retryWhileCodeFailsToLoad } from '../platform/loadChunk';
 import { onPushMessageFromServiceWorker } from '../platform/pushMessages';
 import { journeyAnswerKey } from '../platform/settings';
 import type { AppServices } from '../services/appServices';
@@ -58,7 +58,7 @@ export function handleAppLifecycleAndLinks(app: AppServices, pages: OpenPages, q
   });
   onLinkWhileAppIsOpen((link) => void openOrPostponeLink(link, app).catch(report));
   onPushMessageFromServiceWorker((event) => {
-    retryUntilCodeLoaded(() => import('../services/messages/pushMessages'))
+    retryWhileCodeFailsToLoad(() => import('../services/messages/pushMessages'))
       .then(({ handlePushMessage }) => handlePushMessage(event, app))
       .catch(report);
   });

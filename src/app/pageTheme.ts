@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { themeMode } from '../design/enumerations';
 import { findBuiltInThemeOrDefault, isBuiltInTheme, type Theme } from '../design/theme';
-import { retryUntilCodeLoaded } from '../platform/loadChunk';
+import { retryWhileCodeFailsToLoad } from '../platform/loadChunk';
 import { timeLimits, withTimeout } from '../platform/timeLimits';
 import type { JsonMap } from '../records/codecs';
 import { deepEqual } from '../records/values';
@@ -79,7 +79,7 @@ async function loadThemeOrRefresh(name: string, app: AppServices): Promise<Theme
 async function loadStoredTheme(name: string, { device }: AppServices): Promise<Theme | undefined> {
   const document = await device.documents.themes.get(name);
   if (!document) return undefined;
-  const { ThemeDocument } = await retryUntilCodeLoaded(() => import('../design/themeDocument'));
+  const { ThemeDocument } = await retryWhileCodeFailsToLoad(() => import('../design/themeDocument'));
   const last = parsedThemes.get(name);
   if (last && deepEqual(last.document, document)) return last.theme;
   const theme = ThemeDocument.read(document);

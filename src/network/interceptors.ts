@@ -3,7 +3,7 @@ import { StoredTemplate } from '../engine/nodes/templates';
 import { isMap, type JsonMap } from '../records/codecs';
 import { AppConfiguration, StoredTheme } from './configuration';
 import type { NetworkDependencies } from './dependencies';
-import { Route, replaceRoutes, storeRoutes } from './routes';
+import { addOrReplaceRoutes, Route, replaceRoutes } from './routes';
 import { requiredRouteKeys, storeSpecialRoutes } from './specialRoutes';
 
 /** A response that comes from the backend, not from the cache. */
@@ -79,7 +79,7 @@ async function clearCacheOnNewVersion({
   const isNew = knownVersions.size > 0 && !knownVersions.has(version);
   knownVersions.add(version);
   if (!isNew) return;
-  await device.fileCache.deleteWrittenBefore(cacheValidSince ?? Date.now());
+  await device.fileCache.deleteAndRefuseOlderThan(cacheValidSince ?? Date.now());
   onNewVersion();
 }
 
@@ -92,7 +92,7 @@ async function cacheResponse({
   report,
 }: Interception): Promise<void> {
   const { fileCache } = device;
-  if (response.action?.cleanAllCache) await fileCache.deleteWrittenBefore(cacheValidSince ?? Date.now());
+  if (response.action?.cleanAllCache) await fileCache.deleteAndRefuseOlderThan(cacheValidSince ?? Date.now());
   const hasSucceeded = response.responseCode >= 200 && response.responseCode < 300;
   if (!hasSucceeded || response.lifeTime <= 0) return;
   // Not awaited, so that the page appears before the response is stored.
@@ -109,7 +109,7 @@ async function saveRoutes({ configuration, device, report }: Interception): Prom
   const isComplete = routes.length > 0 && routes.length === configuration.routes.length;
   if (isComplete) await replaceRoutes(device.documents.routes, routes, [initialPrivate, initialPublic]);
   // If a new route is invalid, the stored route for its path stays, because it may still work.
-  else await storeRoutes(device.documents.routes, routes);
+  else await addOrReplaceRoutes(device.documents.routes, routes);
   await storeSpecialRoutes(device, configuration, report);
 }
 

@@ -41,7 +41,7 @@ export function getLastRoutesReplacementTime(store: DocumentStore): number {
 const replacementTimes = new WeakMap<DocumentStore, number>();
 
 /** Adds routes to those that are stored. A new route replaces the stored one with the same path. */
-export async function storeRoutes(store: DocumentStore, routes: readonly Route[]): Promise<void> {
+export async function addOrReplaceRoutes(store: DocumentStore, routes: readonly Route[]): Promise<void> {
   await store.put(createDocuments(routes));
 }
 

@@ -1,6 +1,6 @@
 import { isParameterForApp } from '../engine/actions/callParameters';
 import type { KeyValueStore } from '../platform/keyValueStore';
-import { storedLocale } from '../platform/settings';
+import { readStoredLocale } from '../platform/settings';
 import type { Texts } from './dependencies';
 
 interface FilledUrl {
@@ -34,7 +34,7 @@ export function fillUrlTemplate(template: string, values: Texts): FilledUrl {
  * "https://{countryCode}.shop.example/{language}".
  */
 export function fillLocaleInUrl(template: string, store: KeyValueStore): string {
-  const { country = 'countryCode', language = 'language' } = storedLocale(store);
+  const { country = 'countryCode', language = 'language' } = readStoredLocale(store);
   return fillUrlTemplate(template, { countryCode: country, language }).url;
 }
 

@@ -91,7 +91,7 @@ export function markPageWhileKeyboardIsOpen(): void {
 const minKeyboardHeight = 100;
 
 /** Closes the keyboard when the user starts to drag `target`, unless `target` is the text field itself. */
-export function blurFocusedFieldUnless(target: EventTarget): void {
+export function blurFocusedFieldUnlessItIs(target: EventTarget): void {
   const field = document.activeElement;
   if (field !== target && field instanceof HTMLElement && field.matches('input, textarea')) field.blur();
 }

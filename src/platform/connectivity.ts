@@ -9,13 +9,13 @@ export function isNetworkError(error: unknown): boolean {
 }
 
 /** Reloads the app, to get the latest release. */
-export function reloadAppWhenPossible(): void {
+export function reloadAppNowOrWhenOnline(): void {
   // Without a network and without a service worker, a reload would show the browser's error page.
   if (navigator.onLine || navigator.serviceWorker?.controller) location.reload();
   else addEventListener('online', () => location.reload(), { once: true });
 }
 
 /** Makes all failed requests start again, by simulating that the phone is back online. */
-export function pretendNetworkIsBack(): void {
+export function retryFailedRequestsAsIfOnline(): void {
   dispatchEvent(new Event('online'));
 }

@@ -10,9 +10,9 @@ export interface FileCache {
    * were deleted after that time, because the response may be outdated or belong to another shopper.
    */
   write(key: string, text: string, lifetimeSeconds: number, requestedAt?: number): Promise<void>;
-  deleteAll(): Promise<void>;
+  deleteAllAndRefuseOlderResponses(): Promise<void>;
   /** Deletes the texts that were stored before a time (milliseconds since 1970). */
-  deleteWrittenBefore(time: number): Promise<void>;
+  deleteAndRefuseOlderThan(time: number): Promise<void>;
 }
 
 const cacheName = 'file_cache';
@@ -53,13 +53,13 @@ export const browserFileCache: FileCache = {
     await deleteFiles([...files.keys()].slice(0, -maxFiles), files);
   },
 
-  async deleteAll() {
+  async deleteAllAndRefuseOlderResponses() {
     deletedUntil = Date.now();
     await caches.delete(cacheName);
     fileList = undefined;
   },
 
-  async deleteWrittenBefore(time) {
+  async deleteAndRefuseOlderThan(time) {
     deletedUntil = Math.max(deletedUntil, time);
     const files = await listFiles();
     const paths = [...files.keys()].filter((path) => wasWrittenBefore(time, files.get(path) ?? 0));
@@ -112,11 +112,11 @@ export function memoryFileCache(): FileCache {
       if (isOlderThanDeletion(requestedAt, deletedUntil)) return;
       files.set(key, { text, writtenAt: Date.now(), seconds });
     },
-    async deleteAll() {
+    async deleteAllAndRefuseOlderResponses() {
       deletedUntil = Date.now();
       files.clear();
     },
-    async deleteWrittenBefore(time) {
+    async deleteAndRefuseOlderThan(time) {
       deletedUntil = Math.max(deletedUntil, time);
       for (const [key, { writtenAt }] of files) if (wasWrittenBefore(time, writtenAt)) files.delete(key);
     },

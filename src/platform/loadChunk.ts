@@ -38,7 +38,10 @@ const styleRequests = new Map<string, Promise<void>>();
  * import that failed can't be repeated. So all needed files are fetched first, and the import finds them in the
  * browser's cache.
  */
-export async function loadChunk<T>(importChunk: () => Promise<T>, neededFiles: readonly string[] = []): Promise<T> {
+export async function loadChunkOrThrowRetryableError<T>(
+  importChunk: () => Promise<T>,
+  neededFiles: readonly string[] = [],
+): Promise<T> {
   try {
     await fetchIntoCache(neededFiles);
     const importing = importChunk().catch((error) => {
@@ -50,7 +53,10 @@ export async function loadChunk<T>(importChunk: () => Promise<T>, neededFiles: r
     return chunk;
   } catch (error) {
     const canRetry = !(error instanceof ReloadNeededError);
-    throw new ChunkLoadError(error, canRetry ? () => loadChunk(importChunk, neededFiles) : undefined);
+    throw new ChunkLoadError(
+      error,
+      canRetry ? () => loadChunkOrThrowRetryableError(importChunk, neededFiles) : undefined,
+    );
   }
 }
 
@@ -69,7 +75,7 @@ async function fetchIntoCache(files: readonly string[]): Promise<void> {
  * Loads code in the background, and retries until it succeeds. Use this for code that isn't loaded by a tap: after a
  * failed tap, the shopper can simply tap again.
  */
-export async function retryUntilCodeLoaded<T>(load: () => Promise<T>): Promise<T> {
+export async function retryWhileCodeFailsToLoad<T>(load: () => Promise<T>): Promise<T> {
   for (let pause = 3000; ; pause = Math.min(2 * pause, 60_000)) {
     try {
       return await load();

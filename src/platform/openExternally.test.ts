@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { openExternally, parseExternalUrlOrAddHttps } from './openExternally';
+import { openExternally, parseExternalUrlOrThrow } from './openExternally';
 
 test.each([
   ['tel:08001234', 'tel:08001234'],
@@ -8,13 +8,13 @@ test.each([
   ['shop.example:8080/terms', 'https://shop.example:8080/terms'],
   ['javascript:1', 'https://javascript:1/'],
 ])('the link %s leads to %s', (address, url) => {
-  expect(parseExternalUrlOrAddHttps(address).href).toBe(url);
+  expect(parseExternalUrlOrThrow(address).href).toBe(url);
 });
 
 test.each(['javascript:alert(1)', 'data:text/html,hi', 'java\nscript:alert(1)', 'app://shop'])(
   'refuses to open %j',
   (address) => {
-    expect(() => parseExternalUrlOrAddHttps(address)).toThrow();
+    expect(() => parseExternalUrlOrThrow(address)).toThrow();
   },
 );
 

@@ -5,7 +5,7 @@ const schemes = /^(https?|mailto|tel):/i;
 
 /** Opens a URL outside the app: in the browser, the mail app or the phone app. */
 export function openExternally(address: string): void {
-  const url = parseExternalUrlOrAddHttps(address.trim());
+  const url = parseExternalUrlOrThrow(address.trim());
   const window = url.protocol.startsWith('http') ? open(url, '_blank') : undefined;
   // Browsers block new windows if the last tap was too long ago. The URL then opens in the app's own window.
   if (!window) location.assign(url);
@@ -22,10 +22,10 @@ export function openAppStore(appId = appInfo.packageName): void {
  * Converts an address from a document to a URL. Without a scheme it is a web address. Schemes such as "javascript:" are
  * refused, because they would run code inside the app.
  */
-export function parseExternalUrlOrAddHttps(address: string): URL {
-  if (schemes.test(address)) return new URL(address);
+export function parseExternalUrlOrThrow(addressWithOptionalScheme: string): URL {
+  if (schemes.test(addressWithOptionalScheme)) return new URL(addressWithOptionalScheme);
   // In "shop.example:8080" the text before the colon is a host, not a scheme.
-  const [scheme] = /^[a-z][a-z\d+.-]*:(?!\d)/i.exec(address) ?? [];
+  const [scheme] = /^[a-z][a-z\d+.-]*:(?!\d)/i.exec(addressWithOptionalScheme) ?? [];
   if (scheme) throw new Error(`URLs that begin with "${scheme}" can't be opened.`);
-  return new URL(`https://${address}`);
+  return new URL(`https://${addressWithOptionalScheme}`);
 }

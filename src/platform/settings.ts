@@ -27,7 +27,7 @@ export interface StoredLocale {
 
 const localeKeys = { language: 'persistent:language', country: 'persistent:country' };
 
-export function storedLocale(store: KeyValueStore): StoredLocale {
+export function readStoredLocale(store: KeyValueStore): StoredLocale {
   return { language: store.read(localeKeys.language), country: store.read(localeKeys.country) };
 }
 
@@ -55,7 +55,13 @@ export const shopperKey = 'shopper';
  */
 export function identifyShopperAndCountry(store: KeyValueStore): readonly (string | undefined)[] {
   const session = store.read(sessionKey) === undefined ? undefined : 'signed in';
-  return [session, store.read(shopperKey), store.read(accountKey), store.read('poc_id'), storedLocale(store).country];
+  return [
+    session,
+    store.read(shopperKey),
+    store.read(accountKey),
+    store.read('poc_id'),
+    readStoredLocale(store).country,
+  ];
 }
 
 /**

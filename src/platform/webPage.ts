@@ -93,7 +93,7 @@ export class WebPage {
       if (source === pageFrame.contentWindow) options.onMessage(data, origin);
     });
     // The browser reports here that the page has tried to open a host that isn't allowed.
-    outerDocument.addEventListener('securitypolicyviolation', () => this.returnToLastSameOriginPage());
+    outerDocument.addEventListener('securitypolicyviolation', () => this.replaceBlockedPage());
     outerDocument.body.append(pageFrame);
   }
 
@@ -101,7 +101,7 @@ export class WebPage {
    * Leaves a blocked page, in whose place the browser shows an error. If the last page of the app's own origin has just
    * redirected to the blocked host again, the frame stays empty.
    */
-  private returnToLastSameOriginPage(): void {
+  private replaceBlockedPage(): void {
     const isRepeated = isRecent(this.blockedAt, 3000);
     this.blockedAt = Date.now();
     const lastPage = isRepeated ? undefined : this.sameOriginUrl;

@@ -7,7 +7,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header, NodeDefinition, nodes } from '../../engine/nodes/node';
 import type { NodeScope } from '../../engine/nodes/nodeScope';
 import { useStableNodeKeys } from '../../engine/nodes/stableNodeKeys';
-import { getTemplateCopies } from '../../engine/nodes/templates';
+import { getFilledTemplateCopiesOrThrow } from '../../engine/nodes/templates';
 import { useCreateStatesOfUndrawnNodesOnDemand } from '../../engine/nodes/useCreateStatesOfUndrawnNodesOnDemand';
 import { nodesPerScreen, ScreensAhead } from '../../engine/nodes/useDrawnCount';
 import { listOf, mapOf, required, text } from '../../records/codecs';
@@ -127,7 +127,7 @@ function useRowsAddedWhenIdle(rows: readonly Row[]): readonly Row[] {
  */
 function expandCells(row: readonly NodeDefinition[], { templates, components }: NodeScope) {
   return row
-    .flatMap((cell) => (cell.template ? nodes.read(getTemplateCopies(templates, cell)) : cell))
+    .flatMap((cell) => (cell.template ? nodes.read(getFilledTemplateCopiesOrThrow(templates, cell)) : cell))
     .map((cell, column) => ({ column, node: unwrapOlderCell(cell, components) }));
 }
 

@@ -6,8 +6,8 @@ import { MapsStyle } from '../../design/styles/maps';
 import { readCssTokenValue, ThemeModeOverride, useStyle, useThemeMode } from '../../design/ThemeScope';
 import { component, type Self } from '../../engine/nodes/component';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
-import { pretendNetworkIsBack } from '../../platform/connectivity';
-import { retryUntilCodeLoaded } from '../../platform/loadChunk';
+import { retryFailedRequestsAsIfOnline } from '../../platform/connectivity';
+import { retryWhileCodeFailsToLoad } from '../../platform/loadChunk';
 import { appText } from '../../platform/texts/appText';
 import { real } from '../../records/codecs';
 import type { RecordOf } from '../../records/record';
@@ -239,7 +239,7 @@ function DelayedRetryButton(): ReactNode {
   if (state === 'hidden') return null;
   const retry = () => {
     setState('retrying');
-    pretendNetworkIsBack();
+    retryFailedRequestsAsIfOnline();
   };
   return (
     <div className={css.retry}>
@@ -286,7 +286,7 @@ function useTileMap(
       });
       setMap(createdMap);
     };
-    retryUntilCodeLoaded(() => import('./tileMap')).then(createMap, setLoadError);
+    retryWhileCodeFailsToLoad(() => import('./tileMap')).then(createMap, setLoadError);
     return () => {
       isMounted = false;
       createdMap?.destroy();

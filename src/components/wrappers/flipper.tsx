@@ -5,7 +5,7 @@ import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { useRememberedValue } from '../../engine/nodes/useRememberedValue';
-import { focusElementOrParentOfTextField } from '../../engine/overlays/focus';
+import { focusWithoutOpeningKeyboard } from '../../engine/overlays/focus';
 import { required, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
 import { PressArea } from '../buttons/PressButton';
@@ -92,5 +92,5 @@ function moveFocusToVisibleSide(card: HTMLElement): void {
   const visibleSide = card.querySelector(':scope > :not([inert])');
   const hiddenSide = card.querySelector(':scope > [inert]');
   if (hiddenSide?.contains(document.activeElement))
-    focusElementOrParentOfTextField(visibleSide?.querySelector('button:enabled') ?? visibleSide);
+    focusWithoutOpeningKeyboard(visibleSide?.querySelector('button:enabled') ?? visibleSide);
 }

@@ -13,7 +13,7 @@ import { hasBindingsOrActionsOutsideNodes } from './resolveProperties';
 import { type RowGroup, RowGroups } from './rowGroups';
 import { Stateful } from './Stateful';
 import { useStableNodeKeys } from './stableNodeKeys';
-import { getTemplateCopies, MissingTemplateError, onTemplateStored } from './templates';
+import { getFilledTemplateCopiesOrThrow, MissingTemplateError, onTemplateStored } from './templates';
 import { useCreateStatesOfUndrawnNodesOnDemand } from './useCreateStatesOfUndrawnNodesOnDemand';
 import { nodesPerScreen, useDrawnCount } from './useDrawnCount';
 
@@ -209,7 +209,7 @@ function drawNode(
   for (const error of readErrors) report(error);
   try {
     if (!node.template) return drawComponent(node, scope, report, as);
-    const copies = nodes.read(getTemplateCopies(scope.templates, node), report);
+    const copies = nodes.read(getFilledTemplateCopiesOrThrow(scope.templates, node), report);
     return <NodeList nodes={copies} {...listLayout} />;
   } catch (error) {
     if (error instanceof MissingTemplateError)

@@ -1,4 +1,4 @@
-import { retryUntilCodeLoaded } from '../../platform/loadChunk';
+import { retryWhileCodeFailsToLoad } from '../../platform/loadChunk';
 import { timeLimits, withTimeout } from '../../platform/timeLimits';
 
 /** The progress of loading one chunk of the app's code. */
@@ -51,7 +51,7 @@ function startLoading(load: () => Promise<void>): LoadingCode {
 /** Waits for an attempt that is already running. If it fails, loads the code again until that succeeds. */
 function retryAfterFirstAttempt(firstAttempt: Promise<void>, load: () => Promise<void>): Promise<void> {
   const runningAttempts = [firstAttempt];
-  return retryUntilCodeLoaded(() => runningAttempts.pop() ?? load());
+  return retryWhileCodeFailsToLoad(() => runningAttempts.pop() ?? load());
 }
 
 /**

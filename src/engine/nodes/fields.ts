@@ -16,12 +16,12 @@ import {
 import { type RecordOf, record } from '../../records/record';
 import { parseNumber } from '../../records/values';
 import {
-  convertToTextOrThrow,
+  convertToTextOrJsonOrThrow,
   createConvertingCodec,
   parseMapOrThrow,
   readBooleanOrTrueText,
+  readDurationMsOrThrow,
   truncateToIntegerOrThrow,
-  truncateToMillisecondsOrThrow,
 } from './convert';
 import { node, nodes } from './node';
 import { type Bindable, bindable, bindableList, fixedOrStartValue } from './reactiveValue';
@@ -40,10 +40,10 @@ export const bound = {
    * An exact text, for values that the app sends to the backend or compares with others. An object is converted to its
    * JSON string.
    */
-  name: bindable(createConvertingCodec(convertToTextOrThrow)),
+  name: bindable(createConvertingCodec(convertToTextOrJsonOrThrow)),
   real: bindable(real),
   integer: bindable(createConvertingCodec(truncateToIntegerOrThrow)),
-  milliseconds: bindable(createConvertingCodec(truncateToMillisecondsOrThrow)),
+  milliseconds: bindable(createConvertingCodec(readDurationMsOrThrow)),
   boolean: bindable(createConvertingCodec(readBooleanOrTrueText)),
   map: bindable(createConvertingCodec(parseMapOrThrow)),
   any: bindable(anyValue),
@@ -53,7 +53,9 @@ export const bound = {
   maps: bindableList(createConvertingCodec(parseMapOrThrow)),
   nodes: bindable(nodes, 'values'),
   textMap: bindable(
-    mapOf(withFieldFactory(createConvertingCodec((value) => (value === null ? null : convertToTextOrThrow(value))))),
+    mapOf(
+      withFieldFactory(createConvertingCodec((value) => (value === null ? null : convertToTextOrJsonOrThrow(value)))),
+    ),
   ),
   offset: bindable<Offset>(Offset),
   /** A colour, by the name of its design token or by a name from older documents. */

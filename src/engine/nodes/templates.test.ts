@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { JsonMap } from '../../records/codecs';
 import { NodeDefinition } from './node';
-import { getTemplateCopies, replaceInnerTemplatesWithCopies, StoredTemplate } from './templates';
+import { getFilledTemplateCopiesOrThrow, replaceInnerTemplatesWithCopies, StoredTemplate } from './templates';
 
 const identity = { name: 'product', version: '1' };
 
@@ -12,7 +12,7 @@ function store(type: string, parameters: JsonMap): readonly StoredTemplate[] {
 /** Stores a template with these parameters, and expands it once for each set of variables. */
 function expand(parameters: JsonMap, variableSets: readonly JsonMap[], conditions?: readonly Record<string, string>[]) {
   const node = NodeDefinition.read({ template: { identity, parameters: variableSets, conditions } });
-  return getTemplateCopies(store('card', parameters), node).map(({ parameters }) => parameters);
+  return getFilledTemplateCopiesOrThrow(store('card', parameters), node).map(({ parameters }) => parameters);
 }
 
 const name = { templateVariableName: 'name', value: 'Water' };

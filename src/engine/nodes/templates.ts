@@ -82,7 +82,7 @@ export class MissingTemplateError extends Error {
  * Returns the documents that a node with a template stands for, one for each set of parameters. The same node always
  * returns the same documents, so that their components keep their state.
  */
-export function getTemplateCopies(
+export function getFilledTemplateCopiesOrThrow(
   storedTemplates: readonly StoredTemplate[],
   node: NodeDefinition,
 ): readonly JsonMap[] {
@@ -118,15 +118,15 @@ function createTemplateUse(
 }
 
 /**
- * Like `getTemplateCopies`, but accepts a document, too, and returns no copies if the template is missing. The missing
- * template is reported when the node is drawn.
+ * Like `getFilledTemplateCopiesOrThrow`, but accepts a document, too, and returns no copies if the template is missing.
+ * The missing template is reported when the node is drawn.
  */
-export function getTemplateCopiesOrEmpty(
+export function getFilledTemplateCopiesOrEmpty(
   storedTemplates: readonly StoredTemplate[],
   templateNode: JsonMap | NodeDefinition,
 ): readonly JsonMap[] {
   try {
-    return getTemplateCopies(storedTemplates, definitionOf(templateNode));
+    return getFilledTemplateCopiesOrThrow(storedTemplates, definitionOf(templateNode));
   } catch {
     return [];
   }
@@ -141,7 +141,7 @@ export function changeTemplateCopies<N extends JsonMap | NodeDefinition>(
   templateNode: N,
   change: (copy: JsonMap) => JsonMap,
 ): N {
-  const copies = getTemplateCopiesOrEmpty(storedTemplates, templateNode);
+  const copies = getFilledTemplateCopiesOrEmpty(storedTemplates, templateNode);
   const changedCopies = copies.map(change);
   if (changedCopies.every((copy, index) => copy === copies[index])) return templateNode;
   const changedNode = { ...templateNode };
@@ -160,7 +160,8 @@ export function containsValueEqualToText(
   // conversion is slow.
   if ((!hasParts || /^[[{]/.test(text)) && formatAnyValue(document) === text) return true;
   if (!hasParts) return false;
-  const copies = isMap(document) && isMap(document.template) ? getTemplateCopiesOrEmpty(storedTemplates, document) : [];
+  const copies =
+    isMap(document) && isMap(document.template) ? getFilledTemplateCopiesOrEmpty(storedTemplates, document) : [];
   return [...Object.values(document), ...copies].some((part) => containsValueEqualToText(storedTemplates, part, text));
 }
 
@@ -202,7 +203,7 @@ function findCopiesOfTemplate(
   if (!isTemplate(value)) return undefined;
   try {
     const templateNode = node.read(value);
-    return templateNode.template && getTemplateCopies(storedTemplates, templateNode);
+    return templateNode.template && getFilledTemplateCopiesOrThrow(storedTemplates, templateNode);
   } catch {
     return undefined;
   }

@@ -3,7 +3,7 @@ import { isMap } from '../../records/codecs';
 import type { ContextDataStore } from '../state/contextDataStore';
 import { useNodeScope } from './component';
 import { type NodeContext, type NodeDefinition, readDeclaredContext } from './node';
-import { getTemplateCopiesOrEmpty, type StoredTemplate } from './templates';
+import { getFilledTemplateCopiesOrEmpty, type StoredTemplate } from './templates';
 
 /**
  * Makes the states of nodes in a long list available before these nodes are drawn. For example, an action can change
@@ -69,7 +69,7 @@ function mountStates(contexts: readonly NodeContext[], states: ContextDataStore)
 function* findContexts(value: unknown, templates: readonly StoredTemplate[]): Generator<NodeContext> {
   if (typeof value !== 'object' || value === null) return;
   if (isMap(value) && isMap(value.template))
-    return yield* findContexts(getTemplateCopiesOrEmpty(templates, value), templates);
+    return yield* findContexts(getFilledTemplateCopiesOrEmpty(templates, value), templates);
   const context = readDeclaredContext(value);
   if (context) yield context;
   for (const [key, inner] of Object.entries(value)) {

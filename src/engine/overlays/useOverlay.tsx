@@ -14,7 +14,7 @@ import type { Layer, Overlay } from './layer';
 
 type OpenOptions = Omit<Overlay, 'id' | 'view' | 'onClose'>;
 
-interface OverlayControl {
+interface OverlayOpenerAndRenderer {
   /**
    * Opens the overlay, unless it is already open. `nodes` are the nodes in the overlay. If the code for their
    * components isn't loaded yet, returns a promise, and the overlay opens when the code has been loaded.
@@ -39,7 +39,10 @@ interface OverlayControl {
  * `self` identifies the component. If a new version of the page has the component in another position, its overlay
  * stays open.
  */
-export function useOverlay(self: IdentifiableComponent = unidentifiedComponent, onClose?: () => void): OverlayControl {
+export function useOverlay(
+  self: IdentifiableComponent = unidentifiedComponent,
+  onClose?: () => void,
+): OverlayOpenerAndRenderer {
   const scope = useNodeScope();
   const overlay = useOverlayState(self, onClose);
   const opened = useSyncExternalStore(overlay.subscribe, overlay.current);

@@ -1,6 +1,6 @@
 import { memo, type ReactNode, use, useMemo } from 'react';
 import { parseArgbToCss } from '../../design/colors';
-import { blurFocusedFieldUnless } from '../../platform/browserWindow';
+import { blurFocusedFieldUnlessItIs } from '../../platform/browserWindow';
 import { useNodeScope } from '../nodes/component';
 import { NodeList, NodeView, Wrapper } from '../nodes/NodeView';
 import type { ShownPage } from '../nodes/nodeScope';
@@ -78,7 +78,7 @@ function PageBody({ page, onEndNear, onPull, drawsAllNodes }: PageProps): ReactN
   // A page that is scrolled when it opens needs all nodes above that position.
   const isScrolledAtFirst = drawsAllNodes || page.initialScrollPosition !== undefined;
   return (
-    <main className={bodyClass(page)} onTouchMove={({ target }) => blurFocusedFieldUnless(target)}>
+    <main className={bodyClass(page)} onTouchMove={({ target }) => blurFocusedFieldUnlessItIs(target)}>
       {pull && isControlAtTop && <PullToRefresh {...pull} />}
       <div className={css.content}>
         <ScreensAhead value={isScrolledAtFirst ? Number.POSITIVE_INFINITY : page.bodyCacheExtentMultiplier}>

@@ -1,7 +1,7 @@
 import { isMap } from '../../records/codecs';
 import type { ComponentRegistry, ComponentType } from '../nodes/componentRegistry';
 import { isNode } from '../nodes/node';
-import { getTemplateCopiesOrEmpty, type StoredTemplate } from '../nodes/templates';
+import { getFilledTemplateCopiesOrEmpty, type StoredTemplate } from '../nodes/templates';
 import { startLoadingPageThemeTable } from './pageThemeTable';
 
 interface ComponentSource {
@@ -47,7 +47,7 @@ function separateUnseenParts(document: object, templates: readonly StoredTemplat
   // The loop also visits the parts that it adds to the list.
   for (const part of visible) {
     if (isMap(part) && isMap(part.template))
-      visible.push(...getTemplateCopiesOrEmpty(templates, part).slice(0, maxCheckedCopies));
+      visible.push(...getFilledTemplateCopiesOrEmpty(templates, part).slice(0, maxCheckedCopies));
     // Pages have thousands of objects. `Object.entries` would create an array for each of them, which takes longer than
     // all other work here.
     for (const key in part) {
@@ -66,7 +66,8 @@ function separateUnseenParts(document: object, templates: readonly StoredTemplat
 export function containsInput(source: ComponentSource, part: unknown): boolean {
   if (typeof part !== 'object' || part === null) return false;
   if (isNode(part) && source.components.isInputType(part.type)) return true;
-  const copies = isMap(part) && isMap(part.template) ? getTemplateCopiesOrEmpty(source.templates ?? [], part) : [];
+  const copies =
+    isMap(part) && isMap(part.template) ? getFilledTemplateCopiesOrEmpty(source.templates ?? [], part) : [];
   const inner = Object.entries(part).flatMap(([name, value]) => (unseenProperties.has(name) ? [] : [value]));
   return [...copies, ...inner].some((value) => containsInput(source, value));
 }

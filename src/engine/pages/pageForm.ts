@@ -1,4 +1,4 @@
-import { pretendNetworkIsBack } from '../../platform/connectivity';
+import { retryFailedRequestsAsIfOnline } from '../../platform/connectivity';
 import type { Layer } from '../overlays/layer';
 
 /** An input inside a "form" component. */
@@ -66,7 +66,7 @@ export class PageForm {
     for (const place of this.missingFields) place.hidden = false;
     if (focusFirst([...this.missingFields])?.closest('[inert]')) tray?.close();
     // The fields try again to load their code whenever the network is back.
-    pretendNetworkIsBack();
+    retryFailedRequestsAsIfOnline();
   }
 
   /**

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { NodeDefinition } from '../nodes/node';
-import { getTemplateCopies, replaceInnerTemplatesWithCopies, StoredTemplate } from '../nodes/templates';
+import { getFilledTemplateCopiesOrThrow, replaceInnerTemplatesWithCopies, StoredTemplate } from '../nodes/templates';
 import type { PageScaffold } from './pageScaffold';
 import { readPageOrSingleNode } from './pageScaffold';
 import { replaceNode as replaceIn } from './replaceNode';
@@ -87,7 +87,7 @@ test.each(['on the page', 'inside a node with templates'])(
       const [shown] = page.body as [NodeDefinition];
       const all = isInner
         ? replaceInnerTemplatesWithCopies(templates, shown.parameters).children
-        : getTemplateCopies(templates, shown);
+        : getFilledTemplateCopiesOrThrow(templates, shown);
       return all as { parameters: Record<'price' | 'note', { key: string }> }[];
     };
     const keys = (page: PageScaffold) =>

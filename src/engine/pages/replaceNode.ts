@@ -2,7 +2,7 @@ import { isMap, type JsonMap } from '../../records/codecs';
 import { copyWith } from '../../records/record';
 import { actionTypes, type NodeReplacement } from '../actions/records';
 import { NodeDefinition } from '../nodes/node';
-import { changeTemplateCopies, getTemplateCopiesOrEmpty, type StoredTemplate } from '../nodes/templates';
+import { changeTemplateCopies, getFilledTemplateCopiesOrEmpty, type StoredTemplate } from '../nodes/templates';
 import type { PageScaffold } from './pageScaffold';
 
 /**
@@ -35,7 +35,9 @@ export function replaceNode(
 export function findNodeById(part: unknown, id: string, templates: readonly StoredTemplate[]): JsonMap | undefined {
   if (Array.isArray(part)) return findInList(part, id, templates);
   if (!isMap(part)) return undefined;
-  let found = isMap(part.template) ? findInList(getTemplateCopiesOrEmpty(templates, part), id, templates) : undefined;
+  let found = isMap(part.template)
+    ? findInList(getFilledTemplateCopiesOrEmpty(templates, part), id, templates)
+    : undefined;
   for (const key in part) {
     const inner = part[key];
     if (mayContainDrawnNodes(key, inner)) found = findNodeById(inner, id, templates) ?? found;

@@ -1,6 +1,6 @@
 import type { Device } from '../device';
-import { retryUntilCodeLoaded } from '../loadChunk';
-import { storedLocale } from '../settings';
+import { retryWhileCodeFailsToLoad } from '../loadChunk';
+import { readStoredLocale } from '../settings';
 import { timeLimits, withTimeout } from '../timeLimits';
 import { english, type OwnTexts, type Translations } from './english';
 
@@ -16,7 +16,7 @@ type StoredTranslations = readonly [file?: string, translations?: Translations];
  * timeout.
  */
 export async function switchToStoredLanguage(device: Device): Promise<void> {
-  const { language: tag = 'en-US' } = storedLocale(device.store);
+  const { language: tag = 'en-US' } = readStoredLocale(device.store);
   device.setDocumentLanguageAndDirection(tag);
   // Converts outdated codes, such as "iw" to "he", and accepts "pt_BR" for "pt-BR".
   const locale = new Intl.Locale(tag.replaceAll('_', '-'));
@@ -31,10 +31,10 @@ export async function switchToStoredLanguage(device: Device): Promise<void> {
 }
 
 async function loadAndShowTexts(file: string, locale: Intl.Locale, device: Device): Promise<void> {
-  const { language } = storedLocale(device.store);
-  const translations = await retryUntilCodeLoaded(() => device.fetchTranslations(file));
+  const { language } = readStoredLocale(device.store);
+  const translations = await retryWhileCodeFailsToLoad(() => device.fetchTranslations(file));
   // The shopper may have chosen another language in the meantime.
-  if (storedLocale(device.store).language !== language) return;
+  if (readStoredLocale(device.store).language !== language) return;
   device.store.write(storedKey, JSON.stringify([file, translations] satisfies StoredTranslations));
   showTexts(translations, locale);
 }

@@ -5,7 +5,7 @@ import { findRoute, getLastRoutesReplacementTime, offlinePath, Route } from '../
 import { readSpecialRoutes } from '../../network/specialRoutes';
 import type { Device } from '../../platform/device';
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { parseJsonArrayOrEmpty, storedLocale, storeLocale } from '../../platform/settings';
+import { parseJsonArrayOrEmpty, readStoredLocale, storeLocale } from '../../platform/settings';
 import { switchToStoredLanguage } from '../../platform/texts/appText';
 import { delay } from '../../platform/timeLimits';
 import { type JsonMap, listOf } from '../../records/codecs';
@@ -126,7 +126,7 @@ async function storeOfflineRoute({ store, documents }: Device): Promise<void> {
 
 /** Stores the locale of the phone if no locale is stored. */
 function storePhoneLocale(store: KeyValueStore): void {
-  const { language, country } = storedLocale(store);
+  const { language, country } = readStoredLocale(store);
   if (language && country) return;
   const { baseName, region = 'US' } = new Intl.Locale(navigator.language);
   storeLocale(store, { language: baseName, country: region });

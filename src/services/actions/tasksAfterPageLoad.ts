@@ -1,5 +1,5 @@
 import { isStartPage, readSpecialRoutes } from '../../network/specialRoutes';
-import { retryUntilCodeLoaded } from '../../platform/loadChunk';
+import { retryWhileCodeFailsToLoad } from '../../platform/loadChunk';
 import { endedSessionKey, isTrue } from '../../platform/settings';
 import type { AppServices } from '../appServices';
 import { isBannerDue, preferencesKey, readTrackingAnswer } from '../consent/permissions';
@@ -22,7 +22,7 @@ const questions: readonly Task[] = [
 
 export function runTasksAfterPageLoad(path: string, app: AppServices, { hasFailed = false } = {}): void {
   for (const task of hasFailed ? tasks : [...tasks, ...questions])
-    retryUntilCodeLoaded(() => task(path, app)).catch(app.report);
+    retryWhileCodeFailsToLoad(() => task(path, app)).catch(app.report);
 }
 
 /**

@@ -1,4 +1,4 @@
-import { currentLocalTime } from '../../platform/currentLocalTime';
+import { currentLocalIsoDateTime } from '../../platform/currentLocalIsoDateTime';
 import { appAction } from '../actions/appAction';
 
 const doNothing = appAction({}, async () => undefined);
@@ -7,7 +7,7 @@ const doNothing = appAction({}, async () => undefined);
 export const actions = {
   /** Deletes all responses that the app has cached. */
   'action:clear_cache': appAction({}, async (_, { device }) => {
-    await device.fileCache.deleteAll();
+    await device.fileCache.deleteAllAndRefuseOlderResponses();
   }),
 
   /** Closes the installed app. The action fails in a browser tab. */
@@ -20,7 +20,7 @@ export const actions = {
    * backend.
    */
   'action:dismiss_update': appAction({}, async (_, { device }) => {
-    device.store.write('dismiss_update_date', currentLocalTime());
+    device.store.write('dismiss_update_date', currentLocalIsoDateTime());
   }),
 
   /** Does nothing. It exists for older documents. */

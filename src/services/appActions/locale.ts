@@ -1,5 +1,5 @@
 import { parameter } from '../../engine/actions/parameters';
-import { type StoredLocale, storedLocale, storeLocale } from '../../platform/settings';
+import { readStoredLocale, type StoredLocale, storeLocale } from '../../platform/settings';
 import { switchToStoredLanguage } from '../../platform/texts/appText';
 import { withTimeout } from '../../platform/timeLimits';
 import { required } from '../../records/codecs';
@@ -24,10 +24,10 @@ export const actions = {
       ...followingRequest,
     },
     async ({ country }, app, request) => {
-      await storeAndApplyLocale({ ...storedLocale(app.device.store), country }, app);
+      await storeAndApplyLocale({ ...readStoredLocale(app.device.store), country }, app);
       startOutsideServicesAndPush(app).catch(app.report);
       app.navigation.markPagesOutdated({ keepTop: false });
-      await app.device.fileCache.deleteAll();
+      await app.device.fileCache.deleteAllAndRefuseOlderResponses();
       return fetchUrlOrReloadPage(request, app);
     },
     { receivesForm: true },
@@ -41,10 +41,10 @@ export const actions = {
       ...followingRequest,
     },
     async ({ language }, app, request) => {
-      await storeAndApplyLocale({ ...storedLocale(app.device.store), language }, app);
+      await storeAndApplyLocale({ ...readStoredLocale(app.device.store), language }, app);
       app.outsideServices().then((services) => services?.engagement.sendLanguageIfAllowed(language), app.report);
       app.navigation.markPagesOutdated({ keepTop: false });
-      await app.device.fileCache.deleteAll();
+      await app.device.fileCache.deleteAllAndRefuseOlderResponses();
       await withTimeout(loadRoutesAndTexts(app), resourcesTimeoutMs);
       return fetchUrlOrReloadPage(request, app);
     },
@@ -65,7 +65,7 @@ export const actions = {
 /** Changes the language and country of the app's own texts and of all later requests. */
 async function storeAndApplyLocale(locale: StoredLocale, app: AppServices): Promise<void> {
   const { device, lifecycle, report } = app;
-  if (storedLocale(device.store).country !== locale.country) {
+  if (readStoredLocale(device.store).country !== locale.country) {
     await flushOutsideServices(app);
     // Analytics services count a change of country as a new visit.
     lifecycle.hasJustOpened = true;

@@ -1,7 +1,7 @@
 import { appInfo } from '../../platform/appInfo';
 import type { BuildSettings } from '../../platform/buildSettings';
 import type { Device } from '../../platform/device';
-import { getOrCreateInstallationId, storedLocale } from '../../platform/settings';
+import { getOrCreateInstallationId, readStoredLocale } from '../../platform/settings';
 import { timeLimits } from '../../platform/timeLimits';
 import { isMap, type JsonMap, map, mapOf, type Report } from '../../records/codecs';
 import { record } from '../../records/record';
@@ -25,7 +25,7 @@ export async function fetchFlags({ settings, device, flags, report }: FlagReques
       sdkKey: settings.flagKey,
       userId: getOrCreateInstallationId(device.store),
       keys: flags.join(','),
-      country: storedLocale(device.store).country ?? '',
+      country: readStoredLocale(device.store).country ?? '',
       os: appInfo.os,
       os_version: await device.systemVersion(),
       app_version: appInfo.version,

@@ -2,7 +2,7 @@ import { appInfo } from '../../platform/appInfo';
 import type { BuildSettings } from '../../platform/buildSettings';
 import type { Device } from '../../platform/device';
 import { isRecent } from '../../platform/isRecent';
-import { storedLocale } from '../../platform/settings';
+import { readStoredLocale } from '../../platform/settings';
 import { timeLimits, withTimeout } from '../../platform/timeLimits';
 import { type JsonMap, map, mapOf } from '../../records/codecs';
 import { parseJsonOrThrow } from '../../records/values';
@@ -126,7 +126,7 @@ export class Sections {
   }
 
   private get currentCountry(): string | undefined {
-    return storedLocale(this.dependencies.device.store).country;
+    return readStoredLocale(this.dependencies.device.store).country;
   }
 
   /**

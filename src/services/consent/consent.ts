@@ -1,7 +1,7 @@
 import { createElement, type ReactNode } from 'react';
 import type { Layer } from '../../engine/overlays/layer';
 import { readSpecialRoutes } from '../../network/specialRoutes';
-import { isTrue, storedLocale } from '../../platform/settings';
+import { isTrue, readStoredLocale } from '../../platform/settings';
 import { withTimeout } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/codecs';
 import type { AppServices } from '../appServices';
@@ -40,7 +40,7 @@ const cultureLifetimeMs = 3_600_000;
 
 /** Loads the consent service's data for the shopper's language and country, or returns the data of an earlier call. */
 function loadTextsAndPurposes({ sections, device }: AppServices): Promise<JsonMap> {
-  const { language: languageTag = '', country } = storedLocale(device.store);
+  const { language: languageTag = '', country } = readStoredLocale(device.store);
   const language = languageTag.slice(0, 2);
   const key = `${language} ${country}`;
   const earlierRequest = cultureRequests.get(key);

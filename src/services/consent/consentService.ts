@@ -1,6 +1,6 @@
 import { buildSettings } from '../../platform/buildSettings';
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { storedLocale } from '../../platform/settings';
+import { readStoredLocale } from '../../platform/settings';
 import { timeLimits } from '../../platform/timeLimits';
 import { isMap, type JsonMap, listOf, map, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
@@ -31,7 +31,7 @@ export function readConsentConfig(section: JsonMap, store: KeyValueStore): Conse
   return {
     ...ConsentSettings.read(section),
     apiKey: typeof apiKey === 'string' ? apiKey : '',
-    country: storedLocale(store).country ?? '',
+    country: readStoredLocale(store).country ?? '',
   };
 }
 

@@ -1,5 +1,5 @@
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { storedLocale } from '../../platform/settings';
+import { readStoredLocale } from '../../platform/settings';
 import { isMap, type JsonMap } from '../../records/codecs';
 import { parseJsonOrThrow } from '../../records/values';
 import type { Sections } from '../configuration/sections';
@@ -62,7 +62,7 @@ export function isBannerDue({ device: { store }, sections }: Dependencies, categ
 
 /** Whether consent is required in the shopper's country. If the list of countries can't be read, it is required. */
 export function isConsentRequired({ supported_countries: countries }: JsonMap, store: KeyValueStore): boolean {
-  const country = storedLocale(store).country?.toLowerCase();
+  const country = readStoredLocale(store).country?.toLowerCase();
   return Array.isArray(countries) ? countries.includes(country) : countries !== undefined && countries !== null;
 }
 

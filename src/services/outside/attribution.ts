@@ -1,4 +1,4 @@
-import { type StoredLocale, storedLocale } from '../../platform/settings';
+import { readStoredLocale, type StoredLocale } from '../../platform/settings';
 import { boolean, isMap, type JsonMap, listOf, map } from '../../records/codecs';
 import { record } from '../../records/record';
 import { createCampaignPageLink } from '../links/campaign';
@@ -53,7 +53,7 @@ export class Attribution extends OutsideService {
     if (eventName === attributesEvent) {
       await this.queueCall('setAdditionalData', { customData: properties }, maySend);
     } else {
-      const { country } = storedLocale(this.dependencies.device.store);
+      const { country } = readStoredLocale(this.dependencies.device.store);
       const eventValues = remapProperties({ country, ...properties }, await this.readRemappingRules(eventName));
       await this.queueCall('logEvent', { eventName, eventValues }, maySend);
     }
@@ -82,7 +82,7 @@ export class Attribution extends OutsideService {
     const { obfuscateIdentifyWhenDeny } = await this.readSettings();
     const isAllowed = await isTargetingAllowed(dependencies);
     const sentTraits = obfuscateIdentifyWhenDeny && !isAllowed ? maskPersonalTraits(traits) : traits;
-    const customData = createCustomData(sentTraits, storedLocale(dependencies.device.store));
+    const customData = createCustomData(sentTraits, readStoredLocale(dependencies.device.store));
     // Traits that are unmasked because of the shopper's consent are only sent while this consent lasts. Without
     // consent, the settings decide.
     const maySend = isAllowed ? () => isTargetingAllowed(dependencies) : () => this.mayIdentify();

@@ -1,4 +1,4 @@
-import { storedLocale } from '../../platform/settings';
+import { readStoredLocale } from '../../platform/settings';
 import { boolean } from '../../records/codecs';
 import { record } from '../../records/record';
 import type { OutsideDependencies } from './dependencies';
@@ -34,7 +34,7 @@ export class DeviceRisk extends OutsideService {
   }
 
   async sendAccountIfAllowed({ uniqueUserId }: UserTraits): Promise<void> {
-    const { country = '' } = storedLocale(this.dependencies.device.store);
+    const { country = '' } = readStoredLocale(this.dependencies.device.store);
     this.knowsAccount = true;
     await this.queueCall('setAccountId', { accountId: `${country}_${uniqueUserId}` }, () => this.isAllowed());
   }

@@ -1,4 +1,4 @@
-import { storedLocale } from '../../platform/settings';
+import { readStoredLocale } from '../../platform/settings';
 import { boolean, integer, isMap, type JsonMap, map, real, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import type { OutsideDependencies } from './dependencies';
@@ -58,7 +58,7 @@ export class Engagement extends OutsideService {
   /** Sends the shopper's data. The service has a separate call for each trait. */
   async sendTraitsIfAllowed(traits: UserTraits): Promise<void> {
     const { city, state, email, phone, firstName, lastName, newUser, accountIds } = traits;
-    const { country, language } = storedLocale(this.dependencies.device.store);
+    const { country, language } = readStoredLocale(this.dependencies.device.store);
     const [account] = accountIds;
     // The third value decides whether the call is sent: the service only receives what is known.
     const calls: readonly (readonly [...ServiceCall, value: unknown])[] = [

@@ -1,6 +1,6 @@
 import { appInfo } from '../../platform/appInfo';
 import { buildSettings } from '../../platform/buildSettings';
-import { currentLocalTime } from '../../platform/currentLocalTime';
+import { currentLocalIsoDateTime } from '../../platform/currentLocalIsoDateTime';
 import { getOrCreateInstallationId } from '../../platform/settings';
 import type { JsonMap } from '../../records/codecs';
 import { ReadError } from '../../records/errors';
@@ -82,7 +82,7 @@ export class Monitoring {
       city,
       state,
       country,
-      last_active: currentLocalTime(),
+      last_active: currentLocalIsoDateTime(),
       user_coupon_id: accountIds[0],
     };
   }

@@ -1,5 +1,5 @@
 import { randomId } from '../../platform/randomId';
-import { getOrCreateInstallationId, storedLocale } from '../../platform/settings';
+import { getOrCreateInstallationId, readStoredLocale } from '../../platform/settings';
 import { timeLimits } from '../../platform/timeLimits';
 import { isMap, type JsonMap } from '../../records/codecs';
 import { parseJsonOrThrow } from '../../records/values';
@@ -45,8 +45,8 @@ export class OutsideService {
   protected queueCall(operation: string, details: Details, maySend: () => Promise<boolean>): Promise<void> {
     // Each country has its own services. They must not receive calls from before a change of country.
     const { store } = this.dependencies.device;
-    const { country } = storedLocale(store);
-    const isSameCountry = () => storedLocale(store).country === country;
+    const { country } = readStoredLocale(store);
+    const isSameCountry = () => readStoredLocale(store).country === country;
     return this.outbox.add(createMessage(operation, details), async () => isSameCountry() && (await maySend()));
   }
 

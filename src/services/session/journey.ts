@@ -1,6 +1,6 @@
 import { type ActionResult, emptyResult, failedResult, unansweredResult } from '../../engine/actions/response';
 import { omitSecrets } from '../../network/parameters';
-import { storedLocale } from '../../platform/settings';
+import { readStoredLocale } from '../../platform/settings';
 import type { ActionRequest } from '../actions/actionHandler';
 import { fetchUrlOrReloadPage, reloadCurrentPage } from '../actions/loadPage';
 import type { AppServices } from '../appServices';
@@ -89,7 +89,7 @@ async function visitJourney(
 
 /** Creates a journey that returns to the current page. A name such as "signin_" is completed with the country. */
 function createJourney(name: string, parameters: Journey['parameters'], { device, navigation }: AppServices): Journey {
-  const { country = '' } = storedLocale(device.store);
+  const { country = '' } = readStoredLocale(device.store);
   const fullName = name.endsWith('_') ? name + country : name;
   return Journey.read({ ...navigation.current, name: fullName, parameters, state: randomState() });
 }

@@ -1,6 +1,6 @@
 import { type ActionResult, failedResult } from '../../engine/actions/response';
 import type { Texts } from '../../network/dependencies';
-import { sessionKey, storedLocale } from '../../platform/settings';
+import { readStoredLocale, sessionKey } from '../../platform/settings';
 import { appText } from '../../platform/texts/appText';
 import type { AppServices } from '../appServices';
 import { readSignInSettings } from './authorizationServer';
@@ -29,7 +29,7 @@ export async function endJourney(
 ): Promise<ActionResult> {
   if (error === 'cancel') return failedResult;
   const country = tokens && readClaims(tokens.token).country;
-  const isOtherCountry = country !== undefined && country !== storedLocale(app.device.store).country;
+  const isOtherCountry = country !== undefined && country !== readStoredLocale(app.device.store).country;
   if (isOtherCountry) await handleOtherCountry(error, journey.parameters, app);
   else if (error !== undefined) await openNextJourney(error, journey.parameters, app);
   else return signInWith(tokens, journey, app);

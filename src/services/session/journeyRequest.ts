@@ -1,6 +1,6 @@
 import type { Texts } from '../../network/dependencies';
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { storedLocale } from '../../platform/settings';
+import { readStoredLocale } from '../../platform/settings';
 import type { AppServices } from '../appServices';
 import { readTrackingAnswer } from '../consent/permissions';
 import { createEncodedSignInContext } from '../outside/context';
@@ -43,7 +43,7 @@ const protocolKeys = /^(client_id|redirect_uri|scope|state|response_(type|mode)|
 export async function createAdditionalParameters({ parameters, path }: Journey, app: AppServices): Promise<Texts> {
   const { store } = app.device;
   const { token, tokenId } = (await app.session.readStoredTokens()) ?? {};
-  const { ui_locales = storedLocale(store).language, prompt_values: prompt } = parameters;
+  const { ui_locales = readStoredLocale(store).language, prompt_values: prompt } = parameters;
   return {
     ...(isTrackingAllowed(store) && { referral: path }),
     ...parametersOfPage(parameters),

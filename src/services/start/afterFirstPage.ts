@@ -1,4 +1,4 @@
-import { retryUntilCodeLoaded } from '../../platform/loadChunk';
+import { retryWhileCodeFailsToLoad } from '../../platform/loadChunk';
 import { isTrue, pushKey, sessionKey } from '../../platform/settings';
 import type { AppServices } from '../appServices';
 import { sendUnsentContactChoicesIfAny } from '../consent/sendUnsentContactChoicesIfAny';
@@ -17,7 +17,7 @@ const services: readonly ((app: AppServices) => Promise<unknown>)[] = [
 
 export function markFirstPageShownAndStartServices(app: AppServices): void {
   app.lifecycle.markFirstPageShown();
-  for (const begin of services) retryUntilCodeLoaded(() => begin(app)).catch(app.report);
+  for (const begin of services) retryWhileCodeFailsToLoad(() => begin(app)).catch(app.report);
 }
 
 /** Stores the settings for the next start. This comes first, because the shopper may leave soon. */

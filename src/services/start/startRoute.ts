@@ -1,6 +1,6 @@
 import { hasStoredAllStartRoutes, readSpecialRoutes } from '../../network/specialRoutes';
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { isTrue, parseJsonArrayOrEmpty, storedLocale } from '../../platform/settings';
+import { isTrue, parseJsonArrayOrEmpty, readStoredLocale } from '../../platform/settings';
 import type { AppServices } from '../appServices';
 import { hasAddressOrMaySkipIt } from './onboarding';
 
@@ -18,7 +18,7 @@ export async function findStartRoute(app: AppServices): Promise<string> {
 }
 
 function isLocaleSupported(store: KeyValueStore): boolean {
-  const { language, country } = storedLocale(store);
+  const { language, country } = readStoredLocale(store);
   return (
     parseJsonArrayOrEmpty(store.read('supported_languages')).includes(language) &&
     parseJsonArrayOrEmpty(store.read('supported_countries')).includes(country)
