@@ -41,7 +41,9 @@ type App = Awaited<ReturnType<typeof startApp>>;
  * that was started before.
  */
 const call = ({ pages, engine }: App, action: string) =>
-  pages.topPage?.sendCall(createActionCallFromItem({ action, type: 'post', parameters: {} }, engine.states));
+  pages.topPage?.queueCallAndWaitUntilDone(
+    createActionCallFromItem({ action, type: 'post', parameters: {} }, engine.states),
+  );
 
 test.each([
   '/product?id=cola',

@@ -1,5 +1,5 @@
 import type { CallQueue } from '../engine/actions/callQueue';
-import { findPageScroller } from '../engine/pages/findPageScroller';
+import { findPageScrollerInside } from '../engine/pages/findPageScrollerInside';
 import { onLinkWhileAppIsOpen } from '../platform/incomingLinks';
 import { retryWhileCodeFailsToLoad } from '../platform/loadChunk';
 import { onPushMessageFromServiceWorker } from '../platform/pushMessages';
@@ -69,7 +69,7 @@ function sendAndStoreChangesWhenLeaving(app: AppServices, pages: OpenPages, queu
   const { navigation, report } = app;
   const body = document.querySelector('[data-state=shown] main');
   if (body && navigation.current)
-    storeScrollPositionOfLastPage(navigation.current.id, findPageScroller(body).scrollTop);
+    storeScrollPositionOfLastPage(navigation.current.id, findPageScrollerInside(body).scrollTop);
   pages.sendChangesAndRunLifecycleActions('onAppPaused');
   // From here on, changes are sent without waiting for each other. The typed texts must already be in the queue, where
   // they replace older texts of the same fields. Otherwise an older text could arrive last.

@@ -97,7 +97,7 @@ export class OpenPages {
     this.pages = this.navigation.pagesInStack;
     this.pagesOfOtherTabs = this.navigation.backgroundTabs;
     const openPages = this.openPagesOfAllTabs;
-    for (const { id, valid } of openPages) if (!valid) this.controllers.get(id)?.markOutdated('visibly');
+    for (const { id, valid } of openPages) if (!valid) this.controllers.get(id)?.markForLaterReload('visibly');
 
     // Changes on closed pages are sent before the next page is requested, so that its response contains them.
     const closedPages = previouslyOpen.filter((page) => !includesPage(openPages, page));
@@ -118,7 +118,7 @@ export class OpenPages {
     const existing = this.controllers.get(page.id);
     const controller = existing ?? this.create(page);
     this.controllers.set(page.id, controller);
-    if (mustReload) controller.markOutdated('quietly');
+    if (mustReload) controller.markForLaterReload('quietly');
     if (existing) controller.resumeAndReloadIfNeeded();
     else controller.startLoading();
   }

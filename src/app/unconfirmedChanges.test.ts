@@ -32,7 +32,7 @@ async function leave(prepare = (_: App) => {}) {
   const start = (execute: Execute) => new CallQueue(execute, app.report, () => identifyShopperAndCountry(store));
   const before = start(() => new Promise(() => {}));
   const page = {
-    applyAnswerAndWaitUntilDrawn: async () => {},
+    applyAnswerAndWaitUntilNoticed: async () => {},
     retry() {},
     reloadOrRefetchIfStale() {},
     findObstacleToOrder: () => undefined,

@@ -106,7 +106,7 @@ function usePictureLoadingRef({ url, isRemote }: Partial<PictureSource> = {}, { 
     (picture: HTMLImageElement | null) => {
       if (!picture || !url) return;
       if (isRemote) {
-        return queue.add(picture, (frame) => {
+        return queue.loadWhenNearScreen(picture, (frame) => {
           // Without a given height, the frame is a square, but the picture can have any height. So only the width is
           // requested.
           const canHaveAnyHeight = height === undefined && ratio === undefined && frame.width === frame.height;

@@ -14,7 +14,7 @@ import { determineRole, isAppActionUrl, type Origin, roles } from './roles';
 
 /** The parts of a page that `ActionRunner` needs. */
 export interface ActionPage {
-  readonly form: Pick<PageForm, 'addValuesAndTellIfErrorsShown' | 'hasUnloadedFields' | 'retryAndShowUnloadedFields'>;
+  readonly form: Pick<PageForm, 'addValuesOrShowErrors' | 'hasUnloadedFields' | 'retryAndShowUnloadedFields'>;
   readonly content: Pick<PageContent, 'replaceNodes' | 'scrollTo'>;
   /** Returns the latest call to the same URL that is still being processed. */
   findLatestCallToSameUrl(call: ActionCall): ActionCall | undefined;
@@ -206,7 +206,7 @@ class ActionRun {
   private showFormErrorsAndSend(action: ActionDefinition, ownParameters: ParameterValues): void {
     const { isFromForm, isAutomatic, input } = this.event;
     const submitsForm = !isFromForm && !isAutomatic;
-    const hasFormError = submitsForm && this.page.form.addValuesAndTellIfErrorsShown(input !== undefined);
+    const hasFormError = submitsForm && this.page.form.addValuesOrShowErrors(input !== undefined);
     const call = this.createCall(action, ownParameters);
     // A placeholder would cover the field that the shopper has to correct, and close the keyboard.
     this.sendOrPostponeIfRepeated(hasFormError ? { ...call, skeleton: '' } : call);

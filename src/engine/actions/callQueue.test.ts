@@ -33,7 +33,7 @@ function backend() {
     refetch,
     run(call: ActionCall, before = () => {}) {
       const page = {
-        async applyAnswerAndWaitUntilDrawn({ answer }: QueueEntry) {
+        async applyAnswerAndWaitUntilNoticed({ answer }: QueueEntry) {
           before();
           if (answer) applied.push(`${call.parameters.id}${answer.outcome === 'done' ? '' : ' failed'}`);
         },

@@ -56,7 +56,7 @@ export class CallQueue {
   /** Whether `sendLostAndPostponedChanges` has sent anything in the current microtask. */
   private hasSentInThisMicrotask = false;
   /** The caller of requests that the app makes itself, without a page. They aren't sent again when they get lost. */
-  private readonly callerWithoutPage: Caller = { applyAnswerAndWaitUntilDrawn: async () => {}, retry() {} };
+  private readonly callerWithoutPage: Caller = { applyAnswerAndWaitUntilNoticed: async () => {}, retry() {} };
   /**
    * How many changes the shopper has made. Pages compare this number with an earlier one to find out whether they are
    * missing any changes.
@@ -435,7 +435,7 @@ export class CallQueue {
   /** Lets the page apply the response to a call, removes the call from the queue, and sends calls that waited for it. */
   private async applyAnswerAndRemove(entry: QueueEntry): Promise<void> {
     try {
-      await entry.caller.applyAnswerAndWaitUntilDrawn(entry);
+      await entry.caller.applyAnswerAndWaitUntilNoticed(entry);
     } catch (error) {
       this.report(error);
     }

@@ -39,7 +39,7 @@ export type ExplainObstacle = (url: string, obstacle: Obstacle) => void;
 /** The page that makes a call. */
 export interface Caller {
   /** Applies the response. The promise resolves when everything that the response asks for is done. */
-  applyAnswerAndWaitUntilDrawn(entry: QueueEntry): Promise<void>;
+  applyAnswerAndWaitUntilNoticed(entry: QueueEntry): Promise<void>;
   /** Sends a lost call again, in the same place of the queue. */
   retry(lost: QueueEntry): void;
   /** Called once the backend has responded to all changes that may be missing from the response to `entry`. */

@@ -153,7 +153,7 @@ class LiveRecord implements PropertySource {
       // Components also run actions without a tap, for example when they become visible. Such a request includes the
       // values of the form, but doesn't submit the form.
       const isAutomatic = isRunningAutomaticAction();
-      if (isAutomatic) this.scope.form.addValuesAndFindInvalidFields();
+      if (isAutomatic) this.scope.form.addValuesOrFindInvalidFields();
       const { record, control, cause } = this;
       const contextId = record.context?.id;
       return this.scope.run(action, { ...options, contextId, control, cause, values, input, isAutomatic });

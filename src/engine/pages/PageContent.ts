@@ -98,7 +98,7 @@ export class PageContent extends ContentStore {
     const isSame = deepEqual(this.latestDocument.document, document);
     if (isSame && !this.mustRedrawEvenIfDocumentIsEqual(source))
       this.latestDocument = { ...this.latestDocument, latestSource: source ?? this.latestDocument.latestSource };
-    else this.runOrReport('page', () => this.showDocument(document, isSame, source));
+    else this.runOrReport('page', () => this.showPageWithNewerReplacements(document, isSame, source));
   }
 
   /**
@@ -115,7 +115,7 @@ export class PageContent extends ContentStore {
   }
 
   /** Draws a document in place of the page. `isSame` tells whether the document is equal to the previous one. */
-  private showDocument(document: JsonMap, isSame: boolean, source: RoundTrip | undefined): void {
+  private showPageWithNewerReplacements(document: JsonMap, isSame: boolean, source: RoundTrip | undefined): void {
     const apply = this.createPageChange(document, isSame);
     if (source)
       this.replacements = this.replacements.filter((other) => !this.isReplacementIncludedIn(document, source, other));

@@ -23,7 +23,7 @@ import { type AnswerOptions, changesPage, PageAnswers } from './pageAnswers';
 import { PageForm } from './pageForm';
 import { PageLoads, type ReloadMode } from './pageLoads';
 import { Placeholder, type PlaceholderOptions } from './placeholder';
-import { hasFailedOrWasReplaced, Refetcher } from './refetcher';
+import { hasEndedWithoutResult, Refetcher } from './refetcher';
 import { StaleOrderGuard } from './staleOrderGuard';
 
 export interface PageOptions
@@ -89,18 +89,18 @@ export class PageController implements Caller {
     const reportError = (error: unknown) => report({ type: 'page', error });
     const restoredInput = options.restoredInput
       ? deserializeUserInput(options.restoredInput)
-      : this.takeOverUnconfirmedInput();
+      : this.takeOverInputOfEarlierVisit();
     const states = options.states.createViewForPage(timeline, restoredInput.entries);
     const form = new PageForm();
     this.content = new PageContent({ ...options, timeline }, (isSame, wasRemembered) =>
-      this.prepareValuesForNewPage(isSame, wasRemembered),
+      this.resetValuesForNewPage(isSame, wasRemembered),
     );
     this.engine = new StateEngine(states, reportError);
     this.runner = new ActionRunner(this.engine, {
       form,
       content: this.content,
       findLatestCallToSameUrl: (call) => this.findEarlierTapRepeatedBy(call),
-      send: (call) => this.waitAndSendCall(call),
+      send: (call) => this.sendCallWhenPageArrived(call),
       report: reportError,
       explain: queue.explain,
       log,
@@ -108,7 +108,11 @@ export class PageController implements Caller {
     const { inputValues, runObservers } = this.runner;
     this.outbox = new PageOutbox(queue);
     this.loads = new PageLoads(queue);
-    this.refetcher = new Refetcher(this.content, inputValues, (call) => this.isClosed || void this.sendCall(call));
+    this.refetcher = new Refetcher(
+      this.content,
+      inputValues,
+      (call) => this.isClosed || void this.queueCallAndWaitUntilDone(call),
+    );
     this.placeholder = new Placeholder(this.content, () => this.pendingCalls, options);
     this.postponedActions = new PostponedActions((action) => this.runTimedActionRetryingReads(action));
     this.answers = new PageAnswers(this, options);
@@ -150,7 +154,10 @@ export class PageController implements Caller {
 
   startLoading(): void {
     const { path, parameters } = this.options;
-    void this.sendCall({ ...this.createNavigationCall('action:load_page'), parameters: { ...parameters, path } });
+    void this.queueCallAndWaitUntilDone({
+      ...this.createNavigationCall('action:load_page'),
+      parameters: { ...parameters, path },
+    });
   }
 
   /** Call this when another page opens above this one. */
@@ -176,7 +183,7 @@ export class PageController implements Caller {
   /** Runs the page's own actions for the shopper's return. If they don't reload an outdated page, reloads it. */
   private runReturnActionsAndReloadIfNeeded(): void {
     const { loads } = this;
-    if (this.mustReloadForOtherPages) this.markOutdated('quietly');
+    if (this.mustReloadForOtherPages) this.markForLaterReload('quietly');
     const loadBeforeActions = loads.latestLoad;
     this.runActionsFor('onPageResumed');
     const isReloading = loads.latestLoad !== loadBeforeActions;
@@ -218,7 +225,7 @@ export class PageController implements Caller {
     const updatesPage = event === 'onAppResumed' || event === 'onPageResumed';
     const retry = updatesPage ? this.reloadQuietly : undefined;
     for (const item of this.postponedActions.actionsFor(event))
-      void this.sendCall({ ...createActionCallFromItem(item, this.scope.states, 'page'), retry });
+      void this.queueCallAndWaitUntilDone({ ...createActionCallFromItem(item, this.scope.states, 'page'), retry });
   }
 
   /**
@@ -226,7 +233,7 @@ export class PageController implements Caller {
    * confirmed yet. Example: the shopper chooses Tuesday, goes back and opens the page again. The new document still says
    * Monday, but the page shows and orders Tuesday.
    */
-  private takeOverUnconfirmedInput(): UserInput {
+  private takeOverInputOfEarlierVisit(): UserInput {
     const { queue, openedBy } = this.options;
     // A page inside another page has the same path as that page, so its earlier visits can't be found by their path.
     const callers = openedBy ? [] : queue.unconfirmedChanges.map(({ caller }) => caller);
@@ -250,7 +257,7 @@ export class PageController implements Caller {
    * Called just before a new page is drawn. Removes the values that actions of the previous page have added to requests.
    * If the stored page of the last visit was shown before, the new page may also replace all values of the states.
    */
-  private prepareValuesForNewPage(isSameDocument: boolean, wasRemembered: boolean): void {
+  private resetValuesForNewPage(isSameDocument: boolean, wasRemembered: boolean): void {
     const { inputValues, states } = this.scope;
     if (isSameDocument) inputValues.clearActionValuesWithoutUserValue();
     else inputValues.clearActionValuesForNewDocument();
@@ -296,17 +303,19 @@ export class PageController implements Caller {
   }
 
   /** Marks the page as outdated. It is reloaded when the shopper returns to it, or when the network is back. */
-  markOutdated(mode: ReloadMode): void {
-    this.nearestPageWithUrl.loads.markOutdated(mode);
+  markForLaterReload(mode: ReloadMode): void {
+    this.nearestPageWithUrl.loads.markForLaterReload(mode);
   }
 
   /** Reloads the page now, or when the shopper returns to it. */
   reloadNowOrLater(mode: ReloadMode = 'visibly'): void {
-    this.markOutdated(mode);
+    this.markForLaterReload(mode);
     // A reload that is still in the queue will bring the latest state anyway.
     if (this.content.isCoveredByOtherPage || this.isClosed || this.loads.latestLoad?.isUnsent) return;
     this.outbox.sendLostAndPostponedChanges();
-    void this.sendCall(this.createNavigationCall('action:reload_page', mode === 'visibly' ? 'press' : 'page'));
+    void this.queueCallAndWaitUntilDone(
+      this.createNavigationCall('action:reload_page', mode === 'visibly' ? 'press' : 'page'),
+    );
   }
 
   readonly reloadQuietly = (): void => this.reloadNowOrLater('quietly');
@@ -331,7 +340,7 @@ export class PageController implements Caller {
     const call = createActionCall(action, { loadMore: 'true' }, this.scope.states, 'page');
     const entry = pendingEntry ?? this.addToQueueAndSend({ ...call, retry });
     await entry.done;
-    return hasFailedOrWasReplaced(entry);
+    return hasEndedWithoutResult(entry);
   };
 
   /**
@@ -354,7 +363,7 @@ export class PageController implements Caller {
   }
 
   /** Sends the call of an action when the page is up to date. Drops a search whose result nobody would see. */
-  private async waitAndSendCall(call: ActionCall): Promise<void> {
+  private async sendCallWhenPageArrived(call: ActionCall): Promise<void> {
     const { content, outbox } = this;
     const isClosing = outbox.isLeft && !content.isCoveredByOtherPage;
     if (isClosing && call.role === 'search') return;
@@ -363,7 +372,7 @@ export class PageController implements Caller {
     // Requests that trigger each other in a loop are slowed down.
     const delayMs = call.edit?.chain.requestDelayMs;
     if (delayMs) await delay(delayMs);
-    await this.sendCall(call);
+    await this.queueCallAndWaitUntilDone(call);
   }
 
   /** Returns the latest call by a tap that `call` seems to repeat, because both have the same URL. */
@@ -389,7 +398,7 @@ export class PageController implements Caller {
   private runTimedActionRetryingReads(action: ActionItem): void {
     const call = createActionCallFromItem(action, this.scope.states, 'page');
     const retry = roles[call.role].changeBy ? undefined : () => this.runTimedActionRetryingReads(action);
-    void this.sendCall({ ...call, retry });
+    void this.queueCallAndWaitUntilDone({ ...call, retry });
   }
 
   /** Opens a page whose document is a part of this page's document. This page is paused until the other one closes. */
@@ -418,10 +427,11 @@ export class PageController implements Caller {
   }
 
   /** Sends a request. Resolves when everything that the response asks for has been done. */
-  async sendCall(call: ActionCall): Promise<void> {
+  async queueCallAndWaitUntilDone(call: ActionCall): Promise<void> {
     const { nearestPageWithUrl } = this;
     // A page without a URL of its own can't be loaded alone.
-    if (nearestPageWithUrl !== this && roles[call.role].loadsPage) return nearestPageWithUrl.sendCall(call);
+    if (nearestPageWithUrl !== this && roles[call.role].loadsPage)
+      return nearestPageWithUrl.queueCallAndWaitUntilDone(call);
     if (call.url !== '') await this.addToQueueAndSend(call).done;
   }
 
@@ -438,19 +448,19 @@ export class PageController implements Caller {
     const call = { ...requestedCall, page: id, from: path, roundTrip: this.startRoundTripAndMarkEdits(requestedCall) };
     const entry = next ? queue.insertBefore(next, call, this) : queue.addAndCancelReplaced(call, this);
     // The response to a request that is inserted before others can't reflect the changes behind it in the queue.
-    if (!next) this.loads.countReflectedChanges(entry);
-    this.trackRequest(entry);
+    if (!next) this.loads.countChangesShownAfter(entry);
+    this.guardOrderFromOutdatedPage(entry);
     queue.sendWhenReady(entry);
     return entry;
   }
 
   /** Lets the page react while a request is waiting: to a slow or missing response, or to an order from an outdated page. */
-  private trackRequest(entry: QueueEntry): void {
+  private guardOrderFromOutdatedPage(entry: QueueEntry): void {
     const { role, control, edit } = entry.call;
     if (roles[role].loadsPage) this.loads.latestLoad = entry;
     if (role === 'order' && this.mayShopperHaveReadOutdatedPage)
       this.staleOrderGuards.set(entry, new StaleOrderGuard(this, control?.document, edit));
-    this.refetcher.trackSearchAndRepeatRefusedOnes(entry);
+    this.refetcher.trackNewSearchAndRepeatFailedOnes(entry);
     this.startMeasurementAndPlaceholderTimer(entry);
   }
 
@@ -478,8 +488,8 @@ export class PageController implements Caller {
     return roundTrip;
   }
 
-  applyAnswerAndWaitUntilDrawn(entry: QueueEntry): Promise<void> {
-    return this.answers.applyAnswerAndWaitUntilDrawn(entry);
+  applyAnswerAndWaitUntilNoticed(entry: QueueEntry): Promise<void> {
+    return this.answers.applyAnswerAndWaitUntilNoticed(entry);
   }
 
   /** Sends a lost change again, in the same place of the queue. The page stays visible meanwhile. */

@@ -14,11 +14,11 @@ import { isMap, type JsonMap } from '../../records/codecs';
 import { NodeScopeContext, type ShownPage } from '../nodes/nodeScope';
 import { containsValueEqualToText } from '../nodes/templates';
 import { textFieldSelector } from '../overlays/focus';
-import { findPageScroller } from './findPageScroller';
+import { findPageScrollerInside } from './findPageScrollerInside';
 import { hideNumbers } from './hideNumbers';
 import { Page } from './PageView';
 import css from './PageView.module.css';
-import { usePageFocus } from './pageFocus';
+import { usePageFocusAndTitle } from './pageFocus';
 import type { Content, PageScaffold } from './pageScaffold';
 import { PageVersionContext } from './pageVersion';
 
@@ -31,7 +31,7 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
   const shown = useSyncExternalStore(content.subscribe, content.current);
   const { remembered, page = remembered, placeholder, scrollTarget, version = 0 } = shown;
   const screen = useRef<HTMLDivElement>(null);
-  usePageFocus(screen, shown);
+  usePageFocusAndTitle(screen, shown);
   useScrollTarget(screen, shown);
   useRestoredScrollTop(screen, page, restoredScrollTop);
   useStatusBarColor(screen, shown);
@@ -102,7 +102,7 @@ function useRestoredScrollTop(screen: ScreenRef, page: PageScaffold | undefined,
   useLayoutEffect(() => {
     const body = screen.current?.querySelector('main');
     if (!page || !body || reachedScrollTop.current >= restoredScrollTop) return;
-    const scroller = findPageScroller(body);
+    const scroller = findPageScrollerInside(body);
     const hasShopperScrolled = scroller.scrollTop !== reachedScrollTop.current;
     if (hasShopperScrolled) return;
     scroller.scrollTop = restoredScrollTop;
@@ -144,7 +144,7 @@ function findPageFrame(screen: ScreenRef): Element | null | undefined {
 
 /** Scrolls a page to a part of its length: 0 is the top, 1 the end. */
 function scrollToFraction(body: HTMLElement, fraction: number): void {
-  const scroller = findPageScroller(body);
+  const scroller = findPageScrollerInside(body);
   scroller.scrollTop = fraction * (scroller.scrollHeight - scroller.clientHeight);
 }
 

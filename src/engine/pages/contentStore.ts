@@ -70,7 +70,7 @@ export class ContentStore {
     this.changes = [...this.changes, change, ...newerChanges];
     const draw = () => {
       this.loading.delete(change);
-      this.drawLoadedChanges(change.source);
+      this.drawChangesWithLoadedComponents(change.source);
     };
     const loadingCode = loadVisibleComponentsFirst(this.scope, change.document);
     if (loadingCode) this.loading.set(change, loadingCode.then(draw));
@@ -86,7 +86,7 @@ export class ContentStore {
   }
 
   /** Draws all changes whose components are loaded. `source` is the edit or response that caused the latest of them. */
-  private drawLoadedChanges(source: Source | undefined): void {
+  private drawChangesWithLoadedComponents(source: Source | undefined): void {
     const newPage = this.changes.findLast((change) => change.isNewPage && this.isLoaded(change));
     if (newPage) this.applyChangesUpToPage(newPage);
     if (this.changes.every(this.isLoaded)) {

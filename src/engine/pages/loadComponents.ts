@@ -73,7 +73,7 @@ export function containsInput(source: ComponentSource, part: unknown): boolean {
 }
 
 /** Runs a function when the components that a document needs are loaded. If they already are, it runs at once. */
-export function runWhenComponentsLoaded(source: ComponentSource, document: unknown, run: () => void) {
+export function runWhenVisibleComponentsLoaded(source: ComponentSource, document: unknown, run: () => void) {
   const loading = loadVisibleComponentsFirst(source, document);
   return loading ? loading.then(run) : run();
 }

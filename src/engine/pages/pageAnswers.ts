@@ -69,7 +69,7 @@ export class PageAnswers {
    * the response asks for is done. Until then the call stays in the queue: the shopper still sees the old button, and a
    * second tap on it must not send another order.
    */
-  async applyAnswerAndWaitUntilDrawn(entry: QueueEntry): Promise<void> {
+  async applyAnswerAndWaitUntilNoticed(entry: QueueEntry): Promise<void> {
     const { page } = this;
     const { answer, call, roundTrip } = entry;
     const wasSent = answer !== undefined;
@@ -90,7 +90,7 @@ export class PageAnswers {
     // Other pages may share the states, so the states change even if this page is closed.
     this.applyReactionsAndRollBackIfFailed(entry, answer);
     if (page.isClosed) return this.applyRestOfResultForClosedPage(answer, createCallToReport(entry));
-    page.refetcher.noteFailedPartOrSearchResult(entry, answer);
+    page.refetcher.handleSearchResultOrFailedPart(entry, answer);
     if (mayLeavePageOutdated(entry, answer)) page.reloadQuietly();
     // If the shopper has searched for something else since, the results of this search aren't shown.
     if (!entry.isReplaced)
@@ -217,7 +217,7 @@ export class PageAnswers {
     if (answer.outcome === 'done' && !answer.render)
       this.options.report({ type: 'page', error: new Error('The response has no page. Put one into "render".') });
     // An outdated page reloads when the network is back.
-    loads.markOutdated('quietly');
+    loads.markForLaterReload('quietly');
     content.showIfDifferentOrOutdated(this.options.createErrorPage(answer));
     placeholder.removeSoonUnlessNeeded();
   }

@@ -73,7 +73,7 @@ export class PageForm {
    * Adds the values of all fields to the page's requests, unless an invalid field prevents that. Returns the invalid
    * fields, but doesn't show their errors: parts of the page that load by themselves use this, too.
    */
-  addValuesAndFindInvalidFields(): readonly FormField[] {
+  addValuesOrFindInvalidFields(): readonly FormField[] {
     const invalid = [...this.fields].filter((field) => !field.isValid());
     if (canBeSentDespite(invalid)) for (const field of this.fields) field.addValueToRequest();
     return invalid;
@@ -84,8 +84,8 @@ export class PageForm {
    * prevents that. If the shopper has pressed a button, errors are shown and the first invalid field gets the focus.
    * While the form `isBeingFilledIn`, errors stay hidden. Returns whether errors were shown.
    */
-  addValuesAndTellIfErrorsShown(isBeingFilledIn: boolean): boolean {
-    const invalid = this.addValuesAndFindInvalidFields();
+  addValuesOrShowErrors(isBeingFilledIn: boolean): boolean {
+    const invalid = this.addValuesOrFindInvalidFields();
     for (const field of this.fields) field.runActionsAfterSubmit?.(canBeSentDespite(invalid));
     if (invalid.length === 0 || isBeingFilledIn || !this.isPressOutsideFields()) return false;
     for (const field of invalid) field.showError();

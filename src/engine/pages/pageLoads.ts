@@ -53,12 +53,12 @@ export class PageLoads {
    * Once a reload is marked "visibly", it stays so until it succeeds. Otherwise the shopper wouldn't be told that it
    * has failed again.
    */
-  markOutdated(mode: ReloadMode): void {
+  markForLaterReload(mode: ReloadMode): void {
     if (this.neededReload !== 'visibly') this.neededReload = mode;
   }
 
   /** Call this for each request that the page adds at the end of the queue. */
-  countReflectedChanges(entry: QueueEntry): void {
+  countChangesShownAfter(entry: QueueEntry): void {
     if (roles[entry.call.role].loadsPage) this.reflectedChangeCount = this.queue.userChangeCount;
     // The page already shows the effect of a change that the shopper makes on the page itself.
     else if (entry.isUserChange) this.reflectedChangeCount++;
@@ -68,7 +68,7 @@ export class PageLoads {
   updateFreshnessAfterAnswer(entry: QueueEntry): void {
     if (entry !== this.latestLoad) return;
     if (entry.answer?.outcome === 'done') this.markUpToDate();
-    else this.markOutdated('quietly');
+    else this.markForLaterReload('quietly');
   }
 
   /** Call this when a response is shown as the page. `isOutdated` tells whether it lacks recent changes. */
@@ -76,7 +76,7 @@ export class PageLoads {
     // If a newer reload has failed, the page stays outdated: this older response may lack the changes that made the
     // reload necessary.
     const isLatest = !this.latestLoad || roundTrip.reflects(this.latestLoad.roundTrip);
-    if (isOutdated) this.markOutdated('quietly');
+    if (isOutdated) this.markForLaterReload('quietly');
     else if (isLatest && this.neededReload) this.markUpToDate();
   }
 

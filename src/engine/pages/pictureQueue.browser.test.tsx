@@ -22,7 +22,7 @@ function pictures(queue: PictureQueue, count: number) {
       offsetWidth: { get: () => measured.add(index) && 50 },
     });
     page.append(picture);
-    const leave = queue.add(picture, () => String(index + 1));
+    const leave = queue.loadWhenNearScreen(picture, () => String(index + 1));
     return {
       come: () => picture.dispatchEvent(new Event('load')),
       fail: () => picture.dispatchEvent(new Event('error')),

@@ -24,7 +24,7 @@ export class PictureQueue {
   }
 
   /** Sets the URL of the image when its turn comes. Returns a function that cancels this. */
-  add(picture: HTMLImageElement, createUrl: Request['createUrl']): () => void {
+  loadWhenNearScreen(picture: HTMLImageElement, createUrl: Request['createUrl']): () => void {
     const observer = this.getOrCreateObserver(picture);
     this.requests.set(picture, { createUrl, observer });
     observer.observe(picture);

@@ -64,7 +64,7 @@ export class Placeholder {
    * to the page.
    */
   removeSoonUnlessNeeded(): void {
-    if (!this.shown || this.mustStay(this.shown)) return;
+    if (!this.shown || this.mustStayForPageOrAnyRequest(this.shown)) return;
     this.cancelRemoval();
     const remainingMs = this.shown.minShownUntil - performance.now();
     if (remainingMs > 0) {
@@ -75,7 +75,7 @@ export class Placeholder {
     this.content.removePlaceholder();
   }
 
-  private mustStay({ entry }: ShownPlaceholder): boolean {
+  private mustStayForPageOrAnyRequest({ entry }: ShownPlaceholder): boolean {
     const { latestPage, isCoveredByOtherPage } = this.content;
     // Without a page, the placeholder is the only thing to show.
     if (!latestPage) return true;

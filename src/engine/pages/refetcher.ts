@@ -35,10 +35,10 @@ export class Refetcher {
    * Call this for each new request. With a new search, earlier searches that were refused are repeated, because they may
    * succeed together with it: "size: large" may exist only with "colour: red".
    */
-  trackSearchAndRepeatRefusedOnes(entry: QueueEntry): void {
+  trackNewSearchAndRepeatFailedOnes(entry: QueueEntry): void {
     if (!isSearch(entry)) return;
     // A repeated search doesn't repeat others, or two refused searches would repeat each other forever.
-    if (!entry.call.isRefetch) void this.repeatSearches(this.searches.filter(hasFailedOrWasReplaced));
+    if (!entry.call.isRefetch) void this.repeatSearchesStillNeeded(this.searches.filter(hasEndedWithoutResult));
     this.searches = [...this.searches, entry];
   }
 
@@ -46,10 +46,10 @@ export class Refetcher {
    * Call this when a response has arrived, before the page is drawn with it. If the backend has refused a search, the
    * control gets its previous value back.
    */
-  noteFailedPartOrSearchResult(entry: QueueEntry, answer: ActionResult): void {
+  handleSearchResultOrFailedPart(entry: QueueEntry, answer: ActionResult): void {
     if (entry.isReplaced) return;
     const { retry, edit } = entry.call;
-    const hasFailed = hasFailedOrWasReplaced(entry);
+    const hasFailed = hasEndedWithoutResult(entry);
     if (!isSearch(entry)) {
       if (retry && hasFailed) this.failedParts = [...this.failedParts, entry];
       return;
@@ -61,7 +61,8 @@ export class Refetcher {
     edit?.noteSearchResultAndRollBackIfRefused(hasFailed);
     // Searches of other controls were sent with the refused value, too. They are repeated without it.
     const wasRolledBack = hasFailed && !this.isValueStillInControl(entry);
-    if (wasRolledBack) void this.repeatSearches(this.searches.filter((other) => this.isValueStillInControl(other)));
+    if (wasRolledBack)
+      void this.repeatSearchesStillNeeded(this.searches.filter((other) => this.isValueStillInControl(other)));
   }
 
   /**
@@ -72,7 +73,7 @@ export class Refetcher {
     const decisions = new Map(this.searches.map((search) => [search, this.decideAbout(search, latest)]));
     const findSearches = (decision: Decision) => this.searches.filter((search) => decisions.get(search) === decision);
     this.forget(findSearches('forget'));
-    void this.repeatSearches(findSearches('repeat'));
+    void this.repeatSearchesStillNeeded(findSearches('repeat'));
   }
 
   /** Decides what to do with a search after the response to `latest` has changed the page. */
@@ -96,7 +97,7 @@ export class Refetcher {
 
   /** Call this when the network may be back. */
   repeatFailedSearchesAndParts(): void {
-    void this.repeatSearches(this.searches.filter(hasFailedOrWasReplaced));
+    void this.repeatSearchesStillNeeded(this.searches.filter(hasEndedWithoutResult));
     // Only parts of the current page are retried. A page that arrived after the failure has requested its own parts.
     const missingParts = this.failedParts.filter(({ roundTrip }) => this.content.happenedOnCurrentPage(roundTrip));
     this.failedParts = [];
@@ -105,13 +106,13 @@ export class Refetcher {
 
   /** Repeats a search whose result may be missing an earlier change, unless the search is no longer needed. */
   repeatSearchIfStillNeeded(entry: QueueEntry): void {
-    void this.repeatSearches(this.searches.filter((search) => search === entry));
+    void this.repeatSearchesStillNeeded(this.searches.filter((search) => search === entry));
   }
 
   /** Repeats searches. A search that has failed is repeated only if its control still has the same value. */
-  private async repeatSearches(searches: readonly QueueEntry[]): Promise<void> {
+  private async repeatSearchesStillNeeded(searches: readonly QueueEntry[]): Promise<void> {
     const ofControls = searches.filter((search) => this.isValueStillInControl(search));
-    const ofButtons = searches.filter((search) => !ofControls.includes(search) && !hasFailedOrWasReplaced(search));
+    const ofButtons = searches.filter((search) => !ofControls.includes(search) && !hasEndedWithoutResult(search));
     this.forget([...ofControls, ...ofButtons]);
     // The response that has just arrived may replace the whole page. One microtask later, the controls of the new page are
     // mounted. If a control is missing there, its search isn't needed any more.
@@ -130,7 +131,7 @@ export class Refetcher {
    */
   private findSourcesShownInsteadOf(search: QueueEntry): readonly (Source | undefined)[] {
     const { answer } = search;
-    const mayBeWholePage = !answer || answer.render || hasFailedOrWasReplaced(search);
+    const mayBeWholePage = !answer || answer.render || hasEndedWithoutResult(search);
     return this.content.sourcesOfPageOrNodes(mayBeWholePage ? undefined : answer.partialUpdates);
   }
 
@@ -144,7 +145,7 @@ export class Refetcher {
  * Whether a newer search has replaced a request, or the request has failed and the response has no content to show
  * instead. Such a request may be sent again later.
  */
-export function hasFailedOrWasReplaced(entry: QueueEntry): boolean {
+export function hasEndedWithoutResult(entry: QueueEntry): boolean {
   const { answer, isReplaced } = entry;
   if (isReplaced) return true;
   if (!answer || answer.outcome === 'done') return false;
@@ -173,7 +174,7 @@ function isFromLaterSearch(source: Source | undefined, { roundTrip: { searchedAt
 /** Whether the content from `source` has replaced the result of a search, although it doesn't reflect the search. */
 function hasOverwritten(source: Source | undefined, search: QueueEntry): boolean {
   const { roundTrip, isUnsent } = search;
-  const hasOrAwaitsResult = !isUnsent && !hasFailedOrWasReplaced(search);
+  const hasOrAwaitsResult = !isUnsent && !hasEndedWithoutResult(search);
   if (!hasOrAwaitsResult || !(source instanceof RoundTrip)) return false;
   return source.reflectsSearchesUntil < (roundTrip.searchedAt ?? 0) && !roundTrip.reflects(source);
 }
