@@ -4,6 +4,7 @@ import {
   isMap,
   mapOf,
   oneOf,
+  type Report,
   readNestedAndReportOrThrow,
   real,
   text,
@@ -19,19 +20,19 @@ import { argb, nestedWithDefaults, Shadow } from './values';
 
 export type ThemeMode = (typeof themeMode.names)[number];
 
+type PalettesByMode = Readonly<Partial<Record<ThemeMode, Palette>>>;
+
 /** The colours of a mode, as far as they differ from the default colours, which are made for the light mode. */
 export type Palette = Readonly<Partial<Record<TokenOf<'color'>, string>>>;
 
 const palettes = mapOf(tokenMapCodec('color', argb));
-const palettesByMode = withFieldFactory<Readonly<Partial<Record<ThemeMode, Palette>>>>({
-  ...palettes,
-  read(document, report) {
-    const read = palettes.read(document, report);
-    // Throws if the document has an unknown mode.
-    for (const mode of Object.keys(read)) themeMode.read(mode);
-    return read;
-  },
-});
+const palettesByMode = withFieldFactory<PalettesByMode>({ ...palettes, read: readPalettesOrThrowForUnknownMode });
+
+function readPalettesOrThrowForUnknownMode(document: unknown, report: Report): PalettesByMode {
+  const palettesByName = palettes.read(document, report);
+  for (const name of Object.keys(palettesByName)) themeMode.read(name);
+  return palettesByName;
+}
 
 const fontWeight = oneOf(['w100', 'w200', 'w300', 'w400', 'w500', 'w600', 'w700', 'w800', 'w900']);
 

@@ -33,7 +33,11 @@ import {
   findTooFrequentPolling,
   isCalculation,
 } from './adviceOnNumbers';
-import { findOperationMistakes } from './adviceOnOperations';
+import {
+  findIgnoredPartsOfCondition,
+  findUnnamedCalculationResults,
+  findUnreplacedPlaceholders,
+} from './adviceOnOperations';
 import { findThemeMistakes } from './adviceOnThemes';
 import { describeInvalidUtf8, explainUnreadableResponse, quoteShortened } from './adviceOnUnreadableResponses';
 
@@ -107,7 +111,7 @@ export class ResponseChecker {
     };
     const responseWithoutParts = { ...response, action: otherActions, render: null };
     const mistakes = [
-      ...this.findUnknownOrInvalidProperties(ActionResponse, responseWithoutParts, 'the response'),
+      ...this.findPropertyMistakesNotReportedByApp(ActionResponse, responseWithoutParts, 'the response'),
       ...(isMap(save) ? this.checkConfiguration(save) : []),
       ...this.findEmptyOrInvalidPages(render),
       ...(hasPageBelow ? mapsInList(render).flatMap(findHiddenBackButton) : []),
@@ -138,10 +142,10 @@ export class ResponseChecker {
   private checkConfiguration(configuration: JsonMap): readonly string[] {
     const themeMistakes = mapsInList(configuration.themes).flatMap((theme) => [
       ...findThemeMistakes(theme),
-      ...this.findUnknownOrInvalidProperties(ThemeDocument, theme, `theme "${theme.name}"`),
+      ...this.findPropertyMistakesNotReportedByApp(ThemeDocument, theme, `theme "${theme.name}"`),
     ]);
     return [
-      ...this.findUnknownOrInvalidProperties(AppConfiguration, configuration, '"save"'),
+      ...this.findPropertyMistakesNotReportedByApp(AppConfiguration, configuration, '"save"'),
       ...requiredRouteKeys.flatMap((key) => this.checkRouteExists(configuration[key])),
       ...themeMistakes,
     ];
@@ -153,7 +157,7 @@ export class ResponseChecker {
    */
   private omitChangesOfOtherPages(changes: readonly JsonMap[], hasPage: boolean): readonly JsonMap[] {
     return changes.filter(({ targetId, path }) => {
-      const state = this.findState({ id: targetId });
+      const state = this.findRememberedState({ id: targetId });
       if (!state) return !this.sharedStates.has(numberToText(targetId));
       return !hasPage || state.has(numberToText(path));
     });
@@ -185,7 +189,7 @@ export class ResponseChecker {
     const [drawnDocument] = documents;
     return [
       ...(drawnDocument ? this.explainEmptyPage(drawnDocument) : []),
-      ...pages.flatMap((page) => this.findUnknownOrInvalidProperties(PageScaffold, page, 'the page')),
+      ...pages.flatMap((page) => this.findPropertyMistakesNotReportedByApp(PageScaffold, page, 'the page')),
       ...pages.flatMap(({ body }) =>
         body === null ? ['The "body" is null, so the page is empty. Send an array of nodes.'] : [],
       ),
@@ -212,7 +216,7 @@ export class ResponseChecker {
    */
   private checkPageOfOpenContainer(node: unknown, place: string): readonly string[] {
     return isMap(node) && isMap(node.parameters)
-      ? this.findUnknownOrInvalidProperties(PageScaffold, node.parameters, place)
+      ? this.findPropertyMistakesNotReportedByApp(PageScaffold, node.parameters, place)
       : [];
   }
 
@@ -238,7 +242,7 @@ export class ResponseChecker {
   ): Promise<readonly string[]> {
     const mistakes = await this.checkObjectItself(object, place);
     const isHeightLimited = place.isHeightLimited || heightLimitingKeys.some((key) => isGiven(object[key]));
-    const isNode = this.isNode(object);
+    const isNode = this.isNodeOfKnownType(object);
     const mistakesInParts = Object.entries(object).map(async ([key, part]) => {
       // The parameters of the app's own actions were already checked together with the action.
       if (key === 'parameters' && isAppActionUrl(String(object.url))) return [];
@@ -252,7 +256,7 @@ export class ResponseChecker {
   /** Checks an object that may be a node, an action, a reaction or an update, but not the objects in it. */
   private async checkObjectItself(object: JsonMap, { isHeightLimited, isInNode }: Place): Promise<readonly string[]> {
     return [
-      ...(this.isNode(object) ? await this.checkNode(object) : []),
+      ...(this.isNodeOfKnownType(object) ? await this.checkNode(object) : []),
       ...(isHeightLimited ? [] : findBoxWithoutHeight(object)),
       ...(await findActionMistakes(object)),
       // In the parameters of a node, such as a "webView", the "url" is not a route.
@@ -260,12 +264,14 @@ export class ResponseChecker {
       ...this.checkStateUseOrNodeUpdate(object),
       ...findMissingIcon(object),
       ...findTooFrequentPolling(object),
-      ...findOperationMistakes(object),
+      ...findUnnamedCalculationResults(object),
+      ...findIgnoredPartsOfCondition(object),
+      ...findUnreplacedPlaceholders(object),
     ];
   }
 
   /** Whether an object is a node. Actions and some nested properties have a "type", too. */
-  private isNode(object: JsonMap): boolean {
+  private isNodeOfKnownType(object: JsonMap): boolean {
     const { type, url, parameters = {} } = object;
     if (typeof url === 'string' || this.nestedRecords.has(object)) return false;
     return typeof type === 'string' && isMap(parameters) && this.components.has(type);
@@ -280,14 +286,14 @@ export class ResponseChecker {
     const name = describeNode(node);
     const mistakesInParameters = [
       ...this.findInvalidReactivePaths(parameters),
-      ...findImpossibleAmounts(component.definition, parameters, this.findState(parameters.context)),
+      ...findImpossibleAmounts(component.definition, parameters, this.findRememberedState(parameters.context)),
       ...findMissingRadioValue(parameters),
     ];
     return [
       // Some components also read properties that are outside the parameters.
       ...(component.readsWholeNode ? [] : findMisplacedProperties(node)),
       ...mistakesInParameters.map((mistake) => `${name}: ${mistake}`),
-      ...(await this.checkParametersOfDrawnComponent(component, parameters, name)),
+      ...(await this.checkParametersOfComponentDrawnInstead(component, parameters, name)),
       ...(type === 'openContainer' ? this.checkPageOfOpenContainer(parameters.openChild, `${name}, the page`) : []),
     ];
   }
@@ -296,14 +302,14 @@ export class ResponseChecker {
    * Checks the parameters of a component that may be drawn as another one. For example, an "inputText" with several
    * lines is drawn as an "inputTextArea", which has other properties.
    */
-  private async checkParametersOfDrawnComponent(
+  private async checkParametersOfComponentDrawnInstead(
     component: ComponentType,
     parameters: JsonMap,
     name: string,
   ): Promise<readonly string[]> {
     const chooseOther = (given: JsonMap) => component.chooseOtherComponent?.(given, () => {});
     const other = chooseOther(parameters);
-    if (!other) return this.findUnknownOrInvalidParameters(component, parameters, name);
+    if (!other) return this.findParameterMistakesNotReportedByApp(component, parameters, name);
     await this.components.loadIfMissing(other.type);
     const drawnComponent = this.components.findLoaded(other.type);
     if (!drawnComponent) return [];
@@ -312,10 +318,14 @@ export class ResponseChecker {
       other.parameters,
       (key, value) => parameters[key] === value && !chooseOther({ [key]: value }),
     );
-    return this.findUnknownOrInvalidParameters(drawnComponent, otherParameters, `${name}, drawn as "${other.type}"`);
+    return this.findParameterMistakesNotReportedByApp(
+      drawnComponent,
+      otherParameters,
+      `${name}, drawn as "${other.type}"`,
+    );
   }
 
-  private findUnknownOrInvalidParameters(
+  private findParameterMistakesNotReportedByApp(
     { definition, older }: ComponentType,
     parameters: JsonMap,
     name: string,
@@ -326,15 +336,15 @@ export class ResponseChecker {
       parameters,
       (key, value) => paddingKeys.includes(key) && !definition.fields[key] && Number(value) !== 0,
     );
-    const state = this.findState(parameters.context);
+    const state = this.findRememberedState(parameters.context);
     return [
-      ...this.findUnknownOrInvalidProperties(definition, ownParameters, name, state),
-      ...this.findUnknownOrInvalidProperties(PaddingDefinition, paddings, name),
+      ...this.findPropertyMistakesNotReportedByApp(definition, ownParameters, name, state),
+      ...this.findPropertyMistakesNotReportedByApp(PaddingDefinition, paddings, name),
     ];
   }
 
   /** Finds properties that the record type doesn't have, and properties with an invalid value. */
-  private findUnknownOrInvalidProperties(
+  private findPropertyMistakesNotReportedByApp(
     record: RecordType<Fields>,
     document: JsonMap,
     place: string,
@@ -368,10 +378,10 @@ export class ResponseChecker {
     // Some nested objects are nodes that only their parent can draw. Like all nodes, they have their properties in
     // "parameters".
     const isNode = isMap(value.parameters) && !record.fields.parameters;
-    return this.findUnknownOrInvalidProperties(record, isNode ? (value.parameters as JsonMap) : value, place);
+    return this.findPropertyMistakesNotReportedByApp(record, isNode ? (value.parameters as JsonMap) : value, place);
   }
 
-  private findState(context: unknown): StateEntries | undefined {
+  private findRememberedState(context: unknown): StateEntries | undefined {
     return isMap(context) ? this.states.get(numberToText(context.id)) : undefined;
   }
 
@@ -380,7 +390,7 @@ export class ResponseChecker {
    * have.
    */
   private findInvalidReactivePaths({ context, ...properties }: JsonMap): readonly string[] {
-    const entries = this.findState(context);
+    const entries = this.findRememberedState(context);
     return Object.entries(properties).flatMap(([key, value]) => {
       if (!isMap(value) || !('reactivePath' in value)) return [];
       if (!context) return `"${key}" has a "reactivePath", but the node has no "context". Add one.`;
@@ -434,11 +444,16 @@ export class ResponseChecker {
     const usedEntries = [path, ...findEntryInPlaceholder((change ?? reaction).value)];
     const unknownEntry = usedEntries.find((entry) => !entries.has(entry));
     if (unknownEntry !== undefined) return [`The state "${id}" has no entry "${unknownEntry}".`];
-    if (change) return this.checkChangeOfEntry(change, id, path, entries.get(path));
+    if (change) return this.findIneffectiveOrNonNumericChange(change, id, path, entries.get(path));
     return isCalculation(reaction) ? findNonNumericOperands(reaction, entries) : [];
   }
 
-  private checkChangeOfEntry(change: JsonMap, stateId: string, path: string, initialValue: unknown): readonly string[] {
+  private findIneffectiveOrNonNumericChange(
+    change: JsonMap,
+    stateId: string,
+    path: string,
+    initialValue: unknown,
+  ): readonly string[] {
     const mistakes = findIneffectiveExpression(change, path, initialValue);
     const isUsedInCalculation = this.calculatedEntries.has(nameOfEntry({ targetId: stateId, path }));
     if (mistakes.length > 0 || !isUsedInCalculation) return mistakes;

@@ -2,13 +2,8 @@ import { comparisons } from '../engine/state/operators';
 import { isMap, type JsonMap } from '../records/codecs';
 import { quoteShortened } from './adviceOnUnreadableResponses';
 
-/** Finds calculations, conditions and placeholders that have no effect. */
-export function findOperationMistakes(document: JsonMap): readonly string[] {
-  return [...findUnnamedResults(document), ...findIgnoredConditions(document), ...findUnreplacedPlaceholders(document)];
-}
-
 /** Finds calculations whose last step has no name for the result, so that nothing can use it. */
-function findUnnamedResults({ mathematicalReactions: calculations }: JsonMap): readonly string[] {
+export function findUnnamedCalculationResults({ mathematicalReactions: calculations }: JsonMap): readonly string[] {
   const lastOf = (step: JsonMap): JsonMap => {
     const next = Array.isArray(step.additionalOperations) && step.additionalOperations.at(-1);
     return isMap(next) ? lastOf(next) : step;
@@ -19,7 +14,12 @@ function findUnnamedResults({ mathematicalReactions: calculations }: JsonMap): r
     .map(({ path }) => `The last step of the calculation with "${path}" has no "tempVarName", so its result is lost.`);
 }
 
-function findIgnoredConditions({ operation, path, additionalOperations: others }: JsonMap): readonly string[] {
+/** Finds properties of a condition that have no effect, because the condition's operation doesn't use them. */
+export function findIgnoredPartsOfCondition({
+  operation,
+  path,
+  additionalOperations: others,
+}: JsonMap): readonly string[] {
   if (typeof operation !== 'string' || !(operation in comparisons)) return [];
   if (['and', 'or'].includes(operation))
     return path ? [`"${operation}" ignores its "path". Put the conditions to join into "additionalOperations".`] : [];
@@ -28,7 +28,7 @@ function findIgnoredConditions({ operation, path, additionalOperations: others }
 }
 
 /** Finds texts with a placeholder such as "[path:total]" that the app doesn't replace. */
-function findUnreplacedPlaceholders(document: JsonMap): readonly string[] {
+export function findUnreplacedPlaceholders(document: JsonMap): readonly string[] {
   return Object.entries(document).flatMap(([key, value]) => {
     if (typeof value !== 'string' || !/\[(path|var):.*\]/.test(value)) return [];
     const isOperand = key === 'value' && 'operation' in document && /^\[.*\]$/.test(value);

@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useState, useSyncExternalStore } from 'react';
 import { createRoot } from 'react-dom/client';
 import { Button } from '../components/buttons/Button';
-import { PressButton } from '../components/buttons/PressButton';
+import { UnstyledButton } from '../components/buttons/UnstyledButton';
 import { cssClass } from '../design/cssClass';
 import { ThemeScope } from '../design/ThemeScope';
 import { findBuiltInThemeOrDefault } from '../design/theme';
@@ -57,10 +57,10 @@ function Overlay({ parts }: { parts: OverlayDependencies }): ReactNode {
     <ThemeScope theme={findBuiltInThemeOrDefault(undefined, 'light')}>
       <aside className={`${css.overlay} ${surface}`} aria-label="Developer tools" hidden={!isPageOnTop}>
         {event && (
-          <PressButton className={css.event} onPress={() => void show(() => createEventPage(event)).catch(report)}>
+          <UnstyledButton className={css.event} onPress={() => void show(() => createEventPage(event)).catch(report)}>
             <b>{event.name}</b>
             {event.elapsed}
-          </PressButton>
+          </UnstyledButton>
         )}
         {value !== 0 && <output>{value}</output>}
         <details>

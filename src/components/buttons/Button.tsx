@@ -17,7 +17,7 @@ import { Text } from '../text/Text';
 import css from './Button.module.css';
 import { appearanceClasses, type ButtonAppearance, getOrCreateClass } from './buttonAppearance';
 import { LoadingDots } from './LoadingDots';
-import { PressButton } from './PressButton';
+import { UnstyledButton } from './UnstyledButton';
 import { useLoadingStateResetOnReturn } from './useCodeLoadingAfterPress';
 
 const ButtonStyleOverrides = record('ButtonStyleOverrides', {
@@ -96,7 +96,7 @@ export function Button(props: ButtonProps) {
   const hasIcon = !selected && (icon !== undefined || iconType === 'social');
   const shownIconType = hasIcon ? iconType : 'none';
   return (
-    <PressButton
+    <UnstyledButton
       className={`${css.button} ${css[shownIconType] ?? ''} ${props.shrinkWrapText === false ? css.wide : ''} ${appearanceClass}`}
       disabled={disabled}
       busy={loading}
@@ -139,7 +139,7 @@ export function Button(props: ButtonProps) {
           testId={partName(testId, 'loading')}
         />
       )}
-    </PressButton>
+    </UnstyledButton>
   );
 }
 

@@ -19,7 +19,7 @@ import { appearanceClasses, type ButtonAppearance, getOrCreateClass } from './bu
 import css from './IconButton.module.css';
 import { LoadingDots } from './LoadingDots';
 import { FlatButtonLegacyProperties } from './olderButton';
-import { PressButton } from './PressButton';
+import { UnstyledButton } from './UnstyledButton';
 import { useLoadingStateResetOnReturn } from './useCodeLoadingAfterPress';
 
 const IconButtonStyleOverrides = record('IconButtonStyleOverrides', {
@@ -93,7 +93,7 @@ export function IconButton(props: IconButtonProps) {
   const options = { variant, size, elevation: props.elevation, overrides, enabled: Boolean(onTap) };
   const appearanceClass = getOrCreateClass(style, options, () => buttonClasses(options, style));
   return (
-    <PressButton
+    <UnstyledButton
       className={`${css.button} ${appearanceClass}`}
       busy={loading}
       onPress={onTap}
@@ -117,7 +117,7 @@ export function IconButton(props: IconButtonProps) {
           testId={partName(testId, 'icon')}
         />
       )}
-    </PressButton>
+    </UnstyledButton>
   );
 }
 

@@ -1,5 +1,5 @@
-import css from './PressButton.module.css';
 import touch from './touchArea.module.css';
+import css from './UnstyledButton.module.css';
 
 /** Matches the elements that handle presses themselves. */
 export const controlSelector = `button:not(.${css.keyboardButton}), a, input, select, textarea, label, .${css.area}`;

@@ -12,8 +12,8 @@ import { nested, record } from '../../records/record';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import { appearanceClasses } from './buttonAppearance';
-import { PressButton } from './PressButton';
 import css from './textButton.module.css';
+import { UnstyledButton } from './UnstyledButton';
 
 const TextButtonStyleOverrides = record('TextButtonStyleOverrides', {
   defaultLabelColor: bound.oneOf(color)(),
@@ -59,7 +59,7 @@ export const textButton = component(
     const gap = leading ? style.iconRightSpacing : style.iconLeftSpacing;
     const color = onPressed ? style.defaultLabelColor : style.disabledLabelColor;
     return (
-      <PressButton
+      <UnstyledButton
         className={`${css.button} ${leading ? css.leading : ''} ${cssClass({ gap })} ${appearanceClasses({ text: color }, { text: style.pressedLabelColor })}`}
         onPress={onPressed}
         label={semanticLabel}
@@ -81,7 +81,7 @@ export const textButton = component(
           size={overrides?.iconSize ?? 'medium'}
           color={onPressed ? style.iconColor : 'qx-color-interface-label-disabled'}
         />
-      </PressButton>
+      </UnstyledButton>
     );
   },
   { padding: 'no' },

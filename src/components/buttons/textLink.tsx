@@ -10,8 +10,8 @@ import { header } from '../../engine/nodes/node';
 import { oneOf, required } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { Text } from '../text/Text';
-import { PressButton } from './PressButton';
 import css from './textLink.module.css';
+import { UnstyledButton } from './UnstyledButton';
 
 const TextLinkStyleOverrides = record('TextLinkStyleOverrides', {
   fontWeight: bound.oneOf(fontWeight)(),
@@ -38,7 +38,7 @@ export const textLink = component(TextLinkDefinition, (properties, self) => {
   const sizeName = styleSizes[size];
   const typeName = textLinkType === 'inLine' ? 'InLine' : 'StandAlone';
   return (
-    <PressButton
+    <UnstyledButton
       className={`${css.link} ${cssClass({ padding: style.padding })}`}
       onPress={action}
       testId={self.root['data-testid']}
@@ -53,7 +53,7 @@ export const textLink = component(TextLinkDefinition, (properties, self) => {
       >
         {text}
       </Text>
-    </PressButton>
+    </UnstyledButton>
   );
 });
 

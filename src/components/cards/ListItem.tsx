@@ -12,7 +12,7 @@ import type { Props } from '../../engine/nodes/resolveProperties';
 import { boolean, oneOf, real, required, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
-import { PressArea } from '../buttons/PressButton';
+import { PressArea } from '../buttons/UnstyledButton';
 import { convertOlder, LegacyIconProperties } from '../convertOlder';
 import { Icon, IconDefinition, type IconProps, iconPropsFromDocument } from '../pictures/Icon';
 import { Picture } from '../pictures/Picture';

@@ -10,7 +10,7 @@ import { header, node } from '../../engine/nodes/node';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { oneOf, real, required, text } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
-import { PressArea } from '../buttons/PressButton';
+import { PressArea } from '../buttons/UnstyledButton';
 import { convertOlder } from '../convertOlder';
 import layout from '../layout/layout.module.css';
 import { Picture } from '../pictures/Picture';

@@ -8,7 +8,7 @@ import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { required, requiredOrNull, text } from '../../records/codecs';
 import { copyWith, nested, record } from '../../records/record';
-import { PressArea } from '../buttons/PressButton';
+import { PressArea } from '../buttons/UnstyledButton';
 import { convertOlder, LegacyIconProperties } from '../convertOlder';
 import { IconDefinition } from '../pictures/Icon';
 import { Text } from '../text/Text';

@@ -10,7 +10,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header, textOrNode } from '../../engine/nodes/node';
 import { required, requiredOrNull, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
-import { PressArea } from '../buttons/PressButton';
+import { PressArea } from '../buttons/UnstyledButton';
 import { convertOlder, LegacyIconProperties } from '../convertOlder';
 import { IconDefinition } from '../pictures/Icon';
 import { Text } from '../text/Text';

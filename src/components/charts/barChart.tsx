@@ -20,7 +20,7 @@ import css from './barChart.module.css';
 import { getRepeatingColor, isMissingOrEmptyList } from './chartParts';
 import { roundGridLinesAroundZeroAndValues } from './gridLines';
 import { Legend } from './Legend';
-import { useTapTooltip } from './useTapTooltip';
+import { useChartTooltip } from './useChartTooltip';
 
 /** One bar. */
 const BarChartGroup = record('BarChartGroup', {
@@ -60,7 +60,7 @@ const BarChartDefinition = record('BarChartDefinition', {
 export const barChart = component(BarChartDefinition, (properties, self) => {
   const { groups, legend, disabled } = properties;
   const style = useStyle(DataVisBarChartStyle);
-  const tooltip = useTapTooltip();
+  const tooltip = useChartTooltip();
   useReportFaultOfDocument(
     self,
     isMissingOrEmptyList(self.document?.groups) ? 'The chart has no "groups", so it is empty.' : undefined,

@@ -15,7 +15,7 @@ import { useReportFaultOfDocument } from '../useReportFaultOfDocument';
 import { fractionsOfTotal, getRepeatingColor, isMissingOrEmptyList } from './chartParts';
 import css from './donutChart.module.css';
 import { Legend } from './Legend';
-import { useTapTooltip } from './useTapTooltip';
+import { useChartTooltip } from './useChartTooltip';
 
 /** One section of the ring. */
 const DonutChartSection = record('DonutChartSection', {
@@ -53,7 +53,7 @@ const sectionGapPx = 2;
 export const donutChart = component(DonutChartDefinition, (properties, self) => {
   const { sections: definitions, center, legend, disabled, totalLabel, centerLabel } = properties;
   const style = useStyle(DataVisDonutChartStyle);
-  const tooltip = useTapTooltip();
+  const tooltip = useChartTooltip();
   const fractions = fractionsOfTotal(definitions.map(({ value }) => value));
   const sections = definitions.map(({ categoryName, color, value, valueLabel = String(value), ...section }, index) => ({
     ...section,

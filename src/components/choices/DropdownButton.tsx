@@ -4,7 +4,7 @@ import { DropdownButtonStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
 import { partName } from '../../engine/nodes/partName';
 import type { Props } from '../../engine/nodes/resolveProperties';
-import { PressButton } from '../buttons/PressButton';
+import { UnstyledButton } from '../buttons/UnstyledButton';
 import { FieldFrame, idAndAriaAttributes } from '../fields/FieldFrame';
 import { Icon, iconPropsFromDocument } from '../pictures/Icon';
 import { Text } from '../text/Text';
@@ -75,7 +75,7 @@ export function DropdownButton(props: DropdownButtonProps): ReactNode {
       testId={testId}
       labelTestId={partName(testId, 'label')}
     >
-      <PressButton
+      <UnstyledButton
         className={`${css.button} ${faceClass}`}
         ref={props.buttonRef}
         onPress={props.enabled ? onPress : undefined}
@@ -108,7 +108,7 @@ export function DropdownButton(props: DropdownButtonProps): ReactNode {
             testId={partName(testId, 'icon')}
           />
         )}
-      </PressButton>
+      </UnstyledButton>
     </FieldFrame>
   );
 }

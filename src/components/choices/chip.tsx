@@ -9,7 +9,7 @@ import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { oneOf, required } from '../../records/codecs';
 import { nested, record } from '../../records/record';
-import { PressButton } from '../buttons/PressButton';
+import { UnstyledButton } from '../buttons/UnstyledButton';
 import { useInput } from '../input';
 import { Icon, IconDefinition, iconPropsFromDocument } from '../pictures/Icon';
 import { Text } from '../text/Text';
@@ -98,7 +98,7 @@ export const chip = component(
       borderRadius: style.cornerRadius,
     });
     return (
-      <PressButton
+      <UnstyledButton
         className={`${css.chip} ${faceClass}`}
         onPress={press}
         disabled={disabled}
@@ -153,7 +153,7 @@ export const chip = component(
             />
           </span>
         )}
-      </PressButton>
+      </UnstyledButton>
     );
   },
 );

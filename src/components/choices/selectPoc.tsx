@@ -5,7 +5,7 @@ import { memberOrMissing, parametersOfChildNode } from '../../engine/nodes/field
 import { header, keyText } from '../../engine/nodes/node';
 import { integer, listWithGapsOf, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
-import { PressArea } from '../buttons/PressButton';
+import { PressArea } from '../buttons/UnstyledButton';
 import { useInput } from '../input';
 import { useTray } from '../overlays/useTray';
 import { Icon } from '../pictures/Icon';

@@ -8,7 +8,7 @@ import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { oneOf, required, withAliases } from '../../records/codecs';
 import { nested, record } from '../../records/record';
-import { PressButton } from '../buttons/PressButton';
+import { UnstyledButton } from '../buttons/UnstyledButton';
 import layout from '../layout/layout.module.css';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
@@ -106,14 +106,14 @@ export const badgeCategory = component(BadgeCategoryDefinition, (properties, sel
   return (
     <div {...self.root} className={`${layout.wide} ${css.place}`}>
       {onPressed ? (
-        <PressButton
+        <UnstyledButton
           className={`${css.pill} ${pillClass}`}
           onPress={onPressed}
           disabled={isDisabled}
           testId={self.partName('action')}
         >
           {content}
-        </PressButton>
+        </UnstyledButton>
       ) : (
         <div className={`${css.pill} ${pillClass}`}>{content}</div>
       )}

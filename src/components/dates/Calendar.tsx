@@ -11,8 +11,8 @@ import { copyWith } from '../../records/record';
 import { ariaRoleAndLabel } from '../ariaRole';
 import layout from '../layout/layout.module.css';
 import css from './Calendar.module.css';
-import { CalendarHeader } from './CalendarHeader';
 import { CalendarPeriod } from './CalendarPeriod';
+import { CalendarTitleAndWeekdays } from './CalendarTitleAndWeekdays';
 import { type ChosenDays, chooseTappedDay } from './chosenDays';
 import { clampDay, type Day } from './day';
 import { CalendarDefinition } from './definitions';
@@ -21,7 +21,7 @@ import { formatDay } from './formatDay';
 import { type CalendarVariant, createPeriods, type Periods, weeksShown } from './periods';
 import { type CalendarState, useCalendarState } from './useCalendarState';
 import { useDayClasses } from './useDayClasses';
-import { usePeriodScroller } from './usePeriodScroller';
+import { usePeriodNavigation } from './usePeriodNavigation';
 
 interface CalendarProps extends PeriodsProps {
   /** Nodes that explain the colours of the days. */
@@ -136,7 +136,7 @@ function CalendarPeriods({
   };
   return (
     <>
-      <CalendarHeader
+      <CalendarTitleAndWeekdays
         title={formatDay(findEntryDay(shownIndex), 'month', language)}
         previous={neighborPeriod(-1)}
         next={neighborPeriod(1)}
@@ -182,7 +182,7 @@ function CalendarPeriods({
  * Scrolls to the period that contains `day` whenever `day` changes. Until the next change, shoppers can scroll away.
  */
 function usePeriodOfDay(scroller: RefObject<HTMLDivElement | null>, periods: Periods, day: Day) {
-  const scrolledPeriod = usePeriodScroller(scroller, periods.indexOf(day));
+  const scrolledPeriod = usePeriodNavigation(scroller, periods.indexOf(day));
   const { shownIndex, scrollBy, showAtOnce } = scrolledPeriod;
   const scrollToDay = useEffectEvent(() => {
     const difference = periods.indexOf(day) - shownIndex;

@@ -9,7 +9,7 @@ import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { boolean, integer, required, requiredOrNull, text, withAliases } from '../../records/codecs';
 import { nested, record } from '../../records/record';
-import { PressArea } from '../buttons/PressButton';
+import { PressArea } from '../buttons/UnstyledButton';
 import { Text } from '../text/Text';
 import css from './dateIndicator.module.css';
 

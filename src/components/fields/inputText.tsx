@@ -6,7 +6,7 @@ import { toReadableTextOrEmpty } from '../../engine/nodes/convert';
 import { NodeView } from '../../engine/nodes/NodeView';
 import type { Resolved, Trigger } from '../../engine/nodes/resolveProperties';
 import type { RecordOf } from '../../records/record';
-import { PressButton } from '../buttons/PressButton';
+import { UnstyledButton } from '../buttons/UnstyledButton';
 import { Icon, iconPropsFromDocument } from '../pictures/Icon';
 import { useProductValue } from '../text/providedValues';
 import { Text } from '../text/Text';
@@ -75,11 +75,11 @@ export const inputText = component(
             toggle && (
               // A press on this button must not take the focus from the field, as that would close the phone's
               // keyboard.
-              <PressButton className={css.toggle} onPress={() => setHidden(!isHidden)} onMouseDown={preventDefault}>
+              <UnstyledButton className={css.toggle} onPress={() => setHidden(!isHidden)} onMouseDown={preventDefault}>
                 <Text fontSize={style.obscureTextFontSize} testId={self.partName('text')}>
                   {toggle}
                 </Text>
-              </PressButton>
+              </UnstyledButton>
             )
           )}
         </FieldBox>

@@ -17,7 +17,7 @@ import { IconButton } from '../buttons/IconButton';
 import { convertOlder } from '../convertOlder';
 import { useInput } from '../input';
 import { Icon, IconDefinition } from '../pictures/Icon';
-import { useDebouncer } from '../useDebouncer';
+import { useDebouncedChange } from '../useDebouncedChange';
 import { TextFieldProperties } from './definitions';
 import { FieldBox } from './FieldBox';
 import { FieldFrame, idAndAriaAttributes } from './FieldFrame';
@@ -214,7 +214,7 @@ function useDebouncedSearch(properties: Properties, self: Self<Properties>) {
     onSaved: () => runWithText(onSubmitted, { isFromForm: true }),
     onFocusChange: (hasFocus) => properties.onFocusChange?.(undefined, String(hasFocus)),
   });
-  const debouncedSearch = useDebouncer(() => runWithText(onChanged));
+  const debouncedSearch = useDebouncedChange(() => runWithText(onChanged));
 
   function scheduleSearch(): void {
     debouncedSearch.schedule(properties.styleOverrides?.debounceTimerMs ?? debounceDurationMs, textField.value.edit);

@@ -2,7 +2,7 @@ import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { TopNavigationStyle } from '../../design/styles/navigation';
 import { useStyle, useThemeMode } from '../../design/ThemeScope';
 import { type ColorToken, tokenToCssVarReference } from '../../design/tokens';
-import { PressButton } from '../buttons/PressButton';
+import { UnstyledButton } from '../buttons/UnstyledButton';
 import { Brand } from '../pictures/Brand';
 import type { TopBarProperties } from './definitions';
 import css from './Logo.module.css';
@@ -23,9 +23,9 @@ export function Logo({ bar, testId }: { bar: TopBarProperties; testId: string | 
   return (
     <div ref={element} className={css.logo}>
       {logoAction ? (
-        <PressButton label="logo" onPress={logoAction} testId={testId}>
+        <UnstyledButton label="logo" onPress={logoAction} testId={testId}>
           {brand}
-        </PressButton>
+        </UnstyledButton>
       ) : (
         <span data-testid={testId}>{brand}</span>
       )}

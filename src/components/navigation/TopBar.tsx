@@ -9,7 +9,7 @@ import { NodeList, NodeView } from '../../engine/nodes/NodeView';
 import { MenuContext } from '../../engine/pages/menu';
 import { retryWhileCodeFailsToLoad } from '../../platform/loadChunk';
 import { appText } from '../../platform/texts/appText';
-import { PressButton } from '../buttons/PressButton';
+import { UnstyledButton } from '../buttons/UnstyledButton';
 import { type Alignment, alignmentToFractions, cssPositions } from '../layout/align';
 import layout from '../layout/layout.module.css';
 import { Icon } from '../pictures/Icon';
@@ -82,23 +82,23 @@ function BackOrMenuButton({ bar, self, canGoBack }: Props & { readonly canGoBack
   if (!canGoBack) {
     return (
       menu && (
-        <PressButton className={className} label={menu.label} aria-haspopup="dialog" data-menu onPress={menu.open}>
+        <UnstyledButton className={className} label={menu.label} aria-haspopup="dialog" data-menu onPress={menu.open}>
           <Icon name="menu" />
-        </PressButton>
+        </UnstyledButton>
       )
     );
   }
   // `hideLogo` also hides the back button.
   if (hideLogo) return null;
   return (
-    <PressButton
+    <UnstyledButton
       className={className}
       label={semanticBack ?? appText('dismiss')}
       onPress={layer.close}
       testId={self.partName('back_button')}
     >
       <Icon name={style.backButtonIcon} family={style.backButtonIconFontFamily} />
-    </PressButton>
+    </UnstyledButton>
   );
 }
 

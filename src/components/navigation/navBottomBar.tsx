@@ -11,7 +11,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { isMap, listWithGapsOf, withAliases } from '../../records/codecs';
 import { nested, prepared, record } from '../../records/record';
-import { PressButton } from '../buttons/PressButton';
+import { UnstyledButton } from '../buttons/UnstyledButton';
 import { CounterBadge, CounterStyleOverrides } from '../data/Counter';
 import { Icon, IconDefinition, iconPropsFromDocument } from '../pictures/Icon';
 import { useNodesWithInheritedContext } from '../useNodesWithInheritedContext';
@@ -77,7 +77,7 @@ export const navBottomBar = component(
     return (
       <nav {...self.root} className={`${css.bar} ${barClass}`}>
         {tabs.map((tab, index) => (
-          <PressButton
+          <UnstyledButton
             // biome-ignore lint/suspicious/noArrayIndexKey: a tab is selected by its index
             key={index}
             className={`${css.item} ${cssClass({ minHeight: itemStyle.containerHeight, backgroundColor: itemStyle.containerColor })}`}
@@ -89,7 +89,7 @@ export const navBottomBar = component(
             testId={self.partName(`gesture_detector_${index}`)}
           >
             <NodeView node={tab} as={tabContent} />
-          </PressButton>
+          </UnstyledButton>
         ))}
         {children.length > 0 && (
           <div

@@ -11,7 +11,7 @@ import { header } from '../../engine/nodes/node';
 import { oneOf, required } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { ariaRoleAndLabel } from '../ariaRole';
-import { PressButton } from '../buttons/PressButton';
+import { UnstyledButton } from '../buttons/UnstyledButton';
 import { useInput } from '../input';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
@@ -169,7 +169,7 @@ function StepButton({ side, style, isEnabled, label, onPress, self }: StepButton
       ? { name: style.leftIcon, family: style.iconFontFamilyLeft }
       : { name: style.rightIcon, family: style.iconFontFamilyRight };
   return (
-    <PressButton
+    <UnstyledButton
       className={`${css.button} ${buttonClass}`}
       label={label}
       disabled={!isEnabled}
@@ -177,6 +177,6 @@ function StepButton({ side, style, isEnabled, label, onPress, self }: StepButton
       testId={self.partName(`${side}_button`)}
     >
       <Icon {...icon} size={style.iconSize} testId={self.partName('icon')} />
-    </PressButton>
+    </UnstyledButton>
   );
 }

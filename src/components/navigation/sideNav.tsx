@@ -13,7 +13,7 @@ import { appText } from '../../platform/texts/appText';
 import { real, required, requiredOrNull, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
-import { PressButton } from '../buttons/PressButton';
+import { UnstyledButton } from '../buttons/UnstyledButton';
 import { Icon, IconDefinition, iconPropsFromDocument } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import { useNodesWithInheritedContext } from '../useNodesWithInheritedContext';
@@ -188,7 +188,7 @@ const sideNavItem = component(
       paddingBlock: `${style.itemTextPaddingTop} ${style.itemTextPaddingBottom}`,
     });
     return (
-      <PressButton
+      <UnstyledButton
         className={`${css.item} ${itemClass}`}
         aria-current={isSelected ? 'page' : undefined}
         onPress={onPress}
@@ -208,7 +208,7 @@ const sideNavItem = component(
             {title}
           </Text>
         </span>
-      </PressButton>
+      </UnstyledButton>
     );
   },
   { padding: 'no' },

@@ -11,7 +11,7 @@ import { header } from '../../engine/nodes/node';
 import { isRightToLeft } from '../../platform/isRightToLeft';
 import { listWithGapsOf, oneOf, required, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
-import { PressButton } from '../buttons/PressButton';
+import { UnstyledButton } from '../buttons/UnstyledButton';
 import { findCenteredPage } from '../scrolling/centerDistance';
 import { useSameScrollPositionForAllPages } from '../scrolling/useSameScrollPositionForAllPages';
 import { Text } from '../text/Text';
@@ -132,7 +132,7 @@ function TabList({ titles, isScrollable, label, selected, onSelect, id, self }: 
       onKeyDown={selectWithKeyboard}
     >
       {titles.map((title, index) => (
-        <PressButton
+        <UnstyledButton
           // biome-ignore lint/suspicious/noArrayIndexKey: two tabs can have the same title
           key={index}
           role="tab"
@@ -154,7 +154,7 @@ function TabList({ titles, isScrollable, label, selected, onSelect, id, self }: 
           >
             {title}
           </Text>
-        </PressButton>
+        </UnstyledButton>
       ))}
     </div>
   );

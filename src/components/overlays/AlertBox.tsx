@@ -13,7 +13,7 @@ import type { Props } from '../../engine/nodes/resolveProperties';
 import { listOf, oneOf, required } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
-import { PressButton } from '../buttons/PressButton';
+import { UnstyledButton } from '../buttons/UnstyledButton';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import css from './AlertBox.module.css';
@@ -178,7 +178,7 @@ function AlertButton({ type, text, onTap, isFilled, testId }: AlertButtonProps):
       : undefined,
   });
   return (
-    <PressButton className={buttonClass} onPress={onTap} testId={testId}>
+    <UnstyledButton className={buttonClass} onPress={onTap} testId={testId}>
       <Text
         className={css.label}
         fontSize={style.fontSize}
@@ -189,6 +189,6 @@ function AlertButton({ type, text, onTap, isFilled, testId }: AlertButtonProps):
       >
         {text}
       </Text>
-    </PressButton>
+    </UnstyledButton>
   );
 }

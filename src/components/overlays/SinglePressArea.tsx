@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { PressArea } from '../buttons/PressButton';
+import { PressArea } from '../buttons/UnstyledButton';
 import layout from '../layout/layout.module.css';
 import css from './SinglePressArea.module.css';
 

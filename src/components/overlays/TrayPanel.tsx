@@ -15,7 +15,7 @@ import { appText } from '../../platform/texts/appText';
 import { oneOf, requiredOrNull, text, withFieldFactory } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
-import { PressButton } from '../buttons/PressButton';
+import { UnstyledButton } from '../buttons/UnstyledButton';
 import { HeightLimit } from '../text/heightLimit';
 import { Text } from '../text/Text';
 import { DecorativeWarningStripe } from './DecorativeWarningStripe';
@@ -258,7 +258,7 @@ function Handle({ style, padding, label, onPress }: HandleProps): ReactNode {
   });
   return (
     <div className={`${css.top} ${cssClass({ padding })}`}>
-      <PressButton
+      <UnstyledButton
         className={`${css.handle} ${handleClass}`}
         label={label}
         onPress={onPress}

@@ -7,7 +7,7 @@ import { useOverlay } from '../../engine/overlays/useOverlay';
 import { runWhenVisible } from '../../platform/runWhenVisible';
 import { oneOf, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
-import { PressArea } from '../buttons/PressButton';
+import { PressArea } from '../buttons/UnstyledButton';
 import layout from '../layout/layout.module.css';
 import { Text } from '../text/Text';
 import css from './tooltip.module.css';

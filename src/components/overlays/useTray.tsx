@@ -15,7 +15,7 @@ type Options = Omit<TrayPanelProps, 'children'> &
  * Lets a component show a part of itself in a tray. `open` opens the tray, and `draw` draws its content:
  *
  *     const tray = useTray(self, { trayType: 'fixedHeader', header: <Title /> });
- *     return <><PressButton onPress={tray.open} />{tray.draw(<Choices />)}</>;
+ *     return <><UnstyledButton onPress={tray.open} />{tray.draw(<Choices />)}</>;
  *
  * Components inside the tray close it with `useNodeScope().layer.close()`.
  */

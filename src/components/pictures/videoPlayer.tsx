@@ -12,7 +12,7 @@ import { appText } from '../../platform/texts/appText';
 import { boolean, required, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import { LoadingDots } from '../buttons/LoadingDots';
-import { PressButton } from '../buttons/PressButton';
+import { UnstyledButton } from '../buttons/UnstyledButton';
 import { alignmentToFractions } from '../layout/align';
 import { toCssGradient } from '../layout/gradient';
 import safe from '../layout/safeArea.module.css';
@@ -161,7 +161,7 @@ function PlayButton({ self, state, onPress }: PlayButtonProps): ReactNode {
   const nextAction = isPlayingOrWaiting(state) ? 'pause' : 'play';
   const hasFailed = state === 'failed';
   return (
-    <PressButton
+    <UnstyledButton
       className={css.whole}
       label={hasFailed ? appText('offlineRetryButton') : nextAction}
       onPress={onPress}
@@ -180,7 +180,7 @@ function PlayButton({ self, state, onPress }: PlayButtonProps): ReactNode {
         </span>
       )}
       {state === 'waiting' && <LoadingDots scheme="onDark" className={css.waiting} />}
-    </PressButton>
+    </UnstyledButton>
   );
 }
 
@@ -200,24 +200,24 @@ function CornerButtons({ properties, self, isRunning, frame }: CornerButtonsProp
   return (
     <div className={`${css.corner} ${safe.top} ${safe.right}`}>
       {properties.showExpandButton && (
-        <PressButton
+        <UnstyledButton
           className={`${css.expand} ${expandButtonClass(style, isRunning)}`}
           label={iconNameForScreenReaders(style.expandIcon)}
           onPress={expand}
           testId={self.partName('expand')}
         >
           <Icon name={style.expandIcon} color={style.expandButtonColor} />
-        </PressButton>
+        </UnstyledButton>
       )}
       {properties.showCloseButton && (
-        <PressButton
+        <UnstyledButton
           className={`${css.close} ${closeButtonClass(style, isRunning)}`}
           label={appText('dismiss')}
           onPress={layer.close}
           testId={self.partName('back')}
         >
           <Icon name={style.closeIcon} color={style.closeIconColor} />
-        </PressButton>
+        </UnstyledButton>
       )}
     </div>
   );

@@ -3,7 +3,7 @@ import { component, type Self } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
 import type { RecordOf } from '../../records/record';
-import { PressButton } from '../buttons/PressButton';
+import { UnstyledButton } from '../buttons/UnstyledButton';
 import { useTray } from '../overlays/useTray';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
@@ -99,9 +99,9 @@ function Info({ properties, self }: { properties: Properties; self: Self }): Rea
   const tray = useTray(self, { trayType: 'fixedHeader', header, nodes: [infoTrayTitle, infoTrayContent] });
   return (
     <>
-      <PressButton label={returnableInfoTitle || 'info'} onPress={tray.open}>
+      <UnstyledButton label={returnableInfoTitle || 'info'} onPress={tray.open}>
         <Icon name="info" size="large" color="qx-custom-icon-label-primary" />
-      </PressButton>
+      </UnstyledButton>
       {tray.draw(infoTrayContent && <NodeView node={infoTrayContent} />)}
     </>
   );

@@ -10,7 +10,7 @@ import { bindable, bindableList } from '../../engine/nodes/reactiveValue';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { real, required, requiredOrNull, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
-import { PressArea } from '../buttons/PressButton';
+import { PressArea } from '../buttons/UnstyledButton';
 import { Text } from '../text/Text';
 import css from './price.module.css';
 import { useSurroundingProductAndList } from './usePickerModel';

@@ -18,7 +18,7 @@ import { useDrawableNodesAndReportOthers } from '../../engine/nodes/useDrawableN
 import { boolean, integer, listOf, oneOf, real, rejectRecordIfInvalid, required, text } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
-import { PressArea } from '../buttons/PressButton';
+import { PressArea } from '../buttons/UnstyledButton';
 import layout from '../layout/layout.module.css';
 import { PageDots } from '../navigation/PageDots';
 import { useNodesWithInheritedContext } from '../useNodesWithInheritedContext';

@@ -13,7 +13,7 @@ import { header } from '../../engine/nodes/node';
 import { useRememberedValue } from '../../engine/nodes/useRememberedValue';
 import { requiredOrNull } from '../../records/codecs';
 import { nested, record } from '../../records/record';
-import { PressButton } from '../buttons/PressButton';
+import { UnstyledButton } from '../buttons/UnstyledButton';
 import { BoxShadowOverrides } from '../cards/boxShadow';
 import { cardClass } from '../cards/card';
 import { Divider } from '../cards/Divider';
@@ -80,7 +80,7 @@ export const expandableSections = component(
     });
     return (
       <section {...self.root} className={`${css.section} ${cardClassName}`} aria-label={semanticLabel}>
-        <PressButton
+        <UnstyledButton
           className={`${css.header} ${cssClass({ padding: style.paddingHeader, '--highlight': style.highlightColorHeader })}`}
           aria-expanded={isOpen}
           aria-controls={id}
@@ -104,7 +104,7 @@ export const expandableSections = component(
               testId={self.partName('icon')}
             />
           </span>
-        </PressButton>
+        </UnstyledButton>
         <CollapsibleContent id={id} isOpen={isOpen} durationMs={durationAnimation}>
           {state === 'expandedWithDivider' && (
             <div

@@ -9,7 +9,7 @@ import { header, node, nodes } from '../../engine/nodes/node';
 import { useRememberedValue } from '../../engine/nodes/useRememberedValue';
 import { boolean, required, requiredOrNull, text } from '../../records/codecs';
 import { record } from '../../records/record';
-import { PressArea } from '../buttons/PressButton';
+import { PressArea } from '../buttons/UnstyledButton';
 import { convertOlder } from '../convertOlder';
 import { gridAlignmentStyles } from '../layout/align';
 import { flexAlignments } from '../layout/flex';

@@ -8,7 +8,7 @@ import { useRememberedValue } from '../../engine/nodes/useRememberedValue';
 import { focusWithoutOpeningKeyboard } from '../../engine/overlays/focus';
 import { required, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
-import { PressArea } from '../buttons/PressButton';
+import { PressArea } from '../buttons/UnstyledButton';
 import layout from '../layout/layout.module.css';
 import css from './flipper.module.css';
 

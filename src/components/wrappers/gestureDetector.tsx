@@ -5,7 +5,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { required, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
-import { PressArea } from '../buttons/PressButton';
+import { PressArea } from '../buttons/UnstyledButton';
 import { flexShareOrBoxClass } from '../layout/flex';
 
 const GestureDetectorDefinition = record('GestureDetectorDefinition', {

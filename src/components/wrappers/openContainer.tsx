@@ -20,7 +20,7 @@ import {
   withFieldFactory,
 } from '../../records/codecs';
 import { record } from '../../records/record';
-import { PressArea } from '../buttons/PressButton';
+import { PressArea } from '../buttons/UnstyledButton';
 import { convertOlder } from '../convertOlder';
 import layout from '../layout/layout.module.css';
 import css from './openContainer.module.css';

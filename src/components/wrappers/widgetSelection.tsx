@@ -6,7 +6,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header, key, NodeContext } from '../../engine/nodes/node';
 import { required, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
-import { PressArea } from '../buttons/PressButton';
+import { PressArea } from '../buttons/UnstyledButton';
 import layout from '../layout/layout.module.css';
 
 const WidgetSelectionDefinition = record('WidgetSelectionDefinition', {

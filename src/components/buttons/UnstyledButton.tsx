@@ -12,10 +12,10 @@ import { maxTapMs } from '../../platform/timeLimits';
 import { ariaRoleAndLabel } from '../ariaRole';
 import { noAutofillFormId } from '../noAutofillFormId';
 import { controlSelector } from './controlSelector';
-import css from './PressButton.module.css';
+import css from './UnstyledButton.module.css';
 import { useCodeLoadingAfterPress } from './useCodeLoadingAfterPress';
 
-interface PressButtonProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick' | 'onPointerDown'> {
+interface UnstyledButtonProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick' | 'onPointerDown'> {
   /** Called on a tap, Enter or the space bar. Without it the button is disabled. */
   readonly onPress?: (() => void) | undefined;
   readonly disabled?: boolean | undefined;
@@ -31,7 +31,7 @@ interface PressButtonProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick' |
  * A button without colours or borders of its own, for texts and icons. It reacts to taps on at least 48 × 48 pixels.
  * Use `PressArea` around content that contains buttons.
  */
-export function PressButton(props: PressButtonProps): ReactNode {
+export function UnstyledButton(props: UnstyledButtonProps): ReactNode {
   const { onPress, disabled = !onPress, busy = false, label, testId, className = '', ...rest } = props;
   const [isCodeLoading, press] = useCodeLoadingAfterPress(onPress);
   const { onPointerDown, runPress } = usePressFromTouchStart(press);

@@ -7,7 +7,7 @@ import type { ColorToken } from '../../design/tokens';
 import { useNodeScope } from '../../engine/nodes/component';
 import { useOverlay } from '../../engine/overlays/useOverlay';
 import { Text } from '../text/Text';
-import css from './useTapTooltip.module.css';
+import css from './useChartTooltip.module.css';
 
 /** The bar or section of a chart that a tooltip describes. */
 interface ChartItem {
@@ -22,7 +22,7 @@ interface TooltipContent extends ChartItem {
 }
 
 /** Shows the name and the value of a bar or section in a small box where the shopper has tapped the chart. */
-export function useTapTooltip() {
+export function useChartTooltip() {
   const overlay = useOverlay();
   const [content, setContent] = useState<TooltipContent>();
   return {

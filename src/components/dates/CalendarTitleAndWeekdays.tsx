@@ -15,7 +15,7 @@ interface NeighborPeriod {
   readonly onTap: (() => void) | undefined;
 }
 
-interface CalendarHeaderProps {
+interface Props {
   readonly title: string;
   readonly previous: NeighborPeriod;
   readonly next: NeighborPeriod;
@@ -29,15 +29,7 @@ interface CalendarHeaderProps {
  * The title of a calendar between the buttons for the previous and the next month, and the names of the weekdays below
  * it.
  */
-export function CalendarHeader({
-  title,
-  previous,
-  next,
-  language,
-  style,
-  space,
-  name,
-}: CalendarHeaderProps): ReactNode {
+export function CalendarTitleAndWeekdays({ title, previous, next, language, style, space, name }: Props): ReactNode {
   // Some languages have no short names for weekdays. In these languages, only the first letters are shown.
   const isLong = anyWeek.some((day) => formatDay(day, 'weekday', language).length > 5);
   return (

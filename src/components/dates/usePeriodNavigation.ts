@@ -7,7 +7,7 @@ import { getUnscaledWidth } from '../scrolling/centerDistance';
  * Returns the index of the period (a month or two weeks) that a calendar shows, and functions that scroll to other
  * periods.
  */
-export function usePeriodScroller(scroller: RefObject<HTMLElement | null>, initialIndex: number) {
+export function usePeriodNavigation(scroller: RefObject<HTMLElement | null>, initialIndex: number) {
   const [shownIndex, setShownIndex] = useState(initialIndex);
   // An object, so that a second jump to the same index scrolls again.
   const [jumpTarget, setJumpTarget] = useState({ index: initialIndex });

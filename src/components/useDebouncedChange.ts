@@ -4,22 +4,22 @@ import { useNodeScope } from '../engine/nodes/component';
 import type { Edit } from '../engine/state/timeline';
 
 /**
- * Lets a component run `run` after the shopper has stopped changing a value, or earlier if the shopper does something
+ * Lets a component send a value after the shopper has stopped changing it, or earlier if the shopper does something
  * else. This also works if the tray that contains the component has closed in the meantime.
  */
-export function useDebouncer(run: () => void) {
+export function useDebouncedChange(send: () => void) {
   const { outbox } = useNodeScope();
   const [change] = useState(() => new DebouncedChange(outbox));
-  const latestRun = useRef(run);
+  const latestSend = useRef(send);
   useLayoutEffect(() => {
-    latestRun.current = run;
+    latestSend.current = send;
   });
   return {
-    /** Runs `run` after the delay. A new call restarts the delay. `edit` is the latest change by the shopper. */
+    /** Calls `send` after the delay. A new call restarts the delay. `edit` is the latest change by the shopper. */
     schedule(delayMs: number, edit: Edit | undefined) {
-      change.scheduleOrSend({ run: () => latestRun.current(), edits: edit && [edit] }, delayMs);
+      change.scheduleOrSend({ run: () => latestSend.current(), edits: edit && [edit] }, delayMs);
     },
-    /** Cancels the scheduled run, for example because the value is sent in another way. */
+    /** Cancels the scheduled call of `send`, for example because the value is sent in another way. */
     cancel: () => change.cancel(),
   };
 }
