@@ -45,12 +45,12 @@ function findValueBefore<T>(edit: Edit, current: OptimisticValue<T> | undefined)
   const earlier = findLatestUnrefusedValue(current);
   if (!(earlier.source instanceof Edit)) return earlier;
   const { value, source, rollBackTo } = earlier;
-  const wasOnlySentWithOrder = source.isReplacedWithoutOwnCall && source.sentIn !== undefined;
+  const { isReplacedWithoutOwnCall, sentIn, mayStillFail } = source;
   // A slider passes $5 on its way to $8. If $8 is refused, the slider returns to the value before $5.
-  if (source.isReplacedWithoutOwnCall && !wasOnlySentWithOrder) return findValueBefore(edit, rollBackTo);
+  if (isReplacedWithoutOwnCall && !sentIn) return findValueBefore(edit, rollBackTo);
   // If an order has included the $5, the next document may contain it, so the value is kept with those before it. Once
   // the backend has accepted a value of its own request, the values before it aren't needed.
-  return wasOnlySentWithOrder || source.mayStillFail ? earlier : { value, source };
+  return isReplacedWithoutOwnCall || mayStillFail ? earlier : { value, source };
 }
 
 /**
