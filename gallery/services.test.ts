@@ -3,7 +3,7 @@ import { readBannerData } from '../src/services/consent/Banner';
 import {
   fetchContactPreferences,
   fetchTextsAndPurposes,
-  readConsentConfig,
+  readConsentServiceConfig,
 } from '../src/services/consent/consentService';
 import { storeTrackingAnswer } from '../src/services/consent/permissions';
 import { createPurposesWithChoices, listAllContactOptions } from '../src/services/consent/purposes';
@@ -43,7 +43,7 @@ test('the app’s requests to the consent service match the manual, and it under
   const { text } = await simulateServicesOf('consent');
   const { device } = await testApp();
   const section = { read_preferences_domain: 'keeper.example', preference_center_id: '{id}' };
-  const config = readConsentConfig(section, device.store);
+  const config = readConsentServiceConfig(section, device.store);
   const culture = await fetchTextsAndPurposes('en', config);
   expect(readBannerData(culture)?.categories).toHaveLength(1);
   const choices = await fetchContactPreferences('alex', listAllContactOptions(culture), config);
@@ -61,12 +61,12 @@ test('the app reports events to outside services as the manual says, and uses th
   const app = await testApp();
   const section = { endpoint: '/others', write_key: 'a', devKey: 'b', api_key: 'c', track: true };
   const link = { deferredDeepLinkList: ['https://go.zuvo.example/'] };
-  app.sections.readUpToDate.mockResolvedValue(section);
+  app.sections.readAfterRefreshOrTimeout.mockResolvedValue(section);
   app.sections.readNowAndRefreshIfOutdated.mockReturnValue(link);
   storeTrackingAnswer(app.device.store, 'enabled');
   const openPage = vi.fn();
   const services = new OutsideServices({ ...app, openPage }, new Incidents());
-  await services.startOrStopServicesAndIdentify();
+  await services.startOrStopServicesIdentifyUserAndOpenCampaignPage();
   expect(openPage).toHaveBeenCalledWith('/product?id=cola&mediaSource=radio');
   expect(app.device.tabStore.read('fraud_detection_id')).toBe(documents.installationId);
 

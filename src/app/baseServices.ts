@@ -97,7 +97,7 @@ export function createBaseServices(
   const loadStoredData = async (path: string) => {
     const route = device.documents.routes.get(path);
     await Promise.all([
-      sections.refreshAndWaitForStoredSections().then(serviceHeaders),
+      sections.startDueRefreshAndWaitForRestore().then(serviceHeaders),
       session.readStoredTokens(),
       route,
     ]).catch(report);

@@ -112,7 +112,7 @@ test('going back skips the entries of a web page in a frame', () => {
   const { navigation, addresses, goOnInFrame } = createConnectedBrowser('/home', '/payment');
   goOnInFrame();
   goOnInFrame();
-  navigation.closeTopLikeBackButton();
+  navigation.closeTopWithoutAskingGuards();
   vi.advanceTimersByTime(100);
   expect(addresses()).toEqual(['/home?x=1']);
 });
@@ -147,7 +147,7 @@ test('without the Navigation API, the browser goes back when the entries of a cl
   new BrowserHistory(navigation, { ...browser, navigation: undefined, length: 1 }).startSyncing();
   goOnInFrame();
   goOnInFrame();
-  navigation.closeTopLikeBackButton();
+  navigation.closeTopWithoutAskingGuards();
   await vi.advanceTimersByTimeAsync(300);
   closeFrame();
   await vi.advanceTimersByTimeAsync(2000);
@@ -158,7 +158,7 @@ test('each page has a history entry, whether the app or the browser opens and cl
   const { navigation, addresses, paths, go } = createConnectedBrowser('/home', '/a');
   expect(addresses()).toEqual(['/home?x=1', '/a?x=1']);
   open(navigation, '/b');
-  navigation.closeTopLikeBackButton();
+  navigation.closeTopWithoutAskingGuards();
   vi.advanceTimersByTime(100);
   expect(addresses()).toEqual(['/home?x=1', '/a?x=1']);
   go(-1);
@@ -170,7 +170,7 @@ test('each page has a history entry, whether the app or the browser opens and cl
 test.each<[name: string, change: (navigation: Navigation) => void, left: readonly string[]]>([
   [
     'closes a page and opens another one at once',
-    (navigation) => [navigation.closeTopLikeBackButton(), open(navigation, '/d')],
+    (navigation) => [navigation.closeTopWithoutAskingGuards(), open(navigation, '/d')],
     ['/home', '/a', '/d'],
   ],
   ['replaces all pages', (navigation) => navigation.replaceAll({ path: '/d', address: '/d', parameters: {} }), ['/d']],

@@ -18,7 +18,7 @@ import { identifyShopperAndCountry, readStoredLocale } from '../platform/setting
 import { isLocalhost } from '../records/url';
 import { applyResult } from '../services/actions/applyResult';
 import { ActionDispatcher } from '../services/actions/dispatcher';
-import { hasNothingToShow, withErrorPage } from '../services/actions/loadPage';
+import { hasNothingToShow, withErrorOrOfflinePage } from '../services/actions/loadPage';
 import type { AppServices } from '../services/appServices';
 import { leadsToAppPage, openOrPostponeLink } from '../services/links/links';
 import { Messages } from '../services/messages/messages';
@@ -73,7 +73,7 @@ export function createApp(baseServices: BaseServices): App {
   const openPage = (link: string) => {
     if (leadsToAppPage(link, app)) openOrPostponeLink(link, app).catch(report);
   };
-  const messages = new Messages({ navigation, run: (action) => runOnPage(action, navigation.overlay) });
+  const messages = new Messages({ navigation, run: (action) => runOnPage(action, navigation.overlayOnTop) });
   const app: AppServices = {
     ...connectionServices,
     messages,
@@ -173,11 +173,11 @@ function createPageController(
       // If this page has been closed, the alert appears on the top page.
       const alertScope = (navigation.findPage(id) ? undefined : findTopPage()?.scope) ?? scope;
       retryWhileCodeFailsToLoad(() => import('../services/messages/alertSheet'))
-        .then(({ showAlertSheet }) => showAlertSheet(alert, alertScope))
+        .then(({ openAlertSheet }) => openAlertSheet(alert, alertScope))
         .catch(report);
     },
     loadPlaceholder: (call) => findPlaceholderPage(call, path, app),
-    createErrorPage: (response) => withErrorPage(app, path, response).render ?? {},
+    createErrorPage: (response) => withErrorOrOfflinePage(app, path, response).render ?? {},
     measure(call) {
       const { country = '', language = '' } = readStoredLocale(store);
       return measureWaitForCall(call, { country, language }, incidents.startTimer);

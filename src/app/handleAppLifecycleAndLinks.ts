@@ -8,7 +8,7 @@ import type { AppServices } from '../services/appServices';
 import { isConsentKey } from '../services/consent/permissions';
 import { sendUnsentContactChoicesIfAny } from '../services/consent/sendUnsentContactChoicesIfAny';
 import { openOrPostponeLink } from '../services/links/links';
-import { startOutsideServicesAndPush } from '../services/start/afterFirstPage';
+import { startOrStopOutsideServicesAndPush } from '../services/start/afterFirstPage';
 import {
   sendAppLeftEventUnlessRecent,
   sendAppOpenedEventUnlessRecentOrInterrupted,
@@ -51,7 +51,7 @@ export function handleAppLifecycleAndLinks(app: AppServices, pages: OpenPages, q
     pages.resendChangesAndReloadOutdatedPages();
     sendUnsentContactChoicesIfAny(app).catch(report);
   });
-  app.consentChanges.add(() => void startOutsideServicesAndPush(app).catch(report));
+  app.consentChanges.add(() => void startOrStopOutsideServicesAndPush(app).catch(report));
   // If the shopper withdraws consent in one tab, the other tabs apply this, too.
   window.addEventListener('storage', ({ key }) => {
     if (isConsentKey(key)) app.consentChanges.notify();

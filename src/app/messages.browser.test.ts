@@ -47,8 +47,8 @@ test.each([
   const message = () => element.querySelector('[data-testid=notice]')?.getBoundingClientRect();
   await expect.poll(message).toBeDefined();
   expect((message() as DOMRect).bottom <= (overlay() as DOMRect).top).toBe(place === 'above it');
-  messages.hideAll();
-  navigation.closeTopLikeBackButton();
+  messages.hideAllNotices();
+  navigation.closeTopWithoutAskingGuards();
   await close();
 });
 
@@ -70,7 +70,7 @@ test.skipIf(!CSS.supports('bottom: anchor(--bar top)'))(
       messages.show({ type: 'banner', message: 'Saved', durationInSeconds: 999 });
       await expect.poll(() => edge('bar', 'top') - edge('notice', 'bottom')).toBe(16);
     }
-    messages.hideAll();
+    messages.hideAllNotices();
     await close();
   },
 );

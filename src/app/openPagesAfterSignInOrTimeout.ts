@@ -3,8 +3,12 @@ import type { ActionItem } from '../engine/actions/response';
 import { timeLimits, withTimeout } from '../platform/timeLimits';
 import { applyResult } from '../services/actions/applyResult';
 import type { AppServices } from '../services/appServices';
-import { continueAfterJourney, finishReturnedSignIn, type ReturnedJourney } from '../services/session/journeyReturn';
-import { assumeDeliveryAddressIsMissing } from '../services/start/onboarding';
+import {
+  continueAfterJourney,
+  type ReturnedJourney,
+  startExchangingReturnedSignInForSession,
+} from '../services/session/journeyReturn';
+import { failDeliveryAddressChecksForNow } from '../services/start/onboarding';
 
 /**
  * Opens the pages when the shopper returns from the sign-in server and the sign-in is finished. If it takes too long, the
@@ -13,12 +17,15 @@ import { assumeDeliveryAddressIsMissing } from '../services/start/onboarding';
 export async function openPagesAfterSignInOrTimeout(app: AppServices, openPages: () => Promise<void>): Promise<void> {
   // The sign-in may want to run actions on the page, but no page is open yet.
   const postponedActions: ActionItem[] = [];
-  const signIn = finishReturnedSignIn({ ...app, runOnPage: (action) => postponedActions.push(action) });
+  const signIn = startExchangingReturnedSignInForSession({
+    ...app,
+    runOnPage: (action) => postponedActions.push(action),
+  });
   if (!signIn) return openPages();
   // The shopper has only left the app to sign in, so this start doesn't count as opening the app.
   app.lifecycle.hasJustOpened = false;
   const isFinishedInTime = (await withTimeout(signIn.result, timeLimits.signIn)) !== undefined;
-  if (!isFinishedInTime) assumeDeliveryAddressIsMissing(app);
+  if (!isFinishedInTime) failDeliveryAddressChecksForNow(app);
   await openPages();
   const runPostponedActions = () => {
     for (const action of postponedActions) app.runOnPage(action);

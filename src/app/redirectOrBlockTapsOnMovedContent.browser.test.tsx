@@ -173,7 +173,7 @@ test('a tap just after a message has appeared or disappeared presses the button 
   at(0, () => messages.show({ type: 'banner', message }));
   expect(pressed(100, 1000)).toEqual(['Order', message]);
   at(2000, () => messages.show({ type: 'banner', message }));
-  at(4000, () => messages.hideAll());
+  at(4000, () => messages.hideAllNotices());
   expect(pressed(4100, 5000)).toEqual(['Close', 'Order']);
   clock.mockRestore();
   root.unmount();

@@ -162,7 +162,7 @@ async function renderShop(app: Awaited<ReturnType<typeof testApp>>, request: Net
     back() {
       const [below] = app.navigation.pagesInStack;
       if (below) app.navigation.updatePage(below.id, { valid: false });
-      app.navigation.closeTopLikeBackButton();
+      app.navigation.closeTopWithoutAskingGuards();
       pages.endTransition();
     },
     /** Finds elements on the top page. */

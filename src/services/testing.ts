@@ -47,9 +47,9 @@ export async function testApp(
     new Map(routes.map((route) => [route.path, Route.write(Route.read({ ...route, isPrivate: false })) as JsonMap])),
   );
   const sections = {
-    readUpToDate: vi.fn(async (): Promise<JsonMap> => ({})),
+    readAfterRefreshOrTimeout: vi.fn(async (): Promise<JsonMap> => ({})),
     readNowAndRefreshIfOutdated: vi.fn((): JsonMap => ({})),
-    refreshAndWaitForStoredSections: vi.fn(async () => {}),
+    startDueRefreshAndWaitForRestore: vi.fn(async () => {}),
     loadSectionsWithinTimeLimit: vi.fn(async () => {}),
     storeNowAndAfterChanges: vi.fn(async () => {}),
   };

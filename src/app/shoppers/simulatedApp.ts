@@ -121,7 +121,7 @@ export class SimulatedApp {
   }
 
   closeTop(): void {
-    this.navigation.closeTopLikeBackButton();
+    this.navigation.closeTopWithoutAskingGuards();
     this.finishTransitionAfterAnimation();
   }
 

@@ -36,5 +36,5 @@ export interface ActionRequest {
    */
   readonly inList?: boolean;
   /** Whether another call follows immediately and reloads the page, so that this call doesn't have to. */
-  readonly isFollowed?: boolean;
+  readonly anotherCallFollows?: boolean;
 }

@@ -16,8 +16,8 @@ import type { ActionHandler } from './actionHandler';
 import { handlers } from './actionHandlers';
 import type { AppAction } from './appAction';
 import { callBackendAndSignOutIfAsked } from './loadPage';
-import { loadPartOrPageOrErrorPage } from './loadPagePart';
-import { mergeParametersIntoLastCall } from './mergeCalls';
+import { openPageOrRequestPart } from './loadPagePart';
+import { listAllParametersInLastCall } from './mergeCalls';
 import { openPageOrSite } from './openPage';
 
 /**
@@ -54,10 +54,10 @@ export class ActionDispatcher {
     if (!last || last.url === '') return calls.map(() => emptyResult);
     const handler = this.findHandler(last);
     const isRequestFromQueue = handler === callBackendAndSignOutIfAsked && last.queue !== undefined;
-    if (isRequestFromQueue) return this.sendAsOneRequest(calls);
+    if (isRequestFromQueue) return this.sendMergedIntoLastCall(calls);
     const results: ActionResult[] = [];
     // Only the last call may reload the page. All others know that another call follows.
-    for (const call of calls) results.push(await this.runHandler(handler, call, { isFollowed: call !== last }));
+    for (const call of calls) results.push(await this.runHandler(handler, call, { anotherCallFollows: call !== last }));
     return results;
   }
 
@@ -65,8 +65,8 @@ export class ActionDispatcher {
    * Sends several calls as one request. Only the last call gets the whole result, so that effects such as opening a
    * page happen once.
    */
-  private async sendAsOneRequest(calls: readonly ActionCall[]): Promise<readonly ActionResult[]> {
-    const result = await this.runHandler(callBackendAndSignOutIfAsked, mergeParametersIntoLastCall(calls));
+  private async sendMergedIntoLastCall(calls: readonly ActionCall[]): Promise<readonly ActionResult[]> {
+    const result = await this.runHandler(callBackendAndSignOutIfAsked, listAllParametersInLastCall(calls));
     const { outcome, offline } = result;
     const resultWithoutEffects = { ...emptyResult, outcome, offline };
     return calls.map((call) => (call === calls.at(-1) ? result : resultWithoutEffects));
@@ -75,7 +75,7 @@ export class ActionDispatcher {
   /** Finds the handler for a call. An app action is found by its name, whatever its type is. */
   private findHandler({ url, type, paginated }: ActionCall): ActionHandler | undefined {
     if (Object.hasOwn(this.handlers, url)) return this.handlers[url];
-    if (paginated) return loadPartOrPageOrErrorPage;
+    if (paginated) return openPageOrRequestPart;
     if (type === 'navigation') return openPageOrSite;
     return isAppActionUrl(url) ? undefined : callBackendAndSignOutIfAsked;
   }
@@ -84,14 +84,14 @@ export class ActionDispatcher {
   private async runHandler(
     handler: ActionHandler | undefined,
     call: ActionCall,
-    { isFollowed = false } = {},
+    { anotherCallFollows = false } = {},
   ): Promise<ActionResult> {
     if (!handler) {
       this.app.report(new Error(`There is no action "${call.url}".`));
       return failedResult;
     }
     const startedAt = new Date();
-    const request = { ...call, inList: call.queue !== undefined, isFollowed };
+    const request = { ...call, inList: call.queue !== undefined, anotherCallFollows };
     const result = await handler(request, this.app).catch((error) => this.reportAndReturnFailure(error));
     this.onResult?.(call, startedAt);
     return result ?? emptyResult;

@@ -62,7 +62,7 @@ export async function loadPageOrErrorPage(path: string, parameters: Texts, app: 
     return failedResult;
   });
   const result = await withNotFoundPage(response, app);
-  return hasNothingToShow(result) ? withErrorPage(app, path, result) : result;
+  return hasNothingToShow(result) ? withErrorOrOfflinePage(app, path, result) : result;
 }
 
 /** Creates the page with the licences of the app's libraries, which needs no backend. */
@@ -128,7 +128,7 @@ export async function fetchUrlOrReloadPage(request: ActionRequest, app: AppServi
 export async function changeParametersAndReloadPage(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const { navigation } = app;
   const page = findPageToChange(request, navigation);
-  if (!page || request.isFollowed) return emptyResult;
+  if (!page || request.anotherCallFollows) return emptyResult;
 
   // `url`, `type` and `contextId` only belong to this request. All other parameters become those of the page.
   const { url, type, contextId, ...parameters } = omitSecrets(request);
@@ -234,10 +234,10 @@ export function hasNothingToShow({ outcome, render, goTo, closePage, refreshPrev
  * Adds the app's error page to a failed result, and keeps all other effects of the result. If the phone is offline, the
  * offline page replaces the whole result.
  */
-export function withErrorPage(app: AppServices, path: string, failed: ActionResult): ActionResult {
+export function withErrorOrOfflinePage(app: AppServices, pathForTabBar: string, failed: ActionResult): ActionResult {
   const { device, navigation } = app;
   const result = device.isOnline()
     ? { ...failed, message: undefined, render: createErrorPage(failed) }
     : readOrCreateOfflinePage(device.store);
-  return { ...result, offline: true, render: addTabBar(result.render ?? {}, path, navigation) };
+  return { ...result, offline: true, render: addTabBar(result.render ?? {}, pathForTabBar, navigation) };
 }

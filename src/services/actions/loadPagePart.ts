@@ -4,7 +4,12 @@ import { findRoute } from '../../network/routes';
 import type { AppServices } from '../appServices';
 import { parseAppAddress } from '../navigation/appAddress';
 import type { ActionRequest } from './actionHandler';
-import { callBackendAndSignOutIfAsked, findRouteOrReloadRoutes, hasNothingToShow, withErrorPage } from './loadPage';
+import {
+  callBackendAndSignOutIfAsked,
+  findRouteOrReloadRoutes,
+  hasNothingToShow,
+  withErrorOrOfflinePage,
+} from './loadPage';
 import { openPageOrSite } from './openPage';
 
 /**
@@ -12,16 +17,16 @@ import { openPageOrSite } from './openPage';
  * instead. If the request fails, the result is an error page. Only a call that changes something, such as an order,
  * keeps the current page after a failure.
  */
-export async function loadPartOrPageOrErrorPage(request: ActionRequest, app: AppServices): Promise<ActionResult> {
+export async function openPageOrRequestPart(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   app.messages.hideCurrentIfRead();
-  const result = await requestPartOrOpenPage(request, app);
+  const result = await openOrRequestTarget(request, app);
   const isChange = request.role !== undefined && roles[request.role].changeBy !== undefined;
   if (isChange || !hasNothingToShow(result)) return result;
-  return withErrorPage(app, app.navigation.findPage(request.page)?.path ?? '', result);
+  return withErrorOrOfflinePage(app, app.navigation.findPage(request.page)?.path ?? '', result);
 }
 
 /** If the URL of the request is the path of a page, opens that page. Otherwise requests a part of the current page. */
-async function requestPartOrOpenPage(request: ActionRequest, app: AppServices): Promise<ActionResult> {
+async function openOrRequestTarget(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   switch (await findTarget(request, app)) {
     case 'part':
       return callBackendAndSignOutIfAsked(request, app);

@@ -11,7 +11,7 @@ import { omitAppParameters } from './loadPage';
  * Merges calls that have waited in a queue together, so that they are sent as one request. Its parameter "agregated"
  * (the backend's spelling) contains a list with the parameters of each call.
  */
-export function mergeParametersIntoLastCall(calls: readonly ActionCall[]): ActionCall {
+export function listAllParametersInLastCall(calls: readonly ActionCall[]): ActionCall {
   // URLs must not contain secrets, so these are only sent in a body.
   const maySendSecrets = calls.every(({ type }) => methodHasBody(type));
   const parameterSets = calls.map((call) => omitAppParameters(maySendSecrets ? call.parameters : omitSecrets(call)));
@@ -47,6 +47,6 @@ export function splitByParameterSets(request: ActionRequest): readonly ActionReq
     filledIn: {},
     inList: true,
     // An action that is followed by another one doesn't reload the page, so that only the last one does.
-    isFollowed: request.isFollowed || index < sets.length - 1,
+    anotherCallFollows: request.anotherCallFollows || index < sets.length - 1,
   }));
 }

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { OutsideServices } from '../outside/outsideServices';
 import { testApp } from '../testing';
-import { registerForPushUnlessRefusedOrOnFirstPage, renewOrPausePush } from './push';
+import { askAndRegisterForPushUnlessRefusedOrOnFirstPage, renewOrPausePush } from './push';
 import { runTasksAfterPageLoad } from './tasksAfterPageLoad';
 
 /** Creates an app whose shopper has not been asked for push messages yet. */
@@ -11,7 +11,7 @@ async function appWithPush(pages = ['/home', '/offer']) {
   const registerPushTokenWhereAllowed = vi.fn();
   app.outsideServices.mockResolvedValue({ engagement, registerPushTokenWhereAllowed } as unknown as OutsideServices);
   const section = { senderId: 'key', senderId_android: 'phone key', initializationRoute: '/offer' };
-  app.sections.readUpToDate.mockResolvedValue(section);
+  app.sections.readAfterRefreshOrTimeout.mockResolvedValue(section);
   const phone = await app.device.loadPhone();
   phone.isPermitted.mockResolvedValue(false);
   phone.askForPermission.mockImplementation(async () => {
@@ -34,7 +34,7 @@ test.each<[why: string, questions: number, prepare: (app: TestApp) => void]>([
   ['the shopper refuses', 1, ({ askForPermission }) => askForPermission.mockResolvedValue(false)],
   ['the browser has no push messages', 0, ({ push }) => push.isPushAvailable.mockResolvedValue(false)],
   ['the browser has no push service', 1, ({ push }) => push.subscribeToPush.mockResolvedValue(undefined)],
-  ['the shop has no push key', 0, ({ sections }) => sections.readUpToDate.mockResolvedValue({})],
+  ['the shop has no push key', 0, ({ sections }) => sections.readAfterRefreshOrTimeout.mockResolvedValue({})],
   [
     'the engagement service may not know the shopper',
     0,
@@ -59,10 +59,10 @@ test('asks for push messages on the page that the shop has chosen, but not on th
   runTasksAfterPageLoad('/product', app);
   runTasksAfterPageLoad('/offer', app);
   await expect.poll(() => app.device.store.read('persistent:push_messages')).toBe('refused');
-  await registerForPushUnlessRefusedOrOnFirstPage(app);
+  await askAndRegisterForPushUnlessRefusedOrOnFirstPage(app);
   expect(app.askForPermission).toHaveBeenCalledOnce();
   const justOpened = await appWithPush(['/offer']);
-  await registerForPushUnlessRefusedOrOnFirstPage(justOpened);
+  await askAndRegisterForPushUnlessRefusedOrOnFirstPage(justOpened);
   expect(justOpened.askForPermission).not.toHaveBeenCalled();
 });
 

@@ -22,7 +22,7 @@ export async function askPermissionAndRegisterForPush(app: AppServices): Promise
  * Asks whether the shop may send push messages, and registers for them. Does nothing on the first page of a visit, and
  * after the shopper has refused.
  */
-export async function registerForPushUnlessRefusedOrOnFirstPage(app: AppServices): Promise<void> {
+export async function askAndRegisterForPushUnlessRefusedOrOnFirstPage(app: AppServices): Promise<void> {
   const { navigation, device } = app;
   if (navigation.latestReferrerPath === undefined) return;
   const { isPermitted } = await device.loadPhone();
@@ -46,7 +46,7 @@ export async function renewOrPausePush(app: AppServices): Promise<void> {
 }
 
 /** Stops push messages when the shopper signs out. Otherwise the next person who uses the phone could read them. */
-export async function pausePushAndCloseNotifications(app: AppServices): Promise<void> {
+export async function pausePushAndCloseNotificationsUnlessShopKeepsThem(app: AppServices): Promise<void> {
   if (app.sections.readNowAndRefreshIfOutdated('notification').wipeToken === false) return;
   await pausePush(app);
   await (await app.device.loadPhone()).push.closeNotifications();
@@ -76,5 +76,5 @@ async function mayIdentifyToEngagement(app: AppServices): Promise<boolean> {
 }
 
 async function readPublicKey({ sections }: AppServices): Promise<string> {
-  return String(readSettingForOsAndApp(await sections.readUpToDate('notification'), 'senderId') ?? '');
+  return String(readSettingForOsAndApp(await sections.readAfterRefreshOrTimeout('notification'), 'senderId') ?? '');
 }

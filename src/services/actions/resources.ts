@@ -108,7 +108,7 @@ export function loadRoutesUnlessRecent(app: Dependencies): Promise<{ readonly ar
 /** Requests the configuration, which contains the routes. The network stores them when the response arrives. */
 async function loadRoutes(app: Dependencies, cache: CacheOptions): Promise<ActionResult> {
   const { network, sections } = app;
-  await sections.refreshAndWaitForStoredSections();
+  await sections.startDueRefreshAndWaitForRestore();
   const url = app.configurationUrl();
   const result = await network.request({ url, method: 'get', parameters: {}, ...cache });
   // On the first visit, the settings of the shop's services arrive during the request. They can name another URL for

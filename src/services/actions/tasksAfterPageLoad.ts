@@ -32,7 +32,7 @@ export function runTasksAfterPageLoad(path: string, app: AppServices, { hasFaile
 async function identifyShopper(_: string, { device, session, outsideServices, lifecycle }: AppServices): Promise<void> {
   const { store } = device;
   if (!lifecycle.isFirstPageShown || store.read('is_identified') === 'true' || !(await session.isSignedIn())) return;
-  await (await outsideServices())?.identifyUserOrForgetInMonitoring();
+  await (await outsideServices())?.identifyUserInAllServicesOrForgetInMonitoring();
   store.write('is_identified', 'true');
 }
 
@@ -77,8 +77,8 @@ async function openPostponedLinkOnStartPage(path: string, app: AppServices): Pro
 
 /** Asks for permission to send push messages, on the page that the shop has chosen for this. */
 async function offerPushMessages(path: string, app: AppServices): Promise<void> {
-  const { initializationRoute } = await app.sections.readUpToDate('notification');
-  if (path === initializationRoute) await (await import('./push')).registerForPushUnlessRefusedOrOnFirstPage(app);
+  const { initializationRoute } = await app.sections.readAfterRefreshOrTimeout('notification');
+  if (path === initializationRoute) await (await import('./push')).askAndRegisterForPushUnlessRefusedOrOnFirstPage(app);
 }
 
 async function clearSessionOfDeletedUser(path: string, app: AppServices): Promise<void> {

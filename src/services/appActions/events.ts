@@ -4,7 +4,7 @@ import { readSpecialRoutes } from '../../network/specialRoutes';
 import { required } from '../../records/codecs';
 import { appAction, otherParameters } from '../actions/appAction';
 import { callBackendAndSignOutIfAsked } from '../actions/loadPage';
-import { createAnalyticsContextHeader } from '../outside/context';
+import { createAnalyticsContextHeaderEmptyWithoutConsent } from '../outside/context';
 
 /** Actions that report to analytics services, as far as the shopper has agreed to that. */
 export const actions = {
@@ -38,7 +38,7 @@ export const actions = {
     const { store, documents } = app.device;
     const route = await findRoute(documents.routes, readSpecialRoutes(store).analyticsIdentify ?? '');
     if (!route) return;
-    const parameters = { context: await createAnalyticsContextHeader(app) };
+    const parameters = { context: await createAnalyticsContextHeaderEmptyWithoutConsent(app) };
     await callBackendAndSignOutIfAsked({ url: route.url, type: 'post', parameters }, app);
   }),
 

@@ -24,9 +24,9 @@ export const actions = {
       /** Reloads the page after the setting is stored. */
       shouldUpdate: parameter.boolean(false),
     },
-    async ({ key, value, shouldUpdate }, app, { page, isFollowed }) => {
+    async ({ key, value, shouldUpdate }, app, { page, anotherCallFollows }) => {
       if (!isSecretSetting(key)) app.device.store.write(key, value);
-      return shouldUpdate && !isFollowed ? reloadPageOrSignOutIfRoutesLost(page, app) : undefined;
+      return shouldUpdate && !anotherCallFollows ? reloadPageOrSignOutIfRoutesLost(page, app) : undefined;
     },
     { receivesForm: true },
   ),
@@ -54,12 +54,12 @@ export const actions = {
       /** Not stored. */
       type: parameter.text(),
     },
-    async ({ '*': values, zipName, ...options }, { device, navigation, runOnPage }, { page, isFollowed }) => {
+    async ({ '*': values, zipName, ...options }, { device, navigation, runOnPage }, { page, anotherCallFollows }) => {
       if (zipName === undefined) storeSettings(values, device.store);
       else if (!isSecretSetting(zipName)) device.store.write(zipName, JSON.stringify(values));
       if (options.closePage) navigation.goBackOrCloseCoveredPage(page);
       if (options.invalidateStack) navigation.markPagesOutdated({ keepTop: false });
-      if (!options.shouldUpdate || isFollowed) return;
+      if (!options.shouldUpdate || anotherCallFollows) return;
       setTimeout(() => reloadCurrentPage({ runOnPage }, { skeleton: 'spinner' }), reloadDelayMs);
     },
     { receivesForm: true },
@@ -78,7 +78,7 @@ export const actions = {
     async ({ pocId }, app, request) => {
       app.device.store.write('poc_id', pocId);
       app.navigation.markPagesOutdated({ keepTop: false });
-      app.outsideServices().then((services) => services?.identifyUserOrForgetInMonitoring(), app.report);
+      app.outsideServices().then((services) => services?.identifyUserInAllServicesOrForgetInMonitoring(), app.report);
       return fetchUrlOrReloadPage(request, app);
     },
     { receivesForm: true },

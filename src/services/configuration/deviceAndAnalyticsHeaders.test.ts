@@ -22,7 +22,10 @@ function createPhone(initialSections: Partial<Record<SectionName, JsonMap>>) {
   const report = vi.fn();
   const device = testDevice({ 'persistent:installation_id': 'phone', 'persistent:country': 'CO' });
   const headers = createDeviceAndAnalyticsHeaders({
-    sections: { readNowAndRefreshIfOutdated: (name) => sections[name] ?? {}, readUpToDate: async () => ({}) },
+    sections: {
+      readNowAndRefreshIfOutdated: (name) => sections[name] ?? {},
+      readAfterRefreshOrTimeout: async () => ({}),
+    },
     device,
     developerChoice: { serviceId: 'mine' },
     report,

@@ -8,7 +8,7 @@ import type { DeveloperChoice } from './networkSettings';
 import type { Sections } from './sections';
 
 interface Dependencies {
-  readonly sections: Pick<Sections, 'readUpToDate' | 'readNowAndRefreshIfOutdated'>;
+  readonly sections: Pick<Sections, 'readAfterRefreshOrTimeout' | 'readNowAndRefreshIfOutdated'>;
   readonly device: Device;
   readonly developerChoice: DeveloperChoice | undefined;
   readonly report: (error: unknown) => void;
@@ -56,7 +56,7 @@ function createDeviceTokenGetter({ sections, device, report }: Dependencies) {
       isFirstRequest = false;
       // The first request doesn't wait for the settings. When they arrive, the token for the next request is signed in
       // advance, because this takes long on a cheap phone.
-      sections.readUpToDate('security').then(getToken).catch(report);
+      sections.readAfterRefreshOrTimeout('security').then(getToken).catch(report);
     }
     return getToken().catch(report);
   };
@@ -70,7 +70,9 @@ function createContextGetter({ device, sections }: Dependencies): () => Promise<
   let context: Promise<string> | undefined;
   return async () => {
     if (!isPurposeAllowedNow('targeting', { device, sections })) return btoa('{}');
-    context ??= import('../outside/context').then((code) => code.createAnalyticsContextHeader({ device, sections }));
+    context ??= import('../outside/context').then((code) =>
+      code.createAnalyticsContextHeaderEmptyWithoutConsent({ device, sections }),
+    );
     // If the code couldn't be loaded, the next request tries it again.
     context.catch(() => {
       context = undefined;

@@ -61,10 +61,10 @@ export class DeviceToken {
   }
 
   /**
-   * Signs a token with the key in the section. `subjectClaimName` can name another claim whose value the backend wants
+   * Signs a token with the key in the section. `claimToUseAsSubject` can name another claim whose value the backend wants
    * as the subject ("sub"), instead of the installation's id.
    */
-  private async signNewToken(section: JsonMap, subjectClaimName: unknown): Promise<string> {
+  private async signNewToken(section: JsonMap, claimToUseAsSubject: unknown): Promise<string> {
     const { expiration_time_in_seconds: lifetimeSeconds, key_identification } = TokenSettings.read(section);
     const exp = Math.floor(Date.now() / 1000 + lifetimeSeconds);
     const claims: Record<string, string> = {
@@ -74,7 +74,7 @@ export class DeviceToken {
       app_version: appInfo.version,
       package_name: appInfo.packageName,
     };
-    const sub = claims[String(subjectClaimName)] ?? claims.sub;
+    const sub = claims[String(claimToUseAsSubject)] ?? claims.sub;
     return signToken(key_identification, { ...claims, sub, exp }, text.read(section.device_certificate));
   }
 }

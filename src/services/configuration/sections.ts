@@ -6,7 +6,7 @@ import { readStoredLocale } from '../../platform/settings';
 import { timeLimits, withTimeout } from '../../platform/timeLimits';
 import { type JsonMap, map, mapOf } from '../../records/codecs';
 import { parseJsonOrThrow } from '../../records/values';
-import { decryptSection } from './decryptSection';
+import { decryptMarkedValues } from './decryptMarkedValues';
 import { fetchFlags } from './flagService';
 
 export const sectionNames = [
@@ -76,11 +76,11 @@ export class Sections {
    * Returns a section. It is empty if the backend has no such section or can't be reached. If an older version is
    * known, this waits only briefly for a newer one.
    */
-  async readUpToDate(name: SectionName): Promise<JsonMap> {
-    await this.refreshAndWaitForStoredSections();
+  async readAfterRefreshOrTimeout(name: SectionName): Promise<JsonMap> {
+    await this.startDueRefreshAndWaitForRestore();
     const isMissing = this.latestForCountry?.sections[name] === undefined;
-    if (isMissing && this.isRequestDue(name)) await this.startOrJoinRequest();
-    else if (this.isRequestDue()) await this.requestOrTimeout;
+    if (isMissing && this.hasRequestIntervalPassed(name)) await this.startOrJoinRequest();
+    else if (this.hasRequestIntervalPassed()) await this.requestOrTimeout;
     return this.latestForCountry?.sections[name] ?? {};
   }
 
@@ -89,19 +89,19 @@ export class Sections {
    * requested in the background.
    */
   readNowAndRefreshIfOutdated(name: SectionName): JsonMap {
-    if (this.isRequestDue()) void this.startOrJoinRequest();
+    if (this.hasRequestIntervalPassed()) void this.startOrJoinRequest();
     return this.latestForCountry?.sections[name] ?? {};
   }
 
   /** Resolves when the stored sections have been read. If they are outdated, newer ones are requested meanwhile. */
-  async refreshAndWaitForStoredSections(): Promise<void> {
-    if (this.isRequestDue()) void this.startOrJoinRequest();
+  async startDueRefreshAndWaitForRestore(): Promise<void> {
+    if (this.hasRequestIntervalPassed()) void this.startOrJoinRequest();
     await this.restored;
   }
 
   /** Resolves when stored or new sections are available, or after a short timeout, because pages wait for this. */
   async loadSectionsWithinTimeLimit(): Promise<void> {
-    const anySections = this.refreshAndWaitForStoredSections().then(() =>
+    const anySections = this.startDueRefreshAndWaitForRestore().then(() =>
       this.latestForCountry ? undefined : this.startOrJoinRequest(),
     );
     await withTimeout(anySections, timeLimits.firstSettings);
@@ -133,7 +133,7 @@ export class Sections {
    * Whether enough time has passed since the latest request to ask the flag service again. `missing` is a section that
    * is needed but unknown.
    */
-  private isRequestDue(missing?: SectionName): boolean {
+  private hasRequestIntervalPassed(missing?: SectionName): boolean {
     const known = this.latestForCountry;
     if (!known) return true;
     const { anySection, missingSignIn } = requestIntervals[known.latestRequest];
@@ -194,7 +194,7 @@ export class Sections {
   private async decryptSections(encrypted: SectionMap): Promise<SectionMap> {
     const { sectionPassphrase } = this.dependencies.settings;
     const sections = Object.entries(encrypted).map(
-      async ([name, section]) => [name, await decryptSection(section, sectionPassphrase)] as const,
+      async ([name, section]) => [name, await decryptMarkedValues(section, sectionPassphrase)] as const,
     );
     return Object.fromEntries(await Promise.all(sections));
   }

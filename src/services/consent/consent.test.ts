@@ -8,16 +8,25 @@ import {
   readSentContactChoicesAndTime,
   readUnsentContactChoices,
 } from './choices';
-import { fetchTextsAndPurposes, readChoicesFromPreferences, readConsentConfig } from './consentService';
-import { isBannerDue, isPurposeAllowed, storeConsentAnswersByCategory, storeTrackingAnswer } from './permissions';
+import {
+  fetchTextsAndPurposes,
+  readChoicesAndAddMissingAsRefusedOrUndecided,
+  readConsentServiceConfig,
+} from './consentService';
+import {
+  isBannerDue,
+  isPurposeAllowedByConsentOrCountry,
+  storeConsentAnswersByCategory,
+  storeTrackingAnswer,
+} from './permissions';
 import { createPurposesWithChoices, listAllContactOptions } from './purposes';
 import { createConsentReceipt } from './receipt';
 import {
   expandUnsentChoicesForAllPurposes,
+  fetchChoicesAndQueueUndecided,
   queueContactChoiceForAllPurposes,
   queueContactChoices,
   sendUnsentReceipts,
-  syncChoicesWithService,
 } from './sendReceipts';
 
 const choice = (
@@ -49,9 +58,9 @@ test.each<[tracking: string, section: JsonMap, answers: Record<string, 0 | 1>, g
     storeTrackingAnswer(device.store, tracking);
     storeConsentAnswersByCategory(device.store, answers);
     expect(
-      await isPurposeAllowed('targeting', {
+      await isPurposeAllowedByConsentOrCountry('targeting', {
         device,
-        sections: { readUpToDate: async () => section, readNowAndRefreshIfOutdated: () => section },
+        sections: { readAfterRefreshOrTimeout: async () => section, readNowAndRefreshIfOutdated: () => section },
       }),
     ).toBe(granted);
   },
@@ -74,7 +83,10 @@ test.each<[tracking: string, settings: Record<string, string>, answers: Record<s
     storeConsentAnswersByCategory(device.store, answers);
     const dependencies = {
       device,
-      sections: { readUpToDate: async () => consentSettings, readNowAndRefreshIfOutdated: () => consentSettings },
+      sections: {
+        readAfterRefreshOrTimeout: async () => consentSettings,
+        readNowAndRefreshIfOutdated: () => consentSettings,
+      },
     };
     expect(isBannerDue(dependencies)).toBe(isDue);
     expect(isBannerDue(dependencies, ['C4'])).toBe(isDue);
@@ -90,7 +102,7 @@ test.each<[document: JsonMap, local: ContactChoice[], merged: ContactChoice[]]>(
   ],
   [{ Purposes: [] }, [choice('P', 'C', 'a', 1)], [choice('P', 'C', 'a', -1)]],
 ])('merges the response %j of the consent service with the choices on the phone', (document, local, merged) => {
-  expect(readChoicesFromPreferences(document, local)).toEqual(merged);
+  expect(readChoicesAndAddMissingAsRefusedOrUndecided(document, local)).toEqual(merged);
 });
 
 test('a receipt contains each purpose and each category once, with the chosen options', () => {
@@ -165,7 +177,7 @@ async function startService(respond: (address: string, body: string) => Response
     }
     return Response.json({ access_token: 'a', token: 'b', Purposes: [] });
   });
-  const config = readConsentConfig({ ...domains, private_key: pem }, device.store);
+  const config = readConsentServiceConfig({ ...domains, private_key: pem }, device.store);
   return { device, config, receipts, service, hasUnsentMark: () => device.store.read(unsentConsentKey) !== undefined };
 }
 const currentShopper = async () => 'ana';
@@ -242,9 +254,9 @@ test('uses the choices on the phone while the service doesn’t know the latest 
   await queueContactChoices(device, 'ana', [choice('P', 'C', 'a', 1)]);
   await sendUnsentReceipts(device, currentShopper, config);
   const chosen = [choice('P', 'C', 'a', 1), choice('Q', 'C', 'a')];
-  expect(await syncChoicesWithService(device, 'ana', known, config)).toMatchObject(chosen);
+  expect(await fetchChoicesAndQueueUndecided(device, 'ana', known, config)).toMatchObject(chosen);
   // Ben uses the same phone, and has chosen nothing.
-  expect(await syncChoicesWithService(device, 'ben', known, config)).toMatchObject(known);
+  expect(await fetchChoicesAndQueueUndecided(device, 'ben', known, config)).toMatchObject(known);
   await sendUnsentReceipts(device, currentShopper, config);
   expect(receipts).toEqual(['ana: CONFIRMED', 'ben: OPT_OUT']);
 });

@@ -10,7 +10,7 @@ import { askOnStartPageAfterOthers } from './askOnStartPageAfterOthers';
 import { Banner, type BannerData, type CategoryAnswers, readBannerData } from './Banner';
 import { ConsentSheet } from './ConsentSheet';
 import { type ContactChoice, mergeChoices, omitUndecidedPurposes } from './choices';
-import { fetchTextsAndPurposes, readConsentConfig } from './consentService';
+import { fetchTextsAndPurposes, readConsentServiceConfig } from './consentService';
 import { Preferences } from './Preferences';
 import {
   bannerKey,
@@ -23,11 +23,11 @@ import {
 import { createPurposesWithChoices, listAllContactOptions, readContactDialogTexts } from './purposes';
 import {
   expandUnsentChoicesForAllPurposes,
+  fetchChoicesAndQueueUndecided,
+  mergeStoredIntoContactChoices,
   queueContactChoiceForAllPurposes,
   queueContactChoices,
-  readKnownContactChoices,
   sendUnsentReceipts,
-  syncChoicesWithService,
 } from './sendReceipts';
 
 /**
@@ -46,8 +46,8 @@ function loadTextsAndPurposes({ sections, device }: AppServices): Promise<JsonMa
   const earlierRequest = cultureRequests.get(key);
   if (earlierRequest) return earlierRequest;
   const request = sections
-    .readUpToDate('privacy_config')
-    .then((section) => fetchTextsAndPurposes(language, readConsentConfig(section, device.store)));
+    .readAfterRefreshOrTimeout('privacy_config')
+    .then((section) => fetchTextsAndPurposes(language, readConsentServiceConfig(section, device.store)));
   cultureRequests.set(key, request);
   const forget = () => void cultureRequests.delete(key);
   request.then(() => setTimeout(forget, cultureLifetimeMs), forget);
@@ -56,7 +56,7 @@ function loadTextsAndPurposes({ sections, device }: AppServices): Promise<JsonMa
 
 /** Whether consent is required in the shopper's country. */
 export async function isConsentRequiredInCountry({ sections, device }: AppServices): Promise<boolean> {
-  return isConsentRequired(await sections.readUpToDate('privacy_config'), device.store);
+  return isConsentRequired(await sections.readAfterRefreshOrTimeout('privacy_config'), device.store);
 }
 
 /** Shows the consent banner if the shopper hasn't been asked about every use of their data yet. */
@@ -183,7 +183,7 @@ export async function sendUnsentContactChoices(app: AppServices): Promise<void> 
   const { device, sections, report } = app;
   if (!device.isOnline()) return;
   await expandUnsentChoicesForAllPurposes(device, async () => listAllContactOptions(await loadTextsAndPurposes(app)));
-  const config = readConsentConfig(await sections.readUpToDate('privacy_config'), device.store);
+  const config = readConsentServiceConfig(await sections.readAfterRefreshOrTimeout('privacy_config'), device.store);
   const { retryAfterMs } = await sendUnsentReceipts(device, () => shopperIdentifier(app), config);
   if (retryAfterMs > 0) setTimeout(() => sendUnsentContactChoices(app).catch(report), retryAfterMs);
 }
@@ -199,12 +199,12 @@ async function syncOrReadContactChoices(
 ): Promise<readonly ContactChoice[]> {
   // The phone may have stored a single choice for everything, but the sheet shows a choice for each option.
   await expandUnsentChoicesForAllPurposes(device, () => allOptions);
-  const config = readConsentConfig(await sections.readUpToDate('privacy_config'), device.store);
+  const config = readConsentServiceConfig(await sections.readAfterRefreshOrTimeout('privacy_config'), device.store);
   try {
-    return await syncChoicesWithService(device, identifier, allOptions, config);
+    return await fetchChoicesAndQueueUndecided(device, identifier, allOptions, config);
   } catch (error) {
     report(error);
-    const { choices } = await readKnownContactChoices(device.secrets, identifier, allOptions);
+    const { choices } = await mergeStoredIntoContactChoices(device.secrets, identifier, allOptions);
     return choices;
   }
 }

@@ -21,12 +21,12 @@ const ConsentSettings = record('ConsentConfig', {
   preference_center_id: text(''),
 });
 
-export interface ConsentConfig extends RecordOf<typeof ConsentSettings> {
+export interface ConsentServiceConfig extends RecordOf<typeof ConsentSettings> {
   readonly apiKey: string;
   readonly country: string;
 }
 
-export function readConsentConfig(section: JsonMap, store: KeyValueStore): ConsentConfig {
+export function readConsentServiceConfig(section: JsonMap, store: KeyValueStore): ConsentServiceConfig {
   const apiKey = readSettingForOsAndApp(section, 'api_key');
   return {
     ...ConsentSettings.read(section),
@@ -39,7 +39,7 @@ export function readConsentConfig(section: JsonMap, store: KeyValueStore): Conse
  * Fetches the banner, the texts and the purposes of the consent service in the given language. Rejects if the service
  * doesn't respond.
  */
-export async function fetchTextsAndPurposes(language: string, config: ConsentConfig): Promise<JsonMap> {
+export async function fetchTextsAndPurposes(language: string, config: ConsentServiceConfig): Promise<JsonMap> {
   const response = await fetchJson(`${buildSettings().consentServiceUrl}/bannersdk/v2/applicationdata`, {
     headers: {
       sdkVersion: '6.38.0',
@@ -56,7 +56,11 @@ export async function fetchTextsAndPurposes(language: string, config: ConsentCon
 }
 
 /** Fetches an access token for the consent service. */
-async function fetchAccessToken({ read_preferences_domain, client_id, client_secret }: ConsentConfig): Promise<string> {
+async function fetchAccessToken({
+  read_preferences_domain,
+  client_id,
+  client_secret,
+}: ConsentServiceConfig): Promise<string> {
   const body = new URLSearchParams({ client_id, client_secret, grant_type: 'client_credentials' });
   const response = await fetchJson(serviceUrl(read_preferences_domain, '/api/access/v1/oauth/token'), {
     method: 'POST',
@@ -73,11 +77,11 @@ async function fetchAccessToken({ read_preferences_domain, client_id, client_sec
 export async function fetchContactPreferences(
   identifier: string,
   knownChoices: readonly ContactChoice[],
-  config: ConsentConfig,
+  config: ConsentServiceConfig,
 ): Promise<readonly ContactChoice[]> {
   const path = `/api/consentmanager/v1/preferencecenters/${config.preference_center_id}/datasubjects/preferences`;
   const headers = { authorization: `Bearer ${await fetchAccessToken(config)}`, identifier };
-  return readChoicesFromPreferences(
+  return readChoicesAndAddMissingAsRefusedOrUndecided(
     await fetchJson(serviceUrl(config.read_preferences_domain, path), { headers }),
     knownChoices,
   );
@@ -87,7 +91,7 @@ export async function fetchContactPreferences(
 export async function sendConsentReceipt(
   identifier: string,
   choices: readonly ContactChoice[],
-  config: ConsentConfig,
+  config: ConsentServiceConfig,
 ): Promise<void> {
   const point = `/api/consentmanager/v1/collectionpoints/${config.notification_collection_endpoint_id}/token?state=ACTIVE`;
   const headers = { authorization: `Bearer ${await fetchAccessToken(config)}` };
@@ -103,7 +107,7 @@ export async function sendConsentReceipt(
 }
 
 /** Reads the choices from a response of the consent service, and adds the options that are only in `knownChoices`. */
-export function readChoicesFromPreferences(
+export function readChoicesAndAddMissingAsRefusedOrUndecided(
   response: JsonMap,
   knownChoices: readonly ContactChoice[],
 ): readonly ContactChoice[] {

@@ -9,7 +9,7 @@ type TrackingAnswer = 'enabled' | 'disabled' | 'notSet';
 
 interface Dependencies {
   readonly device: { readonly store: KeyValueStore };
-  readonly sections: Pick<Sections, 'readUpToDate' | 'readNowAndRefreshIfOutdated'>;
+  readonly sections: Pick<Sections, 'readAfterRefreshOrTimeout' | 'readNowAndRefreshIfOutdated'>;
 }
 
 const trackingKey = 'persistent:track_permission';
@@ -70,12 +70,15 @@ export function isConsentRequired({ supported_countries: countries }: JsonMap, s
  * Whether data may be used for a purpose, such as "targeting". The shopper must allow tracking and, in countries where
  * consent is required, have consented to this purpose. Without settings from the backend nothing is allowed.
  */
-export async function isPurposeAllowed(purpose: string, dependencies: Dependencies): Promise<boolean> {
-  await dependencies.sections.readUpToDate('privacy_config');
+export async function isPurposeAllowedByConsentOrCountry(
+  purpose: string,
+  dependencies: Dependencies,
+): Promise<boolean> {
+  await dependencies.sections.readAfterRefreshOrTimeout('privacy_config');
   return isPurposeAllowedNow(purpose, dependencies);
 }
 
-/** Like `isPurposeAllowed`, for callers that can't wait for the settings. */
+/** Like `isPurposeAllowedByConsentOrCountry`, for callers that can't wait for the settings. */
 export function isPurposeAllowedNow(purpose: string, { device: { store }, sections }: Dependencies): boolean {
   const section = sections.readNowAndRefreshIfOutdated('privacy_config');
   if (readTrackingAnswer(store) !== 'enabled' || Object.keys(section).length === 0) return false;

@@ -20,7 +20,7 @@ test('asks the tracking question when the first page has loaded and nothing cove
   await app.run('/product', {}, 'navigation');
   await load('/home');
   expect(asked()).toBe(false);
-  app.navigation.closeTopLikeBackButton();
+  app.navigation.closeTopWithoutAskingGuards();
   await expect.poll(asked).toBe(true);
 });
 
@@ -45,7 +45,7 @@ test('asks several questions one after the other, each once, and closes those th
       // The shopper answers this question in another tab.
       answered.add(id);
       app.consentChanges.notify();
-    } else navigation.closeTopLikeBackButton();
+    } else navigation.closeTopWithoutAskingGuards();
   }
   await answers;
   expect(asked).toHaveLength(3);

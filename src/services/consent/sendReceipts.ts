@@ -12,7 +12,7 @@ import {
   storeSentContactChoices,
   storeUnsentContactChoices,
 } from './choices';
-import { type ConsentConfig, fetchContactPreferences, sendConsentReceipt } from './consentService';
+import { type ConsentServiceConfig, fetchContactPreferences, sendConsentReceipt } from './consentService';
 
 /**
  * The minimum time between two consent receipts of a shopper. A receipt is the request that tells the consent service
@@ -90,7 +90,7 @@ function beginsWithAllPurposes([first]: readonly ContactChoice[]): boolean {
 export function sendUnsentReceipts(
   device: Stores,
   currentIdentifier: () => Promise<string | undefined>,
-  config: ConsentConfig,
+  config: ConsentServiceConfig,
 ): Promise<{ readonly retryAfterMs: number }> {
   // The stored choices have another lock, so that shoppers can choose while receipts are sent.
   return withLock('consent receipts', async () => {
@@ -137,16 +137,16 @@ function markSent(
  * Merges the choices that the consent service and the phone know. If neither knows a choice for an option, the service
  * is told that there is none.
  */
-export async function syncChoicesWithService(
+export async function fetchChoicesAndQueueUndecided(
   device: Stores,
   identifier: string,
   allChoices: readonly ContactChoice[],
-  config: ConsentConfig,
+  config: ConsentServiceConfig,
 ): Promise<readonly ContactChoice[]> {
   const { secrets } = device;
   // The phone's choices are read before the request, because the response won't contain choices that are sent
   // meanwhile.
-  const onPhone = await readKnownContactChoices(secrets, identifier, allChoices);
+  const onPhone = await mergeStoredIntoContactChoices(secrets, identifier, allChoices);
   // The service needs some time until its responses contain what was sent.
   if (Date.now() - onPhone.at < receiptIntervalMs) return onPhone.choices;
 
@@ -173,7 +173,7 @@ function findUndecided(
  * Returns the choices that the phone knows, without asking the consent service. Also returns those that aren't sent
  * yet, and the time of the latest receipt.
  */
-export async function readKnownContactChoices(
+export async function mergeStoredIntoContactChoices(
   secrets: SecretStore,
   identifier: string,
   allChoices: readonly ContactChoice[],

@@ -27,7 +27,7 @@ export function listOriginsInsideApp(
   return [...app.ownOrigins, ...readDeepLinkSettings(app).launchUrlDenyList];
 }
 
-export function isListedCampaignLink(link: string, dependencies: Dependencies): boolean {
+export function startsWithListedCampaignLink(link: string, dependencies: Dependencies): boolean {
   return readDeepLinkSettings(dependencies).deferredDeepLinkList.some(
     (start) => start !== '' && link.startsWith(start),
   );

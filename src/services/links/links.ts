@@ -2,9 +2,9 @@ import { findRoute } from '../../network/routes';
 import { isUserDeletedPage, readSpecialRoutes } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
 import { type AppAddress, hasOrigin, parseUntrustedLink } from '../navigation/appAddress';
-import { hasAddressOrMaySkipIt } from '../start/onboarding';
+import { syncAddressAndCheckIfOnboarded } from '../start/onboarding';
 import { createCampaignPageLink } from './campaign';
-import { isListedCampaignLink, listOriginsInsideApp } from './deepLinkSettings';
+import { listOriginsInsideApp, startsWithListedCampaignLink } from './deepLinkSettings';
 
 /*
  * Links from outside: the URL with which the app was started, and links that it receives while it runs. They can only
@@ -18,10 +18,10 @@ const postponedLinkKey = 'waiting_link';
  * app.
  */
 export async function openOrPostponeLink(link: string, app: AppServices): Promise<void> {
-  await app.sections.readUpToDate('deep_link');
+  await app.sections.readAfterRefreshOrTimeout('deep_link');
   const page = await resolveOrPostponeLink(link, app);
   if (page) return openAddress(page, app);
-  const isOtherWebsite = /^https:/.test(link) && !isListedCampaignLink(link, app) && !leadsToAppPage(link, app);
+  const isOtherWebsite = /^https:/.test(link) && !startsWithListedCampaignLink(link, app) && !leadsToAppPage(link, app);
   if (isOtherWebsite) return app.device.openExternally(link);
   // Postponed links open together with the first page. If that page is already shown, the link has to be opened here.
   if (app.lifecycle.isFirstPageShown) await openPostponedLinkIfAllowed(app);
@@ -97,7 +97,7 @@ async function canShopperOpenNow({ path }: AppAddress, app: AppServices): Promis
   const route = await findRoute(device.documents.routes, path);
   // A page is also private if its URL contains a setting of the shopper, such as "user:city".
   const isPrivate = route && (route.isPrivate || route.url.includes('user:'));
-  if (!isPrivate || (await hasAddressOrMaySkipIt(app))) return true;
+  if (!isPrivate || (await syncAddressAndCheckIfOnboarded(app))) return true;
   const { home } = readSpecialRoutes(device.store);
   return navigation.pagesInStack.some((page) => page.path === home) && session.isSignedIn();
 }
@@ -105,7 +105,7 @@ async function canShopperOpenNow({ path }: AppAddress, app: AppServices): Promis
 /** Returns the page to which a link leads, or undefined if the link leads out of the app. */
 function parseAppLink(link: string, app: AppServices): AppAddress | undefined {
   // Campaign links contain the page and the name of the campaign in their query.
-  const target = isListedCampaignLink(link, app)
+  const target = startsWithListedCampaignLink(link, app)
     ? createCampaignPageLink(Object.fromEntries(new URL(link, 'https://app').searchParams))
     : link;
   if (!target || !isInsideApp(target, app)) return undefined;

@@ -127,7 +127,7 @@ test('shows dialogs one after the other, and equal ones only once', async () => 
   for (const question of ['Ordered?', 'Ordered?', 'Another bottle?', 'Another bottle?', 'A bag?']) ask(question);
   for (let left = 3; left > 0; left--) {
     await vi.waitFor(() => expect(navigation.stack).toHaveLength(2));
-    navigation.closeTopLikeBackButton();
+    navigation.closeTopWithoutAskingGuards();
   }
   await new Promise((resolve) => setTimeout(resolve));
   expect(navigation.stack).toHaveLength(1);

@@ -98,7 +98,7 @@ export class Messages {
       const showBanner = () => this.show({ ...content, type: 'banner' }, options);
       this.showDialogAfterOthersUnlessRepeated(content, options.run ?? this.dependencies.run).catch(showBanner);
     } else {
-      this.addNoticeAndDropObsolete(this.createNotice(content, options));
+      this.addNoticeAndDropReadOnes(this.createNotice(content, options));
     }
   }
 
@@ -128,7 +128,7 @@ export class Messages {
    * Adds a notice, which replaces older ones with the same text. Notices from earlier responses disappear, except for
    * unread errors and warnings.
    */
-  private addNoticeAndDropObsolete(notice: Notice): void {
+  private addNoticeAndDropReadOnes(notice: Notice): void {
     const remaining = this.isSameResponse ? this.notices : this.unreadImportant;
     const others = remaining.filter(({ message }) => message !== notice.message);
     // A success message is shown before older errors. A shopper who doesn't see that the order has arrived may place it
@@ -158,7 +158,7 @@ export class Messages {
     this.setNotices(this.notices.filter((other) => other !== notice));
   }
 
-  hideAll(): void {
+  hideAllNotices(): void {
     this.setNotices([]);
   }
 

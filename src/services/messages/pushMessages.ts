@@ -2,7 +2,7 @@ import { ButtonItem } from '../../engine/actions/response';
 import type { PushEvent } from '../../platform/pushMessages';
 import type { AppServices } from '../appServices';
 import { addMediaSource } from '../links/campaign';
-import { isListedCampaignLink } from '../links/deepLinkSettings';
+import { startsWithListedCampaignLink } from '../links/deepLinkSettings';
 import { leadsToAppPage, openOrPostponeLink } from '../links/links';
 import type { MessageContent } from './messages';
 
@@ -15,7 +15,7 @@ const mediaSource = 'pushNotification';
  */
 export async function handlePushMessage({ message, isTapped }: PushEvent, app: AppServices): Promise<void> {
   const { link = '' } = message;
-  await Promise.all([app.lifecycle.firstPageShown, app.sections.readUpToDate('deep_link')]);
+  await Promise.all([app.lifecycle.firstPageShown, app.sections.readAfterRefreshOrTimeout('deep_link')]);
   // Analytics events name the push message as the source of this visit.
   app.navigation.mediaSource = mediaSource;
   const isAppPage = leadsToAppPage(link, app);
@@ -30,6 +30,6 @@ function createBanner({ title, body, link = '' }: PushEvent['message'], app: App
   const banner = { type: 'banner', style: 'info', message: body || title };
   const canOpen = leadsToAppPage(link, app) || /^https:/.test(link);
   // The attribution service opens the pages of campaigns by itself, so their links get no button.
-  if (!canOpen || isListedCampaignLink(link, app)) return banner;
+  if (!canOpen || startsWithListedCampaignLink(link, app)) return banner;
   return { ...banner, actions: [ButtonItem.read({ key: title, label: title, action: link, type: 'navigation' })] };
 }

@@ -6,7 +6,7 @@ afterEach(() => void vi.useRealTimers());
 
 test('the only page can’t be closed', () => {
   const { navigation, paths } = opened('/home');
-  navigation.closeTopLikeBackButton();
+  navigation.closeTopWithoutAskingGuards();
   navigation.closePageOrOverlay(navigation.current?.id ?? '');
   expect(paths()).toEqual(['/home']);
 });
@@ -47,7 +47,7 @@ test('closes a dialog together with its page', () => {
   const onClose = vi.fn();
   const { close } = navigation.openOverlay({ view: () => null, onClose });
   expect(navigation.current?.path).toBe('/cart');
-  navigation.closeTopLikeBackButton();
+  navigation.closeTopWithoutAskingGuards();
   close();
   expect([paths(), onClose.mock.calls.length]).toEqual([['/home', '/cart'], 1]);
 
@@ -82,7 +82,7 @@ test('a tray stays open below the next page, but a menu closes', () => {
   navigation.openOverlay({ id: 'tray', view: () => null });
   navigation.openOverlay({ id: 'menu', view: () => null, closesOnNavigation: true });
   navigation.openPageUnlessJustOpened(page('/cart'));
-  navigation.closeTopLikeBackButton();
+  navigation.closeTopWithoutAskingGuards();
   expect(navigation.stack.map(({ id }) => id).slice(1)).toEqual(['tray']);
 });
 

@@ -102,7 +102,7 @@ export class Navigation {
   }
 
   /** The dialog or tray on top of everything. Undefined if there is none. */
-  get overlay(): Layer | undefined {
+  get overlayOnTop(): Layer | undefined {
     const top = this.stack.findLast(isClosedByBackButton);
     return top && !isPage(top) ? this.createLayerControls(top.id) : undefined;
   }
@@ -140,16 +140,16 @@ export class Navigation {
 
   /** Opens the page of a tab, with no page below it. A tab that was open before appears as the shopper left it. */
   switchToTab(request: PageRequest): void {
-    const { openTabs } = this;
-    const page = openTabs.find(({ address }) => address === request.address);
-    this.backgroundTabs = openTabs.filter(({ path }) => path !== request.path);
+    const { currentAndBackgroundTabs } = this;
+    const page = currentAndBackgroundTabs.find(({ address }) => address === request.address);
+    this.backgroundTabs = currentAndBackgroundTabs.filter(({ path }) => path !== request.path);
     if (page) this.showPageAndCloseMenus([], { ...page, ...request });
     // The tab wasn't open yet, or it was open with a different query and so has different content.
     else this.openNewPageAbove([], request);
   }
 
   /** The pages of all tabs that were opened so far: those in the background, and the first page if it is a tab. */
-  private get openTabs(): readonly OpenPage[] {
+  private get currentAndBackgroundTabs(): readonly OpenPage[] {
     const [first] = this.pagesInStack;
     const isTab = first !== undefined && this.bottomBarRoutes.includes(first.path);
     return isTab ? [...this.backgroundTabs, first] : this.backgroundTabs;
@@ -214,14 +214,14 @@ export class Navigation {
   }
 
   /** Closes the dialog, tray or page on top. Skips entries that the back button ignores, such as tooltips. */
-  closeTopLikeBackButton(): void {
+  closeTopWithoutAskingGuards(): void {
     const top = this.stack.findLast(isClosedByBackButton);
     if (top) this.closePageOrOverlay(top.id);
   }
 
   /** Goes back from a page. If other pages have covered it in the meantime, only the covered page is closed. */
   goBackOrCloseCoveredPage(page = this.current?.id): void {
-    if (page === this.current?.id) this.closeTopLikeBackButton();
+    if (page === this.current?.id) this.closeTopWithoutAskingGuards();
     else if (page) this.closePageOrOverlay(page);
   }
 
@@ -278,7 +278,7 @@ export class Navigation {
    * Removes everything that was loaded for another shopper, except for the page on top. The pages below it get a new
    * id, so that they are loaded again when they are next shown. Overlays and the other tabs are closed.
    */
-  resetAllButTopPage(): void {
+  reloadPagesBelowTopAndCloseTabsAndOverlays(): void {
     const top = this.current;
     this.backgroundTabs = [];
     this.replaceStackAndNotifyClosedOverlays(

@@ -39,9 +39,9 @@ export class Analytics extends OutsideService {
   }
 
   /** Sends the shopper's data, and lets the backend link it to the shopper's account if the shopper allows that. */
-  async sendTraitsAndLinkAccountIfAllowed(traits: UserTraits): Promise<void> {
+  async sendTraitsAsAllowedAndLinkAccountWithConsent(traits: UserTraits): Promise<void> {
     if (!(await this.isConfigured())) return;
-    await this.sendTraitsMaskedUnlessAllowed(traits);
+    await this.sendTraitsAsConsentOrSettingsAllow(traits);
     // `action:identify` lets the backend link the analytics data of this phone to the shopper.
     const { analyticsIdentify: identifyPath } = readSpecialRoutes(this.dependencies.device.store);
     if (identifyPath && (await isTargetingAllowed(this.dependencies)))
@@ -49,7 +49,7 @@ export class Analytics extends OutsideService {
   }
 
   /** Sends the shopper's data. Without consent, the shop's settings decide whether it is masked or not sent at all. */
-  async sendTraitsMaskedUnlessAllowed(traits: UserTraits): Promise<void> {
+  async sendTraitsAsConsentOrSettingsAllow(traits: UserTraits): Promise<void> {
     const { dependencies } = this;
     const { identifyAsTransactional, obfuscateIdentifyWhenDeny } = await this.readSettings();
     const isAllowed = await isTargetingAllowed(dependencies);
@@ -65,7 +65,7 @@ export class Analytics extends OutsideService {
   }
 
   private async readSettings() {
-    return AnalyticsSettings.read(await this.dependencies.sections.readUpToDate('analytics'));
+    return AnalyticsSettings.read(await this.dependencies.sections.readAfterRefreshOrTimeout('analytics'));
   }
 }
 

@@ -2,12 +2,12 @@ import { readStoredLocale, type StoredLocale } from '../../platform/settings';
 import { boolean, isMap, type JsonMap, listOf, map } from '../../records/codecs';
 import { record } from '../../records/record';
 import { createCampaignPageLink } from '../links/campaign';
-import { isListedCampaignLink } from '../links/deepLinkSettings';
+import { startsWithListedCampaignLink } from '../links/deepLinkSettings';
 import type { OutsideDependencies } from './dependencies';
 import { attributesEvent } from './engagement';
 import { eventRules, isEventAllowedByRulesOrConsent, isTargetingAllowed } from './eventRules';
 import { OutsideService } from './outsideService';
-import { applyRemappingRule, RemappingRule } from './remapping';
+import { addRemappedCopies, RemappingRule } from './remapping';
 import { maskPersonalTraits, type UserTraits } from './traits';
 
 const MarketingSettings = record('MarketingSettings', {
@@ -33,14 +33,14 @@ export class Attribution extends OutsideService {
     const response = await this.requestNow('initSdk');
     const { media_source: mediaSource } = mapAt(mapAt(response, 'onInstallConversionData'), 'payload');
     if (typeof mediaSource === 'string') dependencies.navigation.mediaSource = mediaSource;
-    this.openCampaignPage(mapAt(response, 'onDeepLinking'));
+    this.openCampaignPageIfListed(mapAt(response, 'onDeepLinking'));
   }
 
   /** Opens the page of the campaign that has led to the installation, if the service has found one. */
-  private openCampaignPage(result: JsonMap): void {
+  private openCampaignPageIfListed(result: JsonMap): void {
     const { dependencies } = this;
     const deepLink = mapAt(result, 'deepLink');
-    if (result.status !== 'FOUND' || !isListedCampaignLink(String(deepLink.link), dependencies)) return;
+    if (result.status !== 'FOUND' || !startsWithListedCampaignLink(String(deepLink.link), dependencies)) return;
     const page = createCampaignPageLink(deepLink);
     if (page) dependencies.openPage(page);
   }
@@ -65,10 +65,10 @@ export class Attribution extends OutsideService {
     return listOf(RemappingRule).read(rules ?? []);
   }
 
-  async identifyIfAllowed(traits: UserTraits): Promise<void> {
+  async identifyIfAllowedAndSendMaybeMaskedTraits(traits: UserTraits): Promise<void> {
     const { userId } = traits;
     await this.queueCall('setCustomerUserId', { userId }, () => this.mayIdentify());
-    await this.sendTraitsMaskedUnlessAllowed(traits);
+    await this.sendTraitsAsConsentOrSettingsAllow(traits);
   }
 
   /** Sends the phone's push address. If messages no longer reach it, the service knows that the app was removed. */
@@ -77,7 +77,7 @@ export class Attribution extends OutsideService {
   }
 
   /** Sends the shopper's data. Without consent, the shop's settings decide whether it is masked or not sent at all. */
-  async sendTraitsMaskedUnlessAllowed(traits: UserTraits): Promise<void> {
+  async sendTraitsAsConsentOrSettingsAllow(traits: UserTraits): Promise<void> {
     const { dependencies } = this;
     const { obfuscateIdentifyWhenDeny } = await this.readSettings();
     const isAllowed = await isTargetingAllowed(dependencies);
@@ -90,7 +90,7 @@ export class Attribution extends OutsideService {
   }
 
   private async readSettings() {
-    return MarketingSettings.read(await this.dependencies.sections.readUpToDate('marketing_analytics'));
+    return MarketingSettings.read(await this.dependencies.sections.readAfterRefreshOrTimeout('marketing_analytics'));
   }
 }
 
@@ -98,7 +98,7 @@ export class Attribution extends OutsideService {
 function remapProperties(properties: JsonMap, rules: readonly RemappingRule[]): JsonMap {
   // The rules change nested values. Other services receive the same properties, so the rules get a copy.
   const values: Record<string, unknown> = structuredClone(properties);
-  for (const rule of rules) applyRemappingRule(values, rule);
+  for (const rule of rules) addRemappedCopies(values, rule);
   // The service only accepts text in these properties.
   for (const { rootLevelAttribute = '' } of rules) {
     const value = values[rootLevelAttribute];

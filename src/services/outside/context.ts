@@ -18,7 +18,9 @@ async function createContext({ device }: ConsentDependencies): Promise<JsonMap> 
 }
 
 /** Returns the analytics context for the shop's backend. It is empty if the shopper doesn't allow analytics. */
-export async function createAnalyticsContextHeader(dependencies: ConsentDependencies): Promise<string> {
+export async function createAnalyticsContextHeaderEmptyWithoutConsent(
+  dependencies: ConsentDependencies,
+): Promise<string> {
   return encoded((await isTargetingAllowed(dependencies)) ? await createContext(dependencies) : {});
 }
 

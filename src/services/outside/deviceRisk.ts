@@ -53,6 +53,6 @@ export class DeviceRisk extends OutsideService {
   }
 
   private async readSettings() {
-    return FraudDetectionSettings.read(await this.dependencies.sections.readUpToDate('fraud_detection'));
+    return FraudDetectionSettings.read(await this.dependencies.sections.readAfterRefreshOrTimeout('fraud_detection'));
   }
 }

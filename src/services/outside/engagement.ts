@@ -50,8 +50,8 @@ export class Engagement extends OutsideService {
   async identifyIfAllowed(traits: UserTraits): Promise<void> {
     const { userId, uniqueUserId } = traits;
     await this.trackIfAllowed('User Identified', { userId: uniqueUserId });
-    await this.queueIfMayIdentify('changeUser', { userId });
-    await this.queueIfMayIdentify('addAlias', { aliasName: 'userId', aliasLabel: uniqueUserId });
+    await this.queueAndSendIfMayIdentify('changeUser', { userId });
+    await this.queueAndSendIfMayIdentify('addAlias', { aliasName: 'userId', aliasLabel: uniqueUserId });
     await this.sendTraitsIfAllowed(traits);
   }
 
@@ -76,7 +76,7 @@ export class Engagement extends OutsideService {
       ['setStringCustomUserAttribute', { key: 'user_coupon_id', value: account }, account],
     ];
     for (const [operation, details, value] of calls) {
-      if (isDefined(value)) await this.queueIfMayIdentify(operation, details);
+      if (isDefined(value)) await this.queueAndSendIfMayIdentify(operation, details);
     }
     // Callers wait until everything is queued, but not for the response.
     void this.flush();
@@ -84,24 +84,26 @@ export class Engagement extends OutsideService {
 
   async sendLanguageIfAllowed(language: string): Promise<void> {
     if (language === '') return;
-    await this.queueIfMayIdentify('setLanguage', { language });
+    await this.queueAndSendIfMayIdentify('setLanguage', { language });
     await this.flush();
   }
 
-  async registerPushTokenIfAllowed(pushToken: string): Promise<void> {
-    await this.queueIfMayIdentify('registerPushToken', { pushToken });
+  async registerPushTokenAndSubscribeIfAllowed(pushToken: string): Promise<void> {
+    await this.queueAndSendIfMayIdentify('registerPushToken', { pushToken });
     if (!(await this.readSettings()).blockSubscription) {
-      await this.queueIfMayIdentify('setPushNotificationSubscriptionType', { type: 'SubscriptionType.subscribed' });
+      await this.queueAndSendIfMayIdentify('setPushNotificationSubscriptionType', {
+        type: 'SubscriptionType.subscribed',
+      });
     }
     await this.flush();
   }
 
-  private queueIfMayIdentify(operation: string, details: JsonMap): Promise<void> {
+  private queueAndSendIfMayIdentify(operation: string, details: JsonMap): Promise<void> {
     return this.queueCall(operation, details, () => this.mayIdentify());
   }
 
   private async readSettings() {
-    return CustomerEngagementSettings.read(await this.dependencies.sections.readUpToDate('notification'));
+    return CustomerEngagementSettings.read(await this.dependencies.sections.readAfterRefreshOrTimeout('notification'));
   }
 }
 

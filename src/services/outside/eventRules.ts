@@ -1,6 +1,6 @@
 import { boolean, listOf, text } from '../../records/codecs';
 import type { RecordOf, record } from '../../records/record';
-import { isPurposeAllowed } from '../consent/permissions';
+import { isPurposeAllowedByConsentOrCountry } from '../consent/permissions';
 import type { ConsentDependencies } from './dependencies';
 
 /** The settings that decide which events a service receives. */
@@ -17,7 +17,7 @@ type EventRules = RecordOf<ReturnType<typeof record<typeof eventRules>>>;
  * without this permission, unless the shop's settings make an exception.
  */
 export function isTargetingAllowed(dependencies: ConsentDependencies): Promise<boolean> {
-  return isPurposeAllowed('targeting', dependencies);
+  return isPurposeAllowedByConsentOrCountry('targeting', dependencies);
 }
 
 /** Whether a service may receive an event: its rules allow this without consent, or the shopper has consented. */

@@ -5,7 +5,7 @@ import { getOrCreateInstallationId } from '../../platform/settings';
 import type { JsonMap } from '../../records/codecs';
 import { ReadError } from '../../records/errors';
 import { maskSecrets } from '../../records/maskSecrets';
-import { isPurposeAllowed } from '../consent/permissions';
+import { isPurposeAllowedByConsentOrCountry } from '../consent/permissions';
 import type { OutsideDependencies } from './dependencies';
 import { omitNullAndUndefined } from './eventRules';
 import type { Incident, Incidents } from './incidents';
@@ -64,7 +64,8 @@ export class Monitoring {
     }
   }
 
-  private readonly isAllowed = (): Promise<boolean> => isPurposeAllowed('performance', this.dependencies);
+  private readonly isAllowed = (): Promise<boolean> =>
+    isPurposeAllowedByConsentOrCountry('performance', this.dependencies);
 
   private readonly queueIncident = (incident: Incident): void => {
     if (incident.kind === 'request') void this.requests.add(incident, this.isAllowed);
@@ -114,7 +115,7 @@ export class Monitoring {
   }
 
   private async send(path: string, content: object): Promise<void> {
-    const { endpoint } = await this.dependencies.sections.readUpToDate('monitoring');
+    const { endpoint } = await this.dependencies.sections.readAfterRefreshOrTimeout('monitoring');
     const { monitoringToken: secret } = buildSettings();
     if (typeof endpoint !== 'string' || !endpoint || !secret) return;
     await postJsonAndReadText({ address: `${endpoint}/v1/${path}`, secret, content, report: this.report });

@@ -37,7 +37,7 @@ export class OutsideService {
    * is needed.
    */
   async mayIdentify(): Promise<boolean> {
-    const { identifyAsTransactional } = await this.dependencies.sections.readUpToDate(this.names.section);
+    const { identifyAsTransactional } = await this.dependencies.sections.readAfterRefreshOrTimeout(this.names.section);
     return identifyAsTransactional === true || isTargetingAllowed(this.dependencies);
   }
 
@@ -69,7 +69,7 @@ export class OutsideService {
   }
 
   private async findEndpoint(): Promise<Endpoint | undefined> {
-    const section = await this.dependencies.sections.readUpToDate(this.names.section);
+    const section = await this.dependencies.sections.readAfterRefreshOrTimeout(this.names.section);
     const [address, secret] = [section.endpoint, readSettingForOsAndApp(section, this.names.key)];
     return isText(address) && isText(secret) ? { address, secret } : undefined;
   }

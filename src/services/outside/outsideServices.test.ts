@@ -35,7 +35,7 @@ async function createShopper(ownSections: Readonly<Record<string, JsonMap>>, isA
   for (const name of ['analytics', 'notification', 'marketing_analytics', 'fraud_detection', 'monitoring']) {
     sections[name] = { ...keys, endpoint: `https://others.example/${name}`, ...ownSections.all, ...ownSections[name] };
   }
-  app.sections.readUpToDate.mockImplementation(async (name?: string) => sections[name ?? ''] ?? {});
+  app.sections.readAfterRefreshOrTimeout.mockImplementation(async (name?: string) => sections[name ?? ''] ?? {});
   app.sections.readNowAndRefreshIfOutdated.mockImplementation((name?: string) => sections[name ?? ''] ?? {});
   const allow = (isOn: boolean) => {
     storeTrackingAnswer(app.device.store, 'enabled');
@@ -131,7 +131,7 @@ test.each([
   const { services, app, incidents } = await createShopper({ all: { track: true } }, true);
   app.report.mockImplementation(incidents.recordError);
   respond.mockImplementation(async () => new Response(body, { status }));
-  await services.startOrStopServicesAndIdentify();
+  await services.startOrStopServicesIdentifyUserAndOpenCampaignPage();
   await services.track('Sale', { total: 2 });
   for (let times = 0; times < 3; times++) await services.flush();
   respond.mockClear();
@@ -165,7 +165,7 @@ test.each([
   const settings = { identifyAsTransactional: true, obfuscateIdentifyWhenDeny: true };
   const { services, app } = await createShopper({ all: settings }, isAllowed);
   await signIn(app);
-  await services.identifyUserOrForgetInMonitoring();
+  await services.identifyUserInAllServicesOrForgetInMonitoring();
   await services.flush();
   const identified = sent.find(({ operation }) => operation === 'identify');
   expect(identified).toMatchObject({ userId: 'u1', traits });
@@ -188,7 +188,9 @@ test.each<[who: string, tracking: string, section: JsonMap, isAllowed: boolean]>
   ['a shop without fraud detection', 'disabled', { fraud_detection: {} }, false],
 ])('loads the outside services only if needed, for %s', async (_, tracking, sections, isAllowed) => {
   const app = await testApp();
-  app.sections.readUpToDate.mockImplementation(async (name?: string) => (sections[name ?? ''] ?? {}) as JsonMap);
+  app.sections.readAfterRefreshOrTimeout.mockImplementation(
+    async (name?: string) => (sections[name ?? ''] ?? {}) as JsonMap,
+  );
   storeTrackingAnswer(app.device.store, tracking);
   app.lifecycle.markFirstPageShown();
   const outside = createOutsideServicesLoader(() => ({ ...app, openPage: vi.fn() }), new Incidents());
@@ -199,7 +201,7 @@ test('tells the attribution service each change of the shopper, and the push add
   const { services, app } = await createShopper({}, true);
   for (const who of ['ana', 'ben', 'ana']) {
     await signIn(app, who);
-    await services.identifyUserOrForgetInMonitoring();
+    await services.identifyUserInAllServicesOrForgetInMonitoring();
   }
   await services.registerPushTokenWhereAllowed('address');
   await services.flush();
@@ -213,7 +215,7 @@ test('tells the fraud detection service that the shopper has signed out', async 
   const { services, app } = await createShopper({}, true);
   await services.clearRiskAccountAndFlushAllServices();
   await signIn(app);
-  await services.identifyUserOrForgetInMonitoring();
+  await services.identifyUserInAllServicesOrForgetInMonitoring();
   await services.clearRiskAccountAndFlushAllServices();
   const calls = sent.flatMap(({ operation, accountId }) =>
     /AccountId/.test(operation) ? [[operation, accountId]] : [],
@@ -227,7 +229,7 @@ test('tells the fraud detection service that the shopper has signed out', async 
 test('tells no service who has signed in without consent', async () => {
   const { services, app } = await createShopper({ fraud_detection: { privacyConsentRequired: true } }, false);
   await signIn(app);
-  await services.startOrStopServicesAndIdentify();
+  await services.startOrStopServicesIdentifyUserAndOpenCampaignPage();
   await services.flush();
   expect(respond).not.toHaveBeenCalled();
 });
@@ -274,7 +276,7 @@ test('opens the page of the campaign that has brought the shopper', async () => 
       onDeepLinking: { status: 'FOUND', deepLink },
     }),
   );
-  await services.startOrStopServicesAndIdentify();
+  await services.startOrStopServicesIdentifyUserAndOpenCampaignPage();
   expect(app.navigation.mediaSource).toBe('radio');
   expect(openPage.mock.calls).toEqual([['/product?id=cola&mediaSource=radio']]);
 });
@@ -282,10 +284,10 @@ test('opens the page of the campaign that has brought the shopper', async () => 
 test('sends errors and waiting times without secrets, and none from before the consent', async () => {
   const { services, incidents, allow } = await createShopper({}, false);
   incidents.recordError(new Error('before'));
-  await services.startOrStopServicesAndIdentify();
+  await services.startOrStopServicesIdentifyUserAndOpenCampaignPage();
   incidents.recordError(new Error('meanwhile'));
   allow(true);
-  await services.startOrStopServicesAndIdentify();
+  await services.startOrStopServicesIdentifyUserAndOpenCampaignPage();
   incidents.recordError(new Error('token=hush&page=1'));
   incidents.startTimer('US_/orders?id=hush')();
   await services.flush();
@@ -301,7 +303,7 @@ test('sends errors and waiting times without secrets, and none from before the c
 test('identifies the shopper by the account id, or by a hash of the email address', async () => {
   const token = jwt({ sub: 'ana', email: 'Ana@Shop.example' });
   const id = async (settings: JsonMap) => {
-    const sections = { readUpToDate: async () => settings, readNowAndRefreshIfOutdated: () => settings };
+    const sections = { readAfterRefreshOrTimeout: async () => settings, readNowAndRefreshIfOutdated: () => settings };
     return (await readTraits(token, { sections })).userId;
   };
   // printf ana@shop.example | sha256sum

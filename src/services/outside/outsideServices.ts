@@ -37,13 +37,13 @@ export class OutsideServices {
    * Starts the services that the shopper allows, and stops all others. Called at the start, after a sign-out, and when
    * the shopper has changed their consent.
    */
-  async startOrStopServicesAndIdentify(): Promise<void> {
+  async startOrStopServicesIdentifyUserAndOpenCampaignPage(): Promise<void> {
     await this.waitAndReportErrors([
       this.deviceRisk.createOrRemoveRiskId(),
       this.monitoring.startOrStopByConsent(),
       this.attribution.startIfAllowedAndOpenCampaignPage(),
     ]);
-    await this.identifyUserOrForgetInMonitoring();
+    await this.identifyUserInAllServicesOrForgetInMonitoring();
   }
 
   /**
@@ -61,14 +61,14 @@ export class OutsideServices {
   }
 
   /** Tells each service who is signed in, as far as the shopper's consent and the shop's settings allow. */
-  async identifyUserOrForgetInMonitoring(): Promise<void> {
+  async identifyUserInAllServicesOrForgetInMonitoring(): Promise<void> {
     const tokens = await this.dependencies.session.readStoredTokens();
     if (!tokens) return this.monitoring.forgetUser();
     const traits = await readTraits(tokens.token, this.dependencies);
     await this.waitAndReportErrors([
-      this.analytics.sendTraitsAndLinkAccountIfAllowed(traits),
+      this.analytics.sendTraitsAsAllowedAndLinkAccountWithConsent(traits),
       this.engagement.identifyIfAllowed(traits),
-      this.attribution.identifyIfAllowed(traits),
+      this.attribution.identifyIfAllowedAndSendMaybeMaskedTraits(traits),
       this.deviceRisk.sendAccountIfAllowed(traits),
       this.monitoring.rememberUserIfAllowed(traits),
     ]);
@@ -77,7 +77,7 @@ export class OutsideServices {
   /** Tells the services to which address they can send push messages, if the shopper allows that. */
   registerPushTokenWhereAllowed(token: string): Promise<void> {
     return this.waitAndReportErrors([
-      this.engagement.registerPushTokenIfAllowed(token),
+      this.engagement.registerPushTokenAndSubscribeIfAllowed(token),
       this.attribution.registerPushTokenIfAllowed(token),
     ]);
   }
@@ -87,9 +87,9 @@ export class OutsideServices {
     const tokens = await this.dependencies.session.readStoredTokens();
     const traits = copyWith(await readTraits(tokens?.token ?? '', this.dependencies), changes);
     await this.waitAndReportErrors([
-      this.analytics.sendTraitsMaskedUnlessAllowed(traits),
+      this.analytics.sendTraitsAsConsentOrSettingsAllow(traits),
       this.engagement.sendTraitsIfAllowed(traits),
-      this.attribution.sendTraitsMaskedUnlessAllowed(traits),
+      this.attribution.sendTraitsAsConsentOrSettingsAllow(traits),
     ]);
   }
 

@@ -30,7 +30,7 @@ export type RemappingRule = RecordOf<typeof RemappingRule>;
 type Properties = Record<string, unknown>;
 
 /** Copies properties of an event to the name that the rule gives, and converts the copies to the type in the rule. */
-export function applyRemappingRule(event: Properties, rule: RemappingRule): void {
+export function addRemappedCopies(event: Properties, rule: RemappingRule): void {
   followPath(event, rule.propertyName.split('/'));
 
   function followPath(node: unknown, [key = '', ...rest]: readonly string[]): void {

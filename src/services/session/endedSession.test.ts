@@ -16,7 +16,11 @@ const tokens = (tokenJourney: string, sub = 'ana') => {
 async function createShopper(journey: string) {
   const app = await testApp();
   vi.stubGlobal('fetch', async () => new Response());
-  app.sections.readUpToDate.mockResolvedValue({ tenant: 'shop', client_id: 'app', journeys: { new: 'sign_up_' } });
+  app.sections.readAfterRefreshOrTimeout.mockResolvedValue({
+    tenant: 'shop',
+    client_id: 'app',
+    journeys: { new: 'sign_up_' },
+  });
   app.navigation.openPageUnlessJustOpened({ path: '/cart', address: '/cart?step=2', parameters: {} });
   const show = vi.spyOn(app.messages, 'show').mockReturnValue();
   return {

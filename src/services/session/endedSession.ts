@@ -31,7 +31,7 @@ const lastPageKey = 'last_place';
  * after the session has ended. The journeys in the settings are skipped, because they aren't for signing in, but for
  * example for signing up.
  */
-export async function rememberSignInParametersIfSignedOut(parameters: Texts, app: AppServices): Promise<void> {
+export async function rememberUnlistedSignInJourneyIfSignedOut(parameters: Texts, app: AppServices): Promise<void> {
   const { journey = '' } = parameters;
   const { journeys } = await readSignInSettings(app);
   if (Object.values(journeys).includes(journey) || (await app.session.isSignedIn())) return;
@@ -73,7 +73,7 @@ async function storeEndedSession({ session, device, report }: AppServices): Prom
  * Signs out in this tab, because the shopper was signed out in another one. If the session has ended by itself, stores
  * the page for the next sign-in.
  */
-export function followSignOutInOtherTab(app: AppServices): Promise<ActionResult> {
+export function followSessionEndInOtherTab(app: AppServices): Promise<ActionResult> {
   const endedSession = parseTexts(app.device.store.read(endedSessionKey));
   const signOut = () => clearTabAndRestartAfterSignOut(app);
   // If there is no such entry, the shopper has signed out on purpose, so nothing is kept.

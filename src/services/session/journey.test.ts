@@ -4,7 +4,7 @@ import { failedResult } from '../../engine/actions/response';
 import { delay } from '../../platform/timeLimits';
 import { testApp } from '../testing';
 import { finishReturnedOrOpenRequestedJourney } from './journey';
-import { finishReturnedSignIn } from './journeyReturn';
+import { startExchangingReturnedSignInForSession } from './journeyReturn';
 import { storeJourneyResponse } from './storedJourney';
 
 type Parameters = Readonly<Record<string, string>>;
@@ -16,7 +16,7 @@ async function createShopper(parameters: Parameters, country = 'US') {
   const app = await testApp();
   // An invalid entry must not prevent the sign-in.
   const journeys = { new: 'sign_up_', onboarding: null };
-  app.sections.readUpToDate.mockResolvedValue({ tenant: 'shop', client_id: 'app', journeys });
+  app.sections.readAfterRefreshOrTimeout.mockResolvedValue({ tenant: 'shop', client_id: 'app', journeys });
   const exp = Math.trunc(Date.now() / 1000) + 3600;
   const access_token = new UnsecuredJWT({ sub: 'ana', country, exp }).encode();
   const server = vi.fn(async (_: string, __: { body: URLSearchParams }) =>
@@ -45,7 +45,7 @@ async function createShopper(parameters: Parameters, country = 'US') {
     async returnWith(response: string) {
       const state = journeyUrl.searchParams.get('state');
       await storeJourneyResponse(new URL(`https://shop.example/oauth/redirect?${response}&state=${state}`), app);
-      const returned = finishReturnedSignIn(app);
+      const returned = startExchangingReturnedSignInForSession(app);
       return returned && { journey: returned.journey, result: await returned.result };
     },
   };

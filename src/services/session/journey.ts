@@ -4,10 +4,10 @@ import { readStoredLocale } from '../../platform/settings';
 import type { ActionRequest } from '../actions/actionHandler';
 import { fetchUrlOrReloadPage, reloadCurrentPage } from '../actions/loadPage';
 import type { AppServices } from '../appServices';
-import { rememberSignInParametersIfSignedOut } from './endedSession';
+import { rememberUnlistedSignInJourneyIfSignedOut } from './endedSession';
 import { endJourney } from './journeyEnd';
 import { createSignInUrl, randomState } from './journeyRequest';
-import { continueAfterJourney, finishReturnedSignIn } from './journeyReturn';
+import { continueAfterJourney, startExchangingReturnedSignInForSession } from './journeyReturn';
 import { Journey, storeJourney } from './storedJourney';
 
 /**
@@ -20,7 +20,7 @@ export async function finishReturnedOrOpenRequestedJourney(
   app: AppServices,
 ): Promise<ActionResult> {
   // If the shopper left the sign-in pages, but then returned to them and signed in, the sign-in continues here.
-  const returnedJourney = finishReturnedSignIn(app);
+  const returnedJourney = startExchangingReturnedSignInForSession(app);
   return returnedJourney ? continueAfterJourney(returnedJourney, app) : openJourneyOrUrl(request, app);
 }
 
@@ -72,7 +72,7 @@ async function visitJourney(
   const journey = createJourney(name, parameters, app);
   const url = await createSignInUrl(journey, app).catch(app.report);
   if (!url) return unansweredResult;
-  await rememberSignInParametersIfSignedOut(parameters, app);
+  await rememberUnlistedSignInJourneyIfSignedOut(parameters, app);
   // The dialog that has opened the journey may have just closed, and must be removed from the browser's history first.
   await navigation.historyUpdate;
   // The shopper has gone back in the meantime, and no longer wants to sign in.
@@ -83,7 +83,7 @@ async function visitJourney(
   // Reset first, because the end of this journey can open another one, which would be ignored while `isSigningIn` is
   // true.
   lifecycle.isSigningIn = false;
-  const returnedJourney = finishReturnedSignIn(app);
+  const returnedJourney = startExchangingReturnedSignInForSession(app);
   return returnedJourney ? continueAfterJourney(returnedJourney, app) : endWithoutResponse(journey, hasLoaded, app);
 }
 

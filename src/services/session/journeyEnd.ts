@@ -5,7 +5,7 @@ import { appText } from '../../platform/texts/appText';
 import type { AppServices } from '../appServices';
 import { readSignInSettings } from './authorizationServer';
 import { readClaims } from './claims';
-import { startSessionAndReturnNextPage } from './startSession';
+import { startSessionAndCheckDeliveryAddress } from './startSession';
 import { type Journey, parametersForAllJourneys } from './storedJourney';
 import type { TokenRecord } from './tokens';
 
@@ -84,7 +84,7 @@ async function signInWith(
   const { journeys } = await readSignInSettings(app);
   const wasSignedIn = await session.isSignedIn();
   try {
-    const result = await startSessionAndReturnNextPage(tokens, parameters.redirectPath, app);
+    const result = await startSessionAndCheckDeliveryAddress(tokens, parameters.redirectPath, app);
     let hasNewTokens = tokens !== undefined;
     // During the onboarding, shoppers enter details that only renewed tokens contain.
     const hasEnteredDetails = parameters.journey === journeys.onboarding && wasSignedIn;

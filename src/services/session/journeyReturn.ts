@@ -16,7 +16,7 @@ export interface ReturnedJourney {
  * Starts to finish the sign-in of this tab, or a similar journey, if the authorization server has responded. Returns
  * undefined if no response is stored.
  */
-export function finishReturnedSignIn(app: AppServices): ReturnedJourney | undefined {
+export function startExchangingReturnedSignInForSession(app: AppServices): ReturnedJourney | undefined {
   const answered = takeJourneyWithMatchingResponse(app.device);
   if (!answered) return undefined;
   const { journey, response } = answered;
@@ -36,14 +36,14 @@ export async function continueAfterJourney(
   const { goTo, ...others } = await result;
   if (others.outcome !== 'done') return { ...others, goTo };
   const { navigation, runOnPage } = app;
-  if (!arePagesNew) navigation.resetAllButTopPage();
+  if (!arePagesNew) navigation.reloadPagesBelowTopAndCloseTabsAndOverlays();
   const { path = '', address, parameters } = navigation.current ?? {};
   // If the shopper has opened another page in the meantime, that page stays.
   const isStillOnPage = address === journey.address;
   if (goTo && goTo !== address && isStillOnPage) {
     await openPageOrSite({ url: goTo }, app);
     // The page that was on top is now covered by the new one, and must be reset like the other covered pages.
-    if (!arePagesNew) navigation.resetAllButTopPage();
+    if (!arePagesNew) navigation.reloadPagesBelowTopAndCloseTabsAndOverlays();
   } else if (!arePagesNew) {
     runOnPage({ action: 'action:load_page', type: 'get', parameters: { ...parameters, path, skeleton: 'spinner' } });
   }

@@ -10,7 +10,7 @@ import { flushOutsideServices } from '../start/lifecycleEvents';
 
 /** Deletes everything that belongs to the shopper, and returns to the first page. */
 export async function signOutAndRestart(app: AppServices): Promise<ActionResult> {
-  app.messages.hideAll();
+  app.messages.hideAllNotices();
   closePages(app);
   await flushOutsideServices(app, { isSignOut: true });
   const isCleared = clearSession(app).then(() => true);
@@ -61,7 +61,9 @@ async function clearStoragesAndPausePush(app: AppServices, keepConfiguration: bo
     clearPictureCaches(),
     ...[...shopperDocuments, ...configurationDocuments].map((documentStore) => documentStore.replace(new Map())),
     app.device.loadPhone().then(({ files }) => files.abortDownloadsAndDeleteAll()),
-    import('../actions/push').then(({ pausePushAndCloseNotifications }) => pausePushAndCloseNotifications(app)),
+    import('../actions/push').then(({ pausePushAndCloseNotificationsUnlessShopKeepsThem }) =>
+      pausePushAndCloseNotificationsUnlessShopKeepsThem(app),
+    ),
     import('../consent/choices').then(({ deleteSentContactChoices }) => deleteSentContactChoices(app.device.secrets)),
   ]);
   for (const result of results) if (result.status === 'rejected') app.report(result.reason);

@@ -6,7 +6,7 @@ import { PageOutbox } from '../../engine/actions/pageOutbox';
 import { identifyShopperAndCountry } from '../../platform/settings';
 import { testApp } from '../testing';
 import { clearSession } from './signOut';
-import { startSessionAndReturnNextPage } from './startSession';
+import { startSessionAndCheckDeliveryAddress } from './startSession';
 import { TokenRecord } from './tokens';
 
 beforeEach(() => void vi.stubGlobal('fetch', async () => new Response()));
@@ -17,7 +17,7 @@ async function createPhone() {
   const signIn = (sub: string, refreshToken = 'refresh') => {
     const token = new UnsecuredJWT({ sub }).encode();
     const tokens = { token, tokenType: 'jwt', refreshToken, tokenJourney: 'sign_in', tokenId: 'id' };
-    return startSessionAndReturnNextPage(TokenRecord.read(tokens), undefined, app);
+    return startSessionAndCheckDeliveryAddress(TokenRecord.read(tokens), undefined, app);
   };
   return { app, signIn };
 }

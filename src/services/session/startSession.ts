@@ -2,23 +2,23 @@ import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import { readSpecialRoutes } from '../../network/specialRoutes';
 import { isTrue, sessionKey } from '../../platform/settings';
 import type { AppServices } from '../appServices';
-import { fetchDeliveryAddressOrOpenPage, hasAddress, hasAddressOrMaySkipIt } from '../start/onboarding';
+import { hasAddress, requestDeliveryAddressOrOpenPage, syncAddressAndCheckIfOnboarded } from '../start/onboarding';
 import { readClaims } from './claims';
 import { clearAllButPersistentSettings } from './signOut';
 import { saveTokens, type TokenRecord } from './tokens';
 
 /** Stores the tokens of a sign-in, and returns where the app goes next. */
-export async function startSessionAndReturnNextPage(
+export async function startSessionAndCheckDeliveryAddress(
   tokens: TokenRecord | undefined,
   redirectPath: string | undefined,
   app: AppServices,
 ): Promise<ActionResult> {
   const { navigation, device } = app;
-  const wasOnboarded = await hasAddressOrMaySkipIt(app);
+  const wasOnboarded = await syncAddressAndCheckIfOnboarded(app);
   if (!tokens) return { ...emptyResult, reload: true };
   await replaceSession(tokens, app);
   // If the backend opens a page that asks for the address, the shopper is not onboarded yet, and that page stays.
-  const isOnboarded = hasAddress(app) || ((await fetchDeliveryAddressOrOpenPage(app)) && hasAddress(app));
+  const isOnboarded = hasAddress(app) || ((await requestDeliveryAddressOrOpenPage(app)) && hasAddress(app));
   if (redirectPath !== undefined) return { ...emptyResult, goTo: redirectPath };
   if (isOnboarded && wasOnboarded) return { ...emptyResult, reload: true };
   // The first page after the onboarding defines the tabs of the app anew.
@@ -44,7 +44,7 @@ async function replaceSession(tokens: TokenRecord, { session, device }: AppServi
 }
 
 /** Renews the tokens if `isForced` is set, or if an earlier renewal was postponed. */
-export async function renewSessionIfDue(
+export async function renewSessionIfDueAndChooseNextPage(
   isForced: boolean,
   redirectPath: string | undefined,
   app: AppServices,
@@ -53,5 +53,9 @@ export async function renewSessionIfDue(
   const isDue = isForced || isTrue(device.store.read(sessionKey));
   if (!isDue || !(await session.isSignedIn())) return emptyResult;
   const isRenewed = await session.renewTokens().catch(report);
-  return startSessionAndReturnNextPage(isRenewed ? await session.readStoredTokens() : undefined, redirectPath, app);
+  return startSessionAndCheckDeliveryAddress(
+    isRenewed ? await session.readStoredTokens() : undefined,
+    redirectPath,
+    app,
+  );
 }

@@ -11,7 +11,7 @@ import { trackInstallationUpdateAndStart } from './lifecycleEvents';
 const services: readonly ((app: AppServices) => Promise<unknown>)[] = [
   startStoringSections,
   renewAgingTokens,
-  startOutsideServicesAndPush,
+  startOrStopOutsideServicesAndPush,
   sendUnsentContactChoicesIfAny,
 ];
 
@@ -39,9 +39,9 @@ async function renewAgingTokens({ session, device }: AppServices): Promise<void>
 }
 
 /** Starts the outside services. This is also called when the shopper has changed their consent. */
-export async function startOutsideServicesAndPush(app: AppServices): Promise<void> {
+export async function startOrStopOutsideServicesAndPush(app: AppServices): Promise<void> {
   const outsideServices = await app.outsideServices();
-  await outsideServices?.startOrStopServicesAndIdentify();
+  await outsideServices?.startOrStopServicesIdentifyUserAndOpenCampaignPage();
   if (await app.session.isSignedIn()) app.device.store.write('is_identified', 'true');
   if (outsideServices) await trackInstallationUpdateAndStart(app);
   // Most shoppers were never asked about push messages, so the code for them isn't loaded.

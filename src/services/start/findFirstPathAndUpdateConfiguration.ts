@@ -1,7 +1,7 @@
 import { hasStoredAllStartRoutes } from '../../network/specialRoutes';
 import { loadRoutesAndTexts, loadRoutesUnlessNewerThan } from '../actions/resources';
 import type { AppServices } from '../appServices';
-import { findStartRoute, replaceFirstPageIfWrong } from './startRoute';
+import { chooseFirstPagePathForShopper, replaceFirstPageIfWrong } from './startRoute';
 
 /**
  * Returns the path of the first page. On the first visit and after a sign-out, waits until the shop's routes are loaded.
@@ -18,11 +18,11 @@ export async function findFirstPathAndUpdateConfiguration(
     const routes = resources ?? loadRoutesAndTexts(app);
     lifecycle.configurationReady = Promise.all([routes, sections.loadSectionsWithinTimeLimit()]);
     await lifecycle.configurationReady;
-    return findStartRoute(app);
+    return chooseFirstPagePathForShopper(app);
   }
   const newRoutes = resources ?? refreshRoutesAfterFirstPage(app);
   lifecycle.configurationReady = sections.loadSectionsWithinTimeLimit();
-  const path = await findStartRoute(app);
+  const path = await chooseFirstPagePathForShopper(app);
   // The new routes may name another first page.
   newRoutes.then(() => replaceFirstPageIfWrong(app, path)).catch(report);
   return path;

@@ -3,7 +3,7 @@ import { delay } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/codecs';
 import type { AppServices } from '../appServices';
 import { readSettingForOsAndApp } from '../configuration/sections';
-import { isPurposeAllowed } from '../consent/permissions';
+import { isPurposeAllowedByConsentOrCountry } from '../consent/permissions';
 
 /** The key of the setting that stores the app version that was last reported to the outside services. */
 const versionKey = 'persistent:app_version';
@@ -30,7 +30,7 @@ async function trackInstallationOrUpdate(app: AppServices): Promise<void> {
   if (reportedVersion === undefined) {
     // The shop's settings name the media source that counts as a referral.
     const referralSource = readSettingForOsAndApp(
-      await sections.readUpToDate('marketing_analytics'),
+      await sections.readAfterRefreshOrTimeout('marketing_analytics'),
       'referrerMediaSource',
     );
     const isReferral = normalizeName(referralSource) === normalizeName(navigation.mediaSource ?? organic);
@@ -69,9 +69,10 @@ export async function flushOutsideServices(
 
 async function mayAnyServiceTrack(app: AppServices): Promise<boolean> {
   const services = ['analytics', 'notification', 'marketing_analytics'] as const;
-  const sections = await Promise.all(services.map((name) => app.sections.readUpToDate(name)));
+  const sections = await Promise.all(services.map((name) => app.sections.readAfterRefreshOrTimeout(name)));
   return (
-    sections.some(({ shouldTrackAllEvents }) => shouldTrackAllEvents === true) || isPurposeAllowed('targeting', app)
+    sections.some(({ shouldTrackAllEvents }) => shouldTrackAllEvents === true) ||
+    isPurposeAllowedByConsentOrCountry('targeting', app)
   );
 }
 

@@ -6,10 +6,10 @@ import { timeLimits } from '../../platform/timeLimits';
 import type { AppServices } from '../appServices';
 
 /** Whether the shop knows where to deliver, or lets the shopper look around without an address. */
-export async function hasAddressOrMaySkipIt(app: AppServices): Promise<boolean> {
+export async function syncAddressAndCheckIfOnboarded(app: AppServices): Promise<boolean> {
   const { store } = app.device;
   const needsCheck = !isTrue(store.read('addressSynced')) && (await app.session.isSignedIn());
-  if (needsCheck) await (latestChecks.get(app.device) ?? fetchDeliveryAddressOrOpenPage(app));
+  if (needsCheck) await (latestChecks.get(app.device) ?? requestDeliveryAddressOrOpenPage(app));
   return hasAddress(app) || isTrue(store.read('bypass_onboarding'));
 }
 
@@ -29,7 +29,7 @@ export function hasAddress({ device: { store } }: AppServices): boolean {
  * Asks the backend for the shopper's address. The response either contains settings with the address, or names a page
  * that the shopper has to visit first. Resolves to true only if the request succeeds and opens no page.
  */
-export function fetchDeliveryAddressOrOpenPage(app: AppServices): Promise<boolean> {
+export function requestDeliveryAddressOrOpenPage(app: AppServices): Promise<boolean> {
   return shareCheck(requestAddress(app), app);
 }
 
@@ -37,7 +37,7 @@ export function fetchDeliveryAddressOrOpenPage(app: AppServices): Promise<boolea
  * Makes the next address checks fail at once, because the sign-in has already taken too long. If the address arrives
  * later, it is still stored.
  */
-export function assumeDeliveryAddressIsMissing(app: AppServices): void {
+export function failDeliveryAddressChecksForNow(app: AppServices): void {
   void shareCheck(Promise.resolve(false), app);
 }
 

@@ -10,8 +10,8 @@ import {
   sendAppOpenedEventUnlessRecentOrInterrupted,
   trackInstallationUpdateAndStart,
 } from './lifecycleEvents';
-import { assumeDeliveryAddressIsMissing, fetchDeliveryAddressOrOpenPage } from './onboarding';
-import { findStartRoute, replaceFirstPageIfWrong } from './startRoute';
+import { failDeliveryAddressChecksForNow, requestDeliveryAddressOrOpenPage } from './onboarding';
+import { chooseFirstPagePathForShopper, replaceFirstPageIfWrong } from './startRoute';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] }));
 afterEach(() => void vi.useRealTimers());
@@ -45,7 +45,7 @@ test.each<[who: string, settings: Readonly<Record<string, string>>, isSignedIn: 
   ],
   ['a shopper in an unsupported country', { supported_countries: '[]', bypass_onboarding: 'true' }, false, '/choose'],
 ])('%s starts on the right page', async (_, settings, isSignedIn, route) => {
-  expect(await findStartRoute(await appWith(settings, isSignedIn))).toBe(route);
+  expect(await chooseFirstPagePathForShopper(await appWith(settings, isSignedIn))).toBe(route);
 });
 
 test('loads the configuration first if the path of the home page is missing', async () => {
@@ -62,16 +62,16 @@ test('waits five seconds for the shopper’s address, and only once', async () =
   const silent = ({ timeoutMs }: BackendCall) =>
     new Promise<ActionResult>((resolve) => setTimeout(resolve, timeoutMs, unansweredResult));
   app.network.request.mockImplementation(silent);
-  const route = findStartRoute(app);
+  const route = chooseFirstPagePathForShopper(app);
   await vi.advanceTimersByTimeAsync(5000);
   expect(await route).toBe('/address');
-  expect(await findStartRoute(app)).toBe('/address');
+  expect(await chooseFirstPagePathForShopper(app)).toBe('/address');
   expect(app.backendRequests()).toHaveLength(1);
 
   // After a slow sign-in, the shopper doesn't wait for the address, too.
-  void fetchDeliveryAddressOrOpenPage(app);
-  assumeDeliveryAddressIsMissing(app);
-  expect(await findStartRoute(app)).toBe('/address');
+  void requestDeliveryAddressOrOpenPage(app);
+  failDeliveryAddressChecksForNow(app);
+  expect(await chooseFirstPagePathForShopper(app)).toBe('/address');
   expect(app.backendRequests()).toHaveLength(2);
 });
 
@@ -109,7 +109,7 @@ test('reports each lifecycle event once, and none for a permission dialog', asyn
   const later = () => vi.advanceTimersByTimeAsync(1001);
   // No service may receive events yet.
   await trackInstallationUpdateAndStart({ ...app, lifecycle: new AppLifecycle() });
-  app.sections.readUpToDate.mockResolvedValue({ shouldTrackAllEvents: true });
+  app.sections.readAfterRefreshOrTimeout.mockResolvedValue({ shouldTrackAllEvents: true });
   for (let times = 0; times < 2; times++) await trackInstallationUpdateAndStart(app);
   sendAppLeftEventUnlessRecent(app);
   await later();

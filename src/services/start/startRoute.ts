@@ -2,19 +2,19 @@ import { hasStoredAllStartRoutes, readSpecialRoutes } from '../../network/specia
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { isTrue, parseJsonArrayOrEmpty, readStoredLocale } from '../../platform/settings';
 import type { AppServices } from '../appServices';
-import { hasAddressOrMaySkipIt } from './onboarding';
+import { syncAddressAndCheckIfOnboarded } from './onboarding';
 
 /**
  * Returns the path of the first page. If the shop doesn't support the stored locale, that is the page to choose one.
  */
-export async function findStartRoute(app: AppServices): Promise<string> {
+export async function chooseFirstPagePathForShopper(app: AppServices): Promise<string> {
   const { store } = app.device;
   const paths = readSpecialRoutes(store);
   if (!isLocaleSupported(store)) return paths.config;
   if (isTrue(store.read('bypass_onboarding'))) return paths.home;
   if (isTrue(store.read('bypass_login'))) return paths.onboarding;
   if (!(await app.session.isSignedIn())) return paths.entrance;
-  return (await hasAddressOrMaySkipIt(app)) ? paths.home : paths.onboarding;
+  return (await syncAddressAndCheckIfOnboarded(app)) ? paths.home : paths.onboarding;
 }
 
 function isLocaleSupported(store: KeyValueStore): boolean {
@@ -57,7 +57,7 @@ async function findReplacement(
   // After a sign-out, the phone has no routes until the configuration is loaded again.
   if (!hasStoredAllStartRoutes(store)) return undefined;
   const { home, entrance, onboarding, offline } = readSpecialRoutes(store);
-  const rightPath = await findStartRoute(app);
+  const rightPath = await chooseFirstPagePathForShopper(app);
   // The shopper has opened all other pages on purpose, so they stay.
   const wasOpenedByApp = [entrance, onboarding, offline, startPath].includes(path);
   // Shoppers are not interrupted to ask for their address. A shop that never asks for it has no onboarding page, and
