@@ -325,12 +325,16 @@ class SimulatedShopper {
   private createCheckForReadAndUnchangedPage(): () => boolean {
     const { screen } = this.app;
     const readValues = screen.unambiguousVisibleValues;
+    const searchText = screen.readControl('search');
     // If a response has just changed the page, the shopper presses the button without having read the new values.
     const wasTimeToRead = Date.now() - this.shop.lastResponseAt >= reactionTimeMs;
     return () => {
       // If the page has closed, the shopper can't see whether it has changed.
       const isPageVisible = screen === this.app.screen;
-      return wasTimeToRead && isPageVisible && deepEqual(screen.unambiguousVisibleValues, readValues);
+      // After a restart, the app doesn't know which control is a search. The response to another search may empty it.
+      const isSearchKept = searchText === '' || screen.readControl('search') !== '';
+      const areValuesKept = deepEqual(screen.unambiguousVisibleValues, readValues);
+      return wasTimeToRead && isPageVisible && isSearchKept && areValuesKept;
     };
   }
 
