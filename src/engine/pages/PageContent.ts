@@ -114,34 +114,42 @@ export class PageContent extends ContentStore {
     return firstSource.mayMissRecentChange || isForLaterSearch;
   }
 
-  /** Draws a document in place of the page. `isSame` tells whether the document is equal to the previous one. */
+  /**
+   * Shows a document as the page. The backend may have written it before some nodes were replaced, so these nodes are
+   * replaced in the new page again. Example: the page reloads, and the shopper taps "+" meanwhile. The document says
+   * "1 in the cart", and must show 2. `isSame` tells whether the document equals the previous one.
+   */
   private showPageWithNewerReplacements(document: JsonMap, isSame: boolean, source: RoundTrip | undefined): void {
-    const apply = this.createPageChange(document, isSame);
-    if (source)
-      this.replacements = this.replacements.filter((other) => !this.isReplacementIncludedIn(document, source, other));
+    // Reading comes first: if the document can't be read, this throws, and everything stays as it is.
+    const pageContent = this.readPageContent(document, isSame);
+    // An error page has no source and no such nodes. The replacements are kept for the page after it.
+    const newerReplacements = source
+      ? this.replacements.filter((replacement) => !this.isReplacementIncludedIn(document, source, replacement))
+      : [];
+    if (source) this.replacements = newerReplacements;
     const sources = source && { firstSource: source, latestSource: source };
     const shownAt = this.scope.timeline.currentLogicalTime;
     this.latestDocument = { ...this.latestDocument, ...sources, document, shownAt, hasAppendedParts: false };
+    const apply = (content: Content) => ({ ...content, ...pageContent });
     const change = { apply, source: this.latestDocument.firstSource, document, isNewPage: true };
-    // An error page has no source. It doesn't get the replaced nodes: they are kept for the next page.
-    this.applyAndDrawWhenLoaded(change, source ? this.replacements : []);
+    this.applyAndDrawWhenLoaded(change, newerReplacements);
   }
 
-  /** Reads a document, and returns the function that puts it on the screen in place of the page. */
-  private createPageChange(document: JsonMap, isSame: boolean): ContentChange['apply'] {
+  /** Reads a document, and returns the values of the content that change when this document is shown as the page. */
+  private readPageContent(document: JsonMap, isSame: boolean): Partial<Content> {
     const { remembered, version = 0 } = this.latestContent;
-    // If the stored page of the last visit has the same document, its nodes stay mounted. So nothing is drawn twice, and
-    // parts of the page don't load their own content a second time.
-    const canKeepNodes = remembered !== undefined && deepEqual(this.rememberedDocument, document);
-    const page = canKeepNodes ? remembered : this.readPageAndReport(document);
-    return (content) => ({
-      ...content,
+    // While the app waits for the first response, it shows the page of the last visit. If the response has the same
+    // document, that page keeps its version, and its nodes stay mounted. Otherwise they would be drawn twice, and parts
+    // of the page would load their own content a second time.
+    const isRemembered = remembered !== undefined && deepEqual(this.rememberedDocument, document);
+    const page = isRemembered ? remembered : this.readPageAndReport(document);
+    return {
       page,
       remembered: undefined,
-      version: canKeepNodes ? version : version + 1,
+      version: isRemembered ? version : version + 1,
       // A page that reloads stays where the shopper has scrolled it.
-      scrollTarget: isSame ? content.scrollTarget : page.initialScrollPosition,
-    });
+      ...(!isSame && { scrollTarget: page.initialScrollPosition }),
+    };
   }
 
   /**
@@ -162,18 +170,19 @@ export class PageContent extends ContentStore {
   }
 
   /**
-   * Appends the next part of a page that loads in parts. Does nothing if another page has been shown since the request.
+   * Appends the next part of a long list, which loads while the shopper scrolls down. Does nothing if another page has
+   * been shown since the request.
    */
   appendUnlessPageChanged(document: JsonMap, source: RoundTrip): void {
     if (!this.happenedOnCurrentPage(source)) return;
     this.runOrReport('page', () => {
-      const { body, loadMore, updatePageUrl } = this.readPageAndReport(document);
-      const append = (page: PageScaffold) => copyWith(page, { body: [...page.body, ...body], loadMore, updatePageUrl });
+      const nextPart = this.readPageAndReport(document);
+      this.setSourceOfAllParts(document, source);
       const { version } = this.latestContent;
       // While the components of this page load, the screen may still show the previous page, which has another version.
       // The new nodes must not be appended to that page.
-      const apply = (content: Content) => (content.version === version ? changePage(content, append) : content);
-      this.setSourceOfAllParts(document, source);
+      const apply = (content: Content) =>
+        content.version === version ? changePage(content, (page) => appendPart(page, nextPart)) : content;
       this.applyAndDrawWhenLoaded({ apply, source, document });
       this.latestDocument = { ...this.latestDocument, hasAppendedParts: true };
     });
@@ -208,35 +217,43 @@ export class PageContent extends ContentStore {
   }
 
   /**
-   * Replaces nodes, except those that were replaced by something newer than `source`. Returns false if the page is the
-   * same as before.
+   * Replaces nodes of the page and of the alerts above it, except those that were already replaced by something newer
+   * than `source`. Returns whether anything looks different now. If a button has only put equal nodes into the page, a
+   * second tap on it counts as a double tap.
    */
   replaceNodes(replacements: readonly NodeReplacement[], source: Source = new Edit()): boolean {
     const { firstSource } = this.latestDocument;
+    // If the page was reloaded before this late response arrived, the page already has newer nodes.
     const isPageNewer = firstSource !== undefined && !source.reflects(firstSource);
     if (isPageNewer) return false;
-    const readPageAndAlerts = () => [this, ...this.adoptedContents].map(({ latestPage }) => latestPage);
-    const before = readPageAndAlerts();
-    // The nodes may also be in an alert above the page, which isn't a part of the page's document.
-    for (const alert of this.adoptedContents) alert.replaceNodes(replacements, source);
-    for (const replacement of replacements)
-      this.runOrReport(String(replacement.widget.type), () => this.replaceNodeUnlessNewer(replacement, source));
-    return !deepEqual(readPageAndAlerts(), before);
+    const contents = [this, ...this.adoptedContents];
+    const pagesBefore = contents.map(({ latestPage }) => latestPage);
+    for (const content of contents)
+      for (const replacement of replacements) content.replaceNodeUnlessNewer(replacement, source);
+    return contents.some(({ latestPage }, index) => !deepEqual(latestPage, pagesBefore[index]));
   }
 
-  /** Replaces a node of the page, unless it was already replaced by something newer than `source`. */
+  /**
+   * Replaces a node, unless it was already replaced by something newer than `source`. Example: the shopper taps "+"
+   * twice. If the response to the first tap comes last, its "1 in the cart" must not replace "2 in the cart".
+   */
   private replaceNodeUnlessNewer(replacement: NodeReplacement, source: Source): void {
     const { targetNodeId, widget } = replacement;
     const { templates } = this.scope;
     const previous = this.replacements.find((other) => other.replacement.targetNodeId === targetNodeId);
-    if (previous && !source.reflects(previous.source)) return;
-    this.setSourceOfAllParts(widget, source);
-    const apply = (content: Content) => changePage(content, (page) => replaceNode(page, replacement, templates));
-    const change: Replacement = { apply, source, document: widget, replacement };
-    const otherNodes = this.replacements.filter((other) => other !== previous);
-    const newer = findReplacementsNewerThan(source, otherNodes, templates);
-    this.applyAndDrawWhenLoaded(change, newer);
-    this.replacements = [...otherNodes.filter((other) => !newer.includes(other)), change, ...newer];
+    const isShownNodeNewer = previous !== undefined && !source.reflects(previous.source);
+    if (isShownNodeNewer) return;
+    this.runOrReport(String(widget.type), () => {
+      this.setSourceOfAllParts(widget, source);
+      const apply = (content: Content) => changePage(content, (page) => replaceNode(page, replacement, templates));
+      const change: Replacement = { apply, source, document: widget, replacement };
+      const others = this.replacements.filter((other) => other !== previous);
+      // The new node may be a whole list, in which a product was replaced by something newer. So the newer replacements
+      // are applied again, and stand behind this one from now on.
+      const newer = findReplacementsNewerThan(source, others, templates);
+      this.applyAndDrawWhenLoaded(change, newer);
+      this.replacements = [...others.filter((other) => !newer.includes(other)), change, ...newer];
+    });
   }
 
   /**
@@ -302,6 +319,11 @@ export class PageContent extends ContentStore {
 /** Whether the source is a control's value that has no request of its own. Other requests may still include the value. */
 function isInputWithoutOwnCall(source: Source): boolean {
   return source instanceof Edit && source.rootEdit.isInputValue && !source.rootEdit.hasOwnCall;
+}
+
+/** Adds a part at the end of a page. The part also tells whether and where there is a next one. */
+function appendPart(page: PageScaffold, { body, loadMore, updatePageUrl }: PageScaffold): PageScaffold {
+  return copyWith(page, { body: [...page.body, ...body], loadMore, updatePageUrl });
 }
 
 /** Changes the page within the content. Returns the same object if there is no page, or if it stays the same. */

@@ -60,12 +60,14 @@ export class ContentStore {
 
   /**
    * Applies a change, and draws it when its components are loaded. `newerChanges` are later changes that the page already
-   * contains. They are applied again, because this change may have overwritten them.
+   * contains. Example: a response replaces a list, in which the shopper has changed an amount since the request.
    */
   protected applyAndDrawWhenLoaded(change: ContentChange, newerChanges: readonly ContentChange[] = []): void {
     const changed = change.apply(this.latestContent);
     // Nothing has changed, for example because the page doesn't contain the node to replace.
     if (changed === this.latestContent) return;
+    // This change may have overwritten the newer ones, so they are applied once more after it: now in the latest content,
+    // and later on the screen, which is drawn from `changes` in their order.
     this.latestContent = applyAll(changed, newerChanges);
     this.changes = [...this.changes, change, ...newerChanges];
     const draw = () => {
@@ -85,13 +87,17 @@ export class ContentStore {
     return change && this.loading.get(change);
   }
 
-  /** Draws all changes whose components are loaded. `source` is the edit or response that caused the latest of them. */
+  /**
+   * Draws the page with all changes whose components are loaded, and without the others. `source` is the edit or response
+   * that has made the latest of the loaded changes.
+   */
   private drawChangesWithLoadedComponents(source: Source | undefined): void {
+    // A new page replaces what earlier changes have drawn, so only the changes after it are left in `changes`.
     const newPage = this.changes.findLast((change) => change.isNewPage && this.isLoaded(change));
     if (newPage) this.applyChangesUpToPage(newPage);
     if (this.changes.every(this.isLoaded)) {
-      // The screen can show the latest content itself. Its unchanged nodes are the same objects as before, so React
-      // doesn't draw them again.
+      // No change is missing, so the screen shows the latest content itself. Applying the changes again would have the
+      // same result, but with new objects for the replaced nodes, and React would draw these nodes again.
       this.contentBeforeChanges = this.latestContent;
       this.changes = [];
     }

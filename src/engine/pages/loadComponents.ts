@@ -26,15 +26,20 @@ const maxCheckedCopies = 32;
  * document is drawn without them.
  */
 export function loadVisibleComponentsFirst(source: ComponentSource, document: unknown): Promise<unknown> | undefined {
-  const { components, templates = [] } = source;
-  const { visible, unseen } = separateUnseenParts([document], templates);
+  const { visible, unseen } = separateUnseenParts([document], source.templates ?? []);
   if (unseen.length > 0) setTimeout(() => loadVisibleComponentsFirst(source, unseen), unseenLoadDelayMs);
-  const types = new Set(visible.filter(isNode).map(({ type }) => type));
-  if (visible.some((part) => 'productsProviderData' in part)) types.add('productsProvider');
-  const loadingCode = [...types].map((type) => components.startLoadingIfMissing(type));
-  if (visible.some((part) => 'themeDataOverride' in part)) loadingCode.push(startLoadingPageThemeTable());
-  const delays = loadingCode.flatMap((code) => code?.pageDelay ?? []);
+  const delays = startLoadingCode(source.components, visible).flatMap((code) => code?.pageDelay ?? []);
   return delays.length > 0 ? Promise.all(delays) : undefined;
+}
+
+/** Starts to load the code for parts of a document: their components, and what two properties of a page need. */
+function startLoadingCode(components: ComponentSource['components'], parts: readonly object[]) {
+  const types = new Set(parts.filter(isNode).map(({ type }) => type));
+  // A page with this property is drawn inside this component, although its document doesn't contain the component.
+  if (parts.some((part) => 'productsProviderData' in part)) types.add('productsProvider');
+  const loadingCode = [...types].map((type) => components.startLoadingIfMissing(type));
+  const hasOwnTheme = parts.some((part) => 'themeDataOverride' in part);
+  return hasOwnTheme ? [...loadingCode, startLoadingPageThemeTable()] : loadingCode;
 }
 
 /**
@@ -42,24 +47,29 @@ export function loadVisibleComponentsFirst(source: ComponentSource, document: un
  * unseen parts aren't listed.
  */
 function separateUnseenParts(document: object, templates: readonly StoredTemplate[]) {
-  const visible = [document];
+  const visible: object[] = [];
   const unseen: object[] = [];
-  // The loop also visits the parts that it adds to the list.
-  for (const part of visible) {
-    if (isMap(part) && isMap(part.template))
-      visible.push(...getFilledTemplateCopiesOrEmpty(templates, part).slice(0, maxCheckedCopies));
+  const visit = (part: object) => {
+    visible.push(part);
+    const copies = isMap(part) && isMap(part.template) ? getFilledTemplateCopiesOrEmpty(templates, part) : [];
+    for (const copy of copies.slice(0, maxCheckedCopies)) visit(copy);
     // Pages have thousands of objects. `Object.entries` would create an array for each of them, which takes longer than
     // all other work here.
     for (const key in part) {
       const inner: unknown = part[key as keyof typeof part];
       // The content of `template` is only drawn as part of its copies.
       if (typeof inner !== 'object' || inner === null || key === 'template') continue;
-      // In trays and dialogs, `child` is the button on the page, and `content` is what it opens.
-      const isUnseen = unseenProperties.has(key) || (key === 'content' && 'child' in part);
-      (isUnseen ? unseen : visible).push(inner);
+      if (isUnseenAtFirst(key, part)) unseen.push(inner);
+      else visit(inner);
     }
-  }
+  };
+  visit(document);
   return { visible, unseen };
+}
+
+function isUnseenAtFirst(property: string, part: object): boolean {
+  // In trays and dialogs, `child` is the button on the page, and `content` is what it opens.
+  return unseenProperties.has(property) || (property === 'content' && 'child' in part);
 }
 
 /** Whether a part of a document contains a component in which shoppers enter or choose something. */

@@ -76,25 +76,33 @@ export class PageAnswers {
     if (!wasSent) return page.placeholder.removeSoonUnlessNeeded();
     await this.applyAnswer(entry, answer).catch((error) => this.options.report({ type: 'page', error }));
     await page.content.waitUntilDrawn(roundTrip);
+    // The new nodes may show a new price next to an old total. If a reload is already due, it brings the total anyway.
     if (page.isUpToDate && mayTotalBeOutdated(page)) page.reloadQuietly();
     // The shopper needs a moment to read the result. Until then, another tap counts as part of the same order.
     const hasNews = answer.outcome !== 'done' || answer.message || answer.overlayMessage;
     if (call.role === 'order' && hasNews) await delay(reactionTimeMs);
   }
 
-  /** Applies a response to the page's data, to the screen and to the rest of the app. */
+  /** Applies a response to the states, and then to the page, or only to the rest of the app if the page is closed. */
   private async applyAnswer(entry: QueueEntry, answer: ActionResult): Promise<void> {
     const { page } = this;
+    // Requests that the page makes because of this response have the response as their cause.
     page.scope.timeline.setLatestAnswer(entry.roundTrip);
-    page.loads.updateFreshnessAfterAnswer(entry);
     // Other pages may share the states, so the states change even if this page is closed.
     this.applyReactionsAndRollBackIfFailed(entry, answer);
-    if (page.isClosed) return this.applyRestOfResultForClosedPage(answer, createCallToReport(entry));
+    return page.isClosed
+      ? this.applyRestOfResultForClosedPage(answer, createCallToReport(entry))
+      : this.applyAnswerToOpenPage(entry, answer);
+  }
+
+  private async applyAnswerToOpenPage(entry: QueueEntry, answer: ActionResult): Promise<void> {
+    const { page } = this;
+    page.loads.updateFreshnessAfterAnswer(entry);
     page.refetcher.handleSearchResultOrFailedPart(entry, answer);
     if (mayLeavePageOutdated(entry, answer)) page.reloadQuietly();
     // If the shopper has searched for something else since, the results of this search aren't shown.
-    if (!entry.isReplaced)
-      await this.showResultAndScheduleActions(this.omitConfusingOrEmptyParts(answer, entry), entry);
+    if (!entry.isReplaced) await this.showResultAndScheduleActions(this.omitUnwantedParts(answer, entry), entry);
+    // If the response has opened another page, the placeholder has covered this one until now.
     page.placeholder.removeSoonUnlessNeeded();
     this.showErrorPageIfNothingElseComes(answer);
   }
@@ -122,38 +130,30 @@ export class PageAnswers {
     content.rollBackNodes(call.partialUpdates, roundTrip);
   }
 
-  /** Returns the response without the parts that would confuse the shopper or leave the page empty. */
-  private omitConfusingOrEmptyParts(answer: ActionResult, { call, hasNewerSearch }: QueueEntry): ActionResult {
+  /** Returns the response without a page that is empty, a reload without end, and messages that nobody expects. */
+  private omitUnwantedParts(answer: ActionResult, { call, hasNewerSearch }: QueueEntry): ActionResult {
     const { render, partialUpdates, outcome } = answer;
+    // The next part of a long page may be empty, because it is added to the page and replaces nothing.
+    const isPageUsable = render !== undefined && (call.loadMore || hasContentOrReport(render, this.options));
+    const usableRender = isPageUsable ? render : undefined;
     // If the shopper has searched for something else since, or if the page repeats a search by itself, only the nodes
     // of the response are used. Its message would confuse the shopper.
     const needsOnlyNodes = (hasNewerSearch || call.isRefetch) && outcome === 'done';
-    const result = needsOnlyNodes ? { ...emptyResult, render, partialUpdates } : answer;
-    return {
-      ...result,
-      // The next part of a long page may be empty, because it is added to the page and replaces nothing.
-      render: render && (call.loadMore || hasContentOrReport(render, this.options)) ? render : undefined,
-      // A page that asks for a reload whenever it arrives would never be shown.
-      reload: result.reload && call.url !== 'action:reload_page',
-    };
+    if (needsOnlyNodes) return { ...emptyResult, render: usableRender, partialUpdates };
+    // A page that asks for a reload whenever it arrives would never be shown.
+    return { ...answer, render: usableRender, reload: answer.reload && call.url !== 'action:reload_page' };
   }
 
+  /** Shows what a response has for the page: a whole page, the next part of a long one, or some new nodes. */
   private showPageOrReplaceNodes(result: ActionResult, entry: QueueEntry): void {
-    const { content, placeholder } = this.page;
+    const { content } = this.page;
     const { render, reload, offline, partialUpdates } = result;
-    const showsPage = render !== undefined && !reload;
-    if (!showsPage) {
-      content.replaceNodes(partialUpdates, entry.roundTrip);
-      return;
-    }
+    // If the response asks for a reload, the page in it would only flash before the reloaded page arrives.
+    if (!render || reload) content.replaceNodes(partialUpdates, entry.roundTrip);
     // Without a connection, the response is a stored page. It replaces the whole page, even if only the next part was
     // requested.
-    if (entry.call.loadMore && !offline) content.appendUnlessPageChanged(render, entry.roundTrip);
+    else if (entry.call.loadMore && !offline) content.appendUnlessPageChanged(render, entry.roundTrip);
     else this.showPageIfNewer(render, result, entry);
-    // The shopper may have changed something on another page while this one was loading.
-    if (this.page.mustReloadForOtherPages) this.page.reloadQuietly();
-    // The new page is visible now, even if the app is still carrying out the rest of the response.
-    placeholder.removeSoonUnlessNeeded();
   }
 
   /** Shows a document as the page, unless the page on the screen was requested later. */
@@ -170,6 +170,10 @@ export class PageAnswers {
     // A stored page or an error page is only temporary, so even an older response may replace it.
     const standsIn = offline || (outcome !== 'done' && !roles[call.role].changeBy);
     page.content.showIfDifferentOrOutdated(document, standsIn ? undefined : roundTrip);
+    // The shopper may have changed something on another page while this one was loading.
+    if (page.mustReloadForOtherPages) page.reloadQuietly();
+    // The new page is visible now, even if the app is still carrying out the rest of the response.
+    page.placeholder.removeSoonUnlessNeeded();
   }
 
   /** Schedules the actions after the new nodes are drawn, because they may change states that belong to these nodes. */
@@ -260,16 +264,17 @@ function createCallToReport({ call, isRetry, needsRetry }: QueueEntry): ActionCa
   return isRetry && needsRetry ? { ...call, role: 'notice' } : call;
 }
 
-/** Whether the page may show something that is no longer true after this response. */
+/** Whether the page may show something that is no longer true after this response, so that it has to be reloaded. */
 function mayLeavePageOutdated({ call, isRetry, needsRetry }: QueueEntry, answer: ActionResult): boolean {
-  // The change will be sent again, and the page reloads after that second attempt.
+  // The change got lost and will be sent again. The page reloads after that second attempt.
   if (needsRetry) return false;
-  // This was the second attempt to send a change. A page that arrived after the first attempt doesn't reflect the
-  // change.
+  // This was the second attempt. A page that arrived after the first one doesn't reflect the change.
   if (isRetry) return true;
   if (answer.outcome === 'done') return false;
   // The backend may have made the change, although the app got no usable response.
   if (mayHaveSucceeded(answer)) return true;
-  // The page may still show a total that includes the refused choice or amount, unless the refusal came with a new total.
-  return roles[call.role].blocksOrdersWhenFailed === true && !changesPage(answer);
+  // The backend has refused the change. If it was a choice or an amount, the page may still show a total that was
+  // calculated with it, unless the refusal came with a new total.
+  const mayBePartOfTotal = roles[call.role].blocksOrdersWhenFailed === true;
+  return mayBePartOfTotal && !changesPage(answer);
 }

@@ -32,7 +32,7 @@ export class Refetcher {
   ) {}
 
   /**
-   * Call this for each new request. With a new search, earlier searches that were refused are repeated, because they may
+   * Call this for each new request. With a new search, earlier searches that have failed are repeated, because they may
    * succeed together with it: "size: large" may exist only with "colour: red".
    */
   trackNewSearchAndRepeatFailedOnes(entry: QueueEntry): void {
@@ -42,26 +42,27 @@ export class Refetcher {
     this.searches = [...this.searches, entry];
   }
 
-  /**
-   * Call this when a response has arrived, before the page is drawn with it. If the backend has refused a search, the
-   * control gets its previous value back.
-   */
+  /** Call this when a response has arrived, before the page is drawn with it. */
   handleSearchResultOrFailedPart(entry: QueueEntry, answer: ActionResult): void {
     if (entry.isReplaced) return;
-    const { retry, edit } = entry.call;
-    const hasFailed = hasEndedWithoutResult(entry);
-    if (!isSearch(entry)) {
-      if (retry && hasFailed) this.failedParts = [...this.failedParts, entry];
-      return;
-    }
+    if (isSearch(entry)) this.handleSearchResult(entry, answer);
+    else if (entry.call.retry && hasEndedWithoutResult(entry)) this.failedParts = [...this.failedParts, entry];
+  }
+
+  /**
+   * If the backend has refused a search, gives its control the previous value back, and repeats the searches of other
+   * controls, which were sent with the refused value, too.
+   */
+  private handleSearchResult(search: QueueEntry, answer: ActionResult): void {
+    const hasFailed = hasEndedWithoutResult(search);
     // After a successful search, its control is never rolled back to an earlier value.
-    if (!hasFailed) this.forget(this.searches.filter((earlier) => isReplacedBy(earlier, entry)));
+    if (!hasFailed) this.forget(this.searches.filter((earlier) => isReplacedBy(earlier, search)));
     // Without a readable response, it is unknown whether the backend accepts the search.
     if (isUnansweredOrUnreadable(answer)) return;
-    edit?.noteSearchResultAndRollBackIfRefused(hasFailed);
-    // Searches of other controls were sent with the refused value, too. They are repeated without it.
-    const wasRolledBack = hasFailed && !this.isValueStillInControl(entry);
-    if (wasRolledBack)
+    search.call.edit?.noteSearchResultAndRollBackIfRefused(hasFailed);
+    // A refused text stays in its field, to be corrected, and other searches would fail with it again.
+    const isRefusedValueGone = hasFailed && !this.isValueStillInControl(search);
+    if (isRefusedValueGone)
       void this.repeatSearchesStillNeeded(this.searches.filter((other) => this.isValueStillInControl(other)));
   }
 
@@ -82,7 +83,11 @@ export class Refetcher {
     const showsOnlyLaterSearches = sources.every((source) => isFromLaterSearch(source, search));
     if (showsOnlyLaterSearches) return 'forget';
     const isOverwritten = sources.some((source) => hasOverwritten(source, search));
-    if (!isOverwritten) return 'keep';
+    return isOverwritten ? this.decideAboutOverwritten(search, latest) : 'keep';
+  }
+
+  /** Decides about a search whose result is no longer on the page, because the response to `latest` has replaced it. */
+  private decideAboutOverwritten(search: QueueEntry, latest: QueueEntry): Decision {
     // The page must show the results for the values that its controls have.
     if (search === latest || this.isValueStillInControl(search)) return 'repeat';
     // If the backend refuses the control's newer value, the control returns to the value of this search.
@@ -109,13 +114,17 @@ export class Refetcher {
     void this.repeatSearchesStillNeeded(this.searches.filter((search) => search === entry));
   }
 
-  /** Repeats searches. A search that has failed is repeated only if its control still has the same value. */
+  /**
+   * Repeats the searches whose results the shopper still wants: those of controls that still have the same value, and
+   * those of buttons that haven't failed. After a failure, the shopper has read a message and can press the button again.
+   */
   private async repeatSearchesStillNeeded(searches: readonly QueueEntry[]): Promise<void> {
     const ofControls = searches.filter((search) => this.isValueStillInControl(search));
     const ofButtons = searches.filter((search) => !ofControls.includes(search) && !hasEndedWithoutResult(search));
+    // The repeated searches are tracked in place of these.
     this.forget([...ofControls, ...ofButtons]);
-    // The response that has just arrived may replace the whole page. One microtask later, the controls of the new page are
-    // mounted. If a control is missing there, its search isn't needed any more.
+    // The response that has just arrived may replace the whole page. One microtask later, React has mounted the controls of
+    // the new page. If a control is missing there, its search isn't needed any more.
     await undefined;
     const stillNeeded = [...ofControls.filter((search) => this.isValueStillInControl(search)), ...ofButtons];
     for (const { call } of stillNeeded) this.run({ ...call.repeat(), skeleton: '', isRefetch: true });

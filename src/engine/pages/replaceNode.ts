@@ -85,20 +85,25 @@ function replaceInList(
   return list;
 }
 
-/** If several nodes have the id, the innermost one in the last property is replaced. */
+/**
+ * Replaces a node in a part of a document. In documents, an id that occurs several times stands for its last node, and the
+ * nodes inside a node come after it. So the last property that contains the id counts, and `map` itself comes last.
+ */
 function replaceInMap(map: JsonMap, replacement: NodeReplacement, templates: readonly StoredTemplate[]): JsonMap {
-  let changed = map;
+  let lastChange: JsonMap | undefined;
   // Pages have thousands of objects. `Object.keys` would create an array for each of them, which takes longer than all
   // other work here.
   for (const key in map) {
     const inner = map[key];
     const changedInner = mayContainDrawnNodes(key, inner) ? replaceIn(inner, replacement, templates) : inner;
-    // The change of an earlier property is dropped, because only the node in the last property is replaced.
-    if (changedInner !== inner) changed = { ...map, [key]: changedInner };
+    if (changedInner !== inner) lastChange = { [key]: changedInner };
   }
-  if (changed === map && isMap(map.template))
-    changed = changeTemplateCopies(templates, map, (copy) => replaceIn(copy, replacement, templates));
-  return changed === map && isNodeWithId(map, replacement.targetNodeId) ? replacement.widget : changed;
+  if (lastChange) return { ...map, ...lastChange };
+  const withChangedCopies = isMap(map.template)
+    ? changeTemplateCopies(templates, map, (copy) => replaceIn(copy, replacement, templates))
+    : map;
+  if (withChangedCopies !== map) return withChangedCopies;
+  return isNodeWithId(map, replacement.targetNodeId) ? replacement.widget : map;
 }
 
 /**
