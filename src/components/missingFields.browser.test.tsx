@@ -35,7 +35,7 @@ async function open(type: string, load: () => Promise<DrawnComponent>, body: rea
   await Promise.all(['button', 'tray'].map((other) => components.loadIfMissing(other)));
   components.addLazy([type], async () => ({ [type]: await load() }));
   // The page doesn't wait for this code any longer, and shows a placeholder instead.
-  Object.assign(components.startLoadingIfMissing(type) ?? {}, { patience: undefined });
+  Object.assign(components.startLoadingIfMissing(type) ?? {}, { pageDelay: undefined });
   opened = openOnScreen({ components });
   await opened.host.answer('action:load_page', { render: { body } });
   return opened.host;

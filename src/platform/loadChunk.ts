@@ -72,17 +72,20 @@ async function fetchIntoCache(files: readonly string[]): Promise<void> {
 }
 
 /**
- * Loads code in the background, and retries until it succeeds. Use this for code that isn't loaded by a tap: after a
- * failed tap, the shopper can simply tap again.
+ * Loads code in the background, and retries until it succeeds. Other errors are thrown at once. Use this for code that
+ * isn't loaded by a tap: after a failed tap, the shopper can simply tap again. If the first attempt is already running,
+ * pass it as the second argument.
  */
-export async function retryWhileCodeFailsToLoad<T>(load: () => Promise<T>): Promise<T> {
-  for (let pause = 3000; ; pause = Math.min(2 * pause, 60_000)) {
+export async function retryWhileCodeFailsToLoad<T>(load: () => Promise<T>, firstAttempt = load()): Promise<T> {
+  let attempt = firstAttempt;
+  for (let pauseMs = 3000; ; pauseMs = Math.min(2 * pauseMs, 60_000)) {
     try {
-      return await load();
+      return await attempt;
     } catch (error) {
       if (!(error instanceof ChunkLoadError && error.retry)) throw error;
     }
-    await Promise.race([delay(pause), new Promise((resolve) => addEventListener('online', resolve, { once: true }))]);
+    await Promise.race([delay(pauseMs), new Promise((resolve) => addEventListener('online', resolve, { once: true }))]);
+    attempt = load();
   }
 }
 
@@ -96,13 +99,16 @@ let reportTimer: ReturnType<typeof setTimeout> | undefined;
 /**
  * Runs an asynchronous function for a control with a loading indicator. `onChange` gets true while the function waits
  * for a code chunk, and false when the chunk has loaded or the function has ended.
+ *
+ * An `import()` doesn't tell who has called it, so all chunks that begin to load after the start of the function count
+ * as its own. If another part of the app loads code at the same time, the indicator may turn a little longer, but never
+ * longer than the function runs.
  */
 export function watchChunkLoading(run: () => unknown, onChange: (isLoading: boolean) => void): void {
-  // Chunks that were already loading belong to other functions.
-  const otherChunks = new Set(loadingChunks);
+  const earlierChunks = new Set(loadingChunks);
   const result = run();
   if (!(result instanceof Promise)) return;
-  const report = () => onChange([...loadingChunks].some((chunk) => !otherChunks.has(chunk)));
+  const report = () => onChange([...loadingChunks].some((chunk) => !earlierChunks.has(chunk)));
   loadingListeners.add(report);
   const stop = () => {
     loadingListeners.delete(report);

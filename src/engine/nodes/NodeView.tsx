@@ -23,17 +23,22 @@ interface ListProps extends Pick<Props, 'as' | 'rowsClass' | 'columns'> {
   readonly grows?: boolean | undefined;
 }
 
-/** Draws a list of nodes, one after the other. Long lists are drawn in steps. */
+/**
+ * Draws a list of nodes, one after the other. Long lists are drawn in steps, as the shopper scrolls. `as` draws all
+ * nodes with one component, whatever their `type`. `rowsClass` and `columns` describe the layout of the parent.
+ */
 export function NodeList({ nodes, as, rowsClass, columns = 1, grows = false }: ListProps): ReactNode {
   const isLong = useIsLongList(nodes, grows);
   const keys = useStableNodeKeys(nodes);
-  // A template is drawn as a list of copies. In a grid, a group of copies has to begin on a new line, so the copies are
-  // only grouped if no other tile can come before them.
-  const canGroupCopies = columns === 1 || nodes.length === 1;
+  // A node with a template is drawn as an inner list of copies, for example one for each product. A long list with a
+  // `rowsClass` puts its rows into boxes. In a grid, each box begins on a new line, which would leave a gap after
+  // another tile. So an inner list only gets the class if it has no other tiles beside it.
+  const canUseBoxes = columns === 1 || nodes.length === 1;
+  const innerRowsClass = canUseBoxes ? rowsClass : undefined;
   const views = useMemo(() => {
-    const layoutOfCopies = canGroupCopies ? { rowsClass, columns } : {};
-    return nodes.map((node, index) => <NodeView key={keys[index]} node={node} as={as} {...layoutOfCopies} />);
-  }, [keys, nodes, as, canGroupCopies, rowsClass, columns]);
+    const options = { as, columns, rowsClass: innerRowsClass };
+    return nodes.map((node, index) => <NodeView key={keys[index]} node={node} {...options} />);
+  }, [keys, nodes, as, innerRowsClass, columns]);
   return isLong ? <LongList nodes={nodes} views={views} rowsClass={rowsClass} columns={columns} /> : views;
 }
 

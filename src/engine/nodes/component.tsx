@@ -147,18 +147,22 @@ class LiveRecord implements PropertySource {
 
   readonly report = (error: unknown): void => reportFaultOnce(this.scope, this.node ?? this.record, error);
 
-  /** Returns the function that the component calls to run an action of its document. */
+  /**
+   * Returns the function that the component calls to run an action of its document, for example after a tap. The URL
+   * and the parameters of the action are properties of this function: quantity pickers of the same product recognise
+   * each other by them.
+   */
   createTrigger(action: ActionDefinition): Trigger {
     const run: Trigger = (values, input, options) => {
-      // Components also run actions without a tap, for example when they become visible. Such a request includes the
-      // values of the form, but doesn't submit the form.
+      // Components also run actions without a tap, for example when they become visible. They wrap such a call in
+      // `runAsAutomaticAction`. Its request includes the values of the form, but doesn't submit the form. So the
+      // invalid fields that are found here don't matter: their errors are only shown when the shopper submits the form.
       const isAutomatic = isRunningAutomaticAction();
       if (isAutomatic) this.scope.form.addValuesOrFindInvalidFields();
       const { record, control, cause } = this;
       const contextId = record.context?.id;
       return this.scope.run(action, { ...options, contextId, control, cause, values, input, isAutomatic });
     };
-    // Quantity pickers of the same product recognise each other by the URL and the parameters of their actions.
     return Object.assign(run, { parameters: action.parameters, url: action.url });
   }
 }

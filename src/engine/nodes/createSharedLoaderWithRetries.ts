@@ -36,22 +36,23 @@ export function createSharedLoaderWithRetries(load: () => Promise<void>): () => 
   };
 }
 
-/** Starts the first attempt to load the code. Failed attempts are repeated in the background. */
+/**
+ * Starts to load the code. The three promises end at different times. Example of a bad network: after 5 seconds, the
+ * page is drawn without the code (`pageDelay`). After 20 seconds, the first attempt fails, and a retry button takes the
+ * place of the component (`firstAttempt`). After a minute, a retry in the background succeeds, and the component
+ * appears (`loaded`).
+ */
 function startLoading(load: () => Promise<void>): LoadingCode {
   const firstAttempt = load();
-  const pageDelay = waitForFirstAttempt(firstAttempt);
-  const code: LoadingCode = { firstAttempt, loaded: retryAfterFirstAttempt(firstAttempt, load), pageDelay };
-  // Pages that open later don't wait for code that is still missing.
-  void pageDelay.then(() => {
-    code.pageDelay = undefined;
-  });
+  const code: LoadingCode = {
+    firstAttempt,
+    loaded: retryWhileCodeFailsToLoad(load, firstAttempt),
+    pageDelay: waitForFirstAttempt(firstAttempt).then(() => {
+      // One page has waited for the code. Pages that open later are drawn at once, even if the code is still missing.
+      code.pageDelay = undefined;
+    }),
+  };
   return code;
-}
-
-/** Waits for an attempt that is already running. If it fails, loads the code again until that succeeds. */
-function retryAfterFirstAttempt(firstAttempt: Promise<void>, load: () => Promise<void>): Promise<void> {
-  const runningAttempts = [firstAttempt];
-  return retryWhileCodeFailsToLoad(() => runningAttempts.pop() ?? load());
 }
 
 /**

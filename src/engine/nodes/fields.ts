@@ -82,8 +82,9 @@ export function ignoreBinding<T>(codec: FieldCodec<Bindable<T>>): FieldCodec<T> 
 }
 
 /**
- * A child that only its parent can draw, such as the price in a price tag. Documents write it as a node, of which only
- * the parameters are read.
+ * Creates the type of a property for a child that only its parent can draw, such as the price in a price tag. Documents
+ * write the child as a node: `"price": { "type": "priceValue", "parameters": { "price": "$4.49" } }`. The parent gets
+ * only the node's parameters, read with the given codec.
  */
 export function parametersOfChildNode<T>(parameters: Codec<T>): FieldCodec<T> {
   const read = (value: unknown, report?: Report) => {
@@ -92,7 +93,8 @@ export function parametersOfChildNode<T>(parameters: Codec<T>): FieldCodec<T> {
     const child: unknown = Array.isArray(value) ? value[0] : value;
     return child === undefined ? missingValue : parameters.read(parseMapOrThrow(child).parameters ?? {}, report);
   };
-  // Because of this `structure`, the manual describes the field as a node.
+  // The codec of the parameters, with another `read`. The manual shows the `structure` to authors of documents: it
+  // tells them to write a node here.
   return withFieldFactory({ ...parameters, read, structure: ['written', node] });
 }
 

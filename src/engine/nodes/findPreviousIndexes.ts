@@ -42,23 +42,32 @@ function matchNodesOfOneType(previous: readonly ListedNode[], current: readonly 
   return isComplete ? matches : [...matches, ...matchChangedNodes([...removed], [...added])];
 }
 
+/**
+ * Matches nodes that the backend has sent again with other content, for example the rows of a cart after the shopper
+ * has changed an amount. Documents needn't give ids, so everything that may identify a node is compared, beginning with
+ * the most reliable: a node keeps its first match.
+ */
 function matchChangedNodes(previous: readonly ListedNode[], current: readonly ListedNode[]): readonly Match[] {
   const matcher = new NodeMatcher(previous, current);
   const rowIdName = findRowIdName(previous.map(getIds), current.map(getIds));
-  // The most reliable ids come first, because a node keeps its first match.
+  /** Returns the value that differs in each row, such as the "product" that the row's button sends to the backend. */
+  const getRowId = (node: NodeDefinition) => collectIds(node).sentValues.get(rowIdName);
   matcher.matchUniqueIds((node) => collectIds(node).nodeId);
   matcher.matchUniqueIds((node) => collectIds(node).formId);
-  matcher.matchUniqueIds((node) => collectIds(node).sentValues.get(rowIdName));
+  matcher.matchUniqueIds(getRowId);
   matcher.matchUniqueIds((node) => collectIds(node).key);
-  // If exactly one node was removed and one was added, they are most likely the same node, even if its key contains a
-  // new total: "pay_27" and "pay_31".
-  const ignoresNumbers = matcher.removed.size === 1 && matcher.added.size === 1;
+
+  // The nodes that are left have no id, or share it with others. They are matched in their order.
+  const isSingleChange = matcher.removed.size === 1 && matcher.added.size === 1;
   matcher.matchInOrder((node) => {
-    const { nodeId, formId, key, sentValues } = collectIds(node);
+    const { nodeId, formId, key } = collectIds(node);
     // A row with another product, or a node with another `nodeId`, is always a new one.
-    const reliableId = sentValues.get(rowIdName) ?? nodeId;
+    const reliableId = getRowId(node) ?? nodeId;
+    if (reliableId !== undefined) return reliableId;
     const name = formId ?? key;
-    return reliableId ?? (ignoresNumbers ? name?.replace(/\d+/g, '') : name);
+    // If exactly one node was removed and one was added, they are most likely the same node, even if its key contains a
+    // new total: "pay_27" and "pay_31".
+    return isSingleChange ? name?.replace(/\d+/g, '') : name;
   });
   return matcher.matches;
 }
@@ -159,8 +168,9 @@ function findRowIdName(previousRows: readonly NodeIds[], rows: readonly NodeIds[
   // share are compared.
   const commonNames = findCommonNames(rows);
   const names = [...findCommonNames(previousRows)].filter((name) => commonNames.has(name));
-  const candidates = names.flatMap((name) => rateAsRowId(name, previousRows, rows) ?? []);
-  // An amount may recur as often as a product, but amounts are numbers, and most ids contain letters.
+  const candidates = names.map((name) => compareValues(name, previousRows, rows)).filter(canIdentifyRows);
+  // The best parameter is the one whose values are still the same in most rows. An amount may recur as often as a
+  // product, but amounts are numbers, and most ids contain letters.
   candidates.sort((a, b) => b.recurringCount - a.recurringCount || Number(b.hasLetters) - Number(a.hasLetters));
   return candidates[0]?.name ?? '';
 }
@@ -172,21 +182,24 @@ function findCommonNames(rows: readonly NodeIds[]): ReadonlySet<string> {
   return new Set(occurrences.filter(([, { length }]) => 2 * length > rows.length).map(([name]) => name));
 }
 
-/**
- * Counts the rows that have the same value for a parameter as one of the previous rows. Returns undefined if the values
- * can't identify rows.
- */
-function rateAsRowId(name: string, previousRows: readonly NodeIds[], rows: readonly NodeIds[]) {
+/** Compares the values of one parameter, such as "product", in the previous and the current rows of a list. */
+function compareValues(name: string, previousRows: readonly NodeIds[], rows: readonly NodeIds[]) {
   const previousRowByValue = indexByUniqueId(previousRows.keys(), (row) => previousRows[row]?.sentValues.get(name));
   const rowByValue = indexByUniqueId(rows.keys(), (row) => rows[row]?.sentValues.get(name));
-  // Numbers such as 1, 2, 3 say where a row is, not which one it is.
-  if (areRowNumbers(previousRowByValue) && areRowNumbers(rowByValue)) return undefined;
   const values = [...rowByValue.keys()];
   const recurringCount = values.filter((value) => previousRowByValue.has(value)).length;
   const hasLetters = values.some((value) => /\D/.test(value));
-  // A new number in a single row may be a total that has changed.
+  return { name, previousRowByValue, rowByValue, recurringCount, hasLetters };
+}
+
+/** Whether the values of a parameter say which row is which. Row numbers and totals don't. */
+function canIdentifyRows(comparison: ReturnType<typeof compareValues>): boolean {
+  const { previousRowByValue, rowByValue, recurringCount, hasLetters } = comparison;
+  // Numbers such as 1, 2, 3 say where a row is, not which one it is.
+  if (areRowNumbers(previousRowByValue) && areRowNumbers(rowByValue)) return false;
+  // If only one row had a value, and now there is a new number instead, it may be a total that has changed.
   const mayBeTotal = previousRowByValue.size <= 1 && recurringCount === 0 && !hasLetters;
-  return mayBeTotal ? undefined : { name, recurringCount, hasLetters };
+  return !mayBeTotal;
 }
 
 /** Whether each value is the number of its row, counted from any start. */

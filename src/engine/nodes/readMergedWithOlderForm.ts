@@ -150,13 +150,16 @@ function readOlderValue(
   }
 }
 
-/** Applies the parts of a rule in this order: `valueByKey`, `trueKeys`, `from`. */
+/** Returns a field's value for a document that uses the property names of an older version. */
 function findOlderValue(rule: OlderFieldRule, older: Values, report: Report): unknown {
   const { valueByKey = [], trueKeys, from = [], as: convert } = rule;
+  // `valueByKey: [['bold', 'semibold']]`: a text with `"bold": true` gets the value "semibold". If the document has
+  // none of these keys, the rest of the rule counts.
   const chosen = valueByKey.find(([key]) => older[key] !== undefined && older[key] !== false);
   if (chosen) return chosen[1];
+  // `trueKeys: ['underline', 'lineThrough']`: a text with `"underline": true` gets the list ["underline"].
   if (trueKeys) return trueKeys.filter((key) => older[key] === true);
-
+  // `from: ['prefixIcon', 'icon']`: the value of the first of these keys is used, converted to today's format.
   const values = [from].flat().map((path) => readPath(older, path));
   const value = values.find((candidate) => candidate !== undefined);
   return value !== undefined && convert ? convert(value, report) : value;

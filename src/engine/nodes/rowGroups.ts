@@ -30,20 +30,26 @@ export class RowGroups {
     let group: { readonly id: number; readonly rows: ReactElement[] } | undefined;
     for (let start = 0; start < rows.length; start += columns) {
       const previousId = previousIds[start];
-      // A group consists of neighbouring lines. If the list was sorted, lines that are now elsewhere join another
-      // group.
-      const beginsPreviousGroup = previousId !== undefined && !groups.has(previousId);
-      const maxLines = previousId === group?.id ? maxGroupLines : newGroupLines;
-      const isFull = group && group.rows.length >= maxLines * columns;
-      if (!group || isFull || beginsPreviousGroup) {
-        group = { id: beginsPreviousGroup ? previousId : this.createdCount++, rows: [] };
-        groups.set(group.id, group.rows);
-      }
+      // A group consists of neighbouring lines. If the list was sorted, only the first line of a previous group
+      // continues it. Lines that are now elsewhere join the group before them.
+      const continuesPreviousGroup = previousId !== undefined && !groups.has(previousId);
+      if (continuesPreviousGroup) group = { id: previousId, rows: [] };
+      else if (!group || isFull(group, previousId, columns)) group = { id: this.createdCount++, rows: [] };
       group.rows.push(...rows.slice(start, start + columns));
+      groups.set(group.id, group.rows);
     }
     this.latest = reuseUnchangedGroups(this.latest, groups);
     return this.latest;
   }
+}
+
+/**
+ * Whether a group has no room for another line. `previousId` is the line's previous group: if it is this one, the line
+ * stays even if the group has grown, because moving it would cost the shopper the text typed into it.
+ */
+function isFull({ id, rows }: RowGroup, previousId: number | undefined, columns: number): boolean {
+  const maxLines = previousId === id ? maxGroupLines : newGroupLines;
+  return rows.length >= maxLines * columns;
 }
 
 /**

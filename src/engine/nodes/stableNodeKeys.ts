@@ -21,15 +21,15 @@ export class StableNodeKeys {
     return this.keys;
   }
 
+  /** Returns the previous keys of the nodes that were already in the list, and other keys for new nodes. */
   private keepOrCreateKeys(nodes: Nodes): readonly string[] {
-    // A new node takes over the key of a removed one if no node of the removed type is left. `NodeView` then shows the
-    // old node until the code for the new type is loaded.
+    const previousIndexes = findPreviousIndexes(this.nodes, nodes);
+    // If the last node of a type was removed, a new node takes over its key. `NodeView` then shows the old node until
+    // the code for the new type is loaded. Each of these keys is used once, in the order of the list.
     const types = new Set(nodes.map(({ type }) => type));
-    const freeKeys = this.keys.filter((_, index) => !types.has(this.nodes[index]?.type));
-    return findPreviousIndexes(this.nodes, nodes).map((previousIndex) => {
-      const previousKey = previousIndex === undefined ? freeKeys.shift() : this.keys[previousIndex];
-      return previousKey ?? this.createKey();
-    });
+    const keysOfRemovedTypes = this.keys.filter((_, index) => !types.has(this.nodes[index]?.type));
+    const chooseKeyForNewNode = () => keysOfRemovedTypes.shift() ?? this.createKey();
+    return previousIndexes.map((index) => (index === undefined ? undefined : this.keys[index]) ?? chooseKeyForNewNode());
   }
 
   private createKey(): string {

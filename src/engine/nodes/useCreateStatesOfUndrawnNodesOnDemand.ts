@@ -7,19 +7,21 @@ import { getFilledTemplateCopiesOrEmpty, type StoredTemplate } from './templates
 
 /**
  * Makes the states of nodes in a long list available before these nodes are drawn. For example, an action can change
- * the state of a row that the shopper hasn't scrolled to. The states are created when one of them is needed. Once a
- * node is drawn, it keeps its state alive itself.
+ * the state of a row that the shopper hasn't scrolled to. The states are created when one of them is needed, and
+ * released when their node is drawn or removed. Once a node is drawn, it keeps its state alive itself.
  */
 export function useCreateStatesOfUndrawnNodesOnDemand(undrawnNodes: readonly NodeDefinition[]): void {
   const { states, templates } = useNodeScope();
   const [created] = useState(() => new StatesOfUndrawnNodes());
   useLayoutEffect(() => {
+    // Some nodes may have been drawn or removed since the last run.
     created.releaseAllExcept(undrawnNodes);
     if (undrawnNodes.length === 0) return;
     return states.createWhenMissing(() => created.createStatesFor(undrawnNodes, states, templates));
   }, [created, undrawnNodes, states, templates]);
-  // The cleanup of the effect above also runs when the list changes. If it released the states, the nodes that still
-  // wait to be drawn would lose their values. So the states are released here, when the list is removed.
+  // When the whole list is removed, the other states are released, too. This needs an effect of its own: the cleanup of
+  // the effect above also runs whenever the list changes, and the nodes that still wait to be drawn would lose their
+  // values.
   useEffect(() => () => created.releaseAllExcept([]), [created]);
 }
 

@@ -24,12 +24,17 @@ export const ScreensAhead = createContext<number | undefined>(undefined);
  * Returns how many nodes of a long list to draw: first a screenful, then more whenever the shopper scrolls near the
  * last one. Nodes that were drawn stay drawn, so that their inputs keep their text, even if nodes are added or removed
  * above them.
+ *
+ * The count changes in two ways: at once while rendering, if the list itself has changed, and later through an
+ * observer, when the last drawn node comes near the screen. The observer finds that node by `endRef`, which marks the
+ * end.
  */
 export function useDrawnCount(views: readonly ReactElement[]): DrawnCountAndEndRef {
   const ahead = use(ScreensAhead) ?? 5;
   const [drawn, setDrawn] = useState<DrawnPart>({ views, count: nodesPerScreen });
   const count = countNodesToDraw(drawn, views, ahead);
-  // If the list has changed, React repeats this render at once, before it draws anything.
+  // A state that is set while rendering makes React repeat this render at once, before it draws anything. In an effect,
+  // it would first draw the changed list with the old count, and remove nodes that were drawn.
   if (views !== drawn.views || count !== drawn.count) setDrawn({ views, count });
 
   const endRef = useRef<HTMLTemplateElement>(null);
