@@ -8,9 +8,9 @@ type Draft = Record<string, unknown>;
 const maxDepth = 250;
 
 /**
- * Prepares a response for the page engine: gives every node a unique key, and replaces nodes that are nested too
- * deeply. The original document is not changed. Pages can have thousands of nodes at any depth, so this works level by
- * level instead of recursively.
+ * Prepares the nodes in a response for the page engine: gives every node a unique key, replaces nodes that are nested
+ * too deeply, and converts the parameters of maps in older documents. The original document is not changed. Pages can
+ * have thousands of nodes at any depth, so this works level by level instead of recursively.
  */
 export function copyNodesWithUniqueKeysAndLimitedDepth(response: JsonMap): JsonMap {
   const root = Array.isArray(response.render) ? response.render[0] : undefined;
@@ -21,7 +21,7 @@ export function copyNodesWithUniqueKeysAndLimitedDepth(response: JsonMap): JsonM
   for (let depth = 0; level.length > 0 && depth <= maxDepth; depth++) {
     for (const node of level) {
       keys.makeKeyUnique(node);
-      if (node.type === 'maps') moveProviderSettings(node);
+      if (node.type === 'maps' && isMap(node.parameters)) node.parameters = convertMapParameters(node.parameters);
     }
     level = level.flatMap(replaceChildrenWithCopies);
   }
@@ -79,22 +79,19 @@ const actions: ReadonlySet<unknown> = new Set(actionTypes);
 const providerKeys = ['subdomains', 'gestures', 'headers', 'urlTemplate', 'darkModeUrlTemplate'];
 
 /**
- * Moves the provider settings of a map into `generalMapsProviderConfig`. Older documents have them among the parameters
- * of the map.
+ * Converts the parameters of a map to today's format. Older documents may give no `provider`, which means "generic".
+ * They have the provider's settings, such as `urlTemplate`, next to the other parameters, instead of in
+ * `generalMapsProviderConfig`.
  */
-function moveProviderSettings(node: Draft): void {
-  if (!isMap(node.parameters)) return;
-  const parameters: Draft = { ...node.parameters, provider: node.parameters.provider ?? 'generic' };
-  node.parameters = parameters;
-  const misplacedKeys = providerKeys.filter((key) => Object.hasOwn(parameters, key));
-  if (misplacedKeys.length === 0) return;
-  const { generalMapsProviderConfig: current } = parameters;
-  const settings: Draft = isMap(current) ? { ...current } : {};
-  for (const key of misplacedKeys) {
-    if (parameters[key] !== null) settings[key] = parameters[key];
-    delete parameters[key];
-  }
-  parameters.generalMapsProviderConfig = settings;
+function convertMapParameters(parameters: JsonMap): JsonMap {
+  const entries = Object.entries({ ...parameters, provider: parameters.provider ?? 'generic' });
+  const others = Object.fromEntries(entries.filter(([key]) => !providerKeys.includes(key)));
+  const olderSettings = entries.filter(([key]) => providerKeys.includes(key));
+  if (olderSettings.length === 0) return others;
+  const currentSettings = isMap(parameters.generalMapsProviderConfig) ? parameters.generalMapsProviderConfig : {};
+  // null means that the document doesn't give the setting, so it doesn't replace a current one.
+  const givenSettings = Object.fromEntries(olderSettings.filter(([, value]) => value !== null));
+  return { ...others, generalMapsProviderConfig: { ...currentSettings, ...givenSettings } };
 }
 
 /** Makes keys unique with a number: "item", "item.1", "item.2", or "row3", "row4". */

@@ -380,21 +380,22 @@ export function methodHasBody(method: string): boolean {
 }
 
 /**
- * Fills in the placeholders of the URL. Parameters without a placeholder go into the query of a GET request, or into
- * the form of any other request.
+ * Creates the HTTP request for a call. Parameters first replace the placeholders of the URL, as in "/items/{id}". The
+ * others go into the query of a GET request, or into the form of any other request.
+ *
+ * Secrets, such as a password, are only sent in a form, and only to the shop's own backend. They never become a part of
+ * the URL, which appears in the logs of proxies and servers.
  */
 async function createOutgoingRequest(call: BackendCall, dependencies: NetworkDependencies): Promise<OutgoingRequest> {
   const { file, fromPath, secretKeys, timeoutMs } = call;
   const { filledUrl, parameters } = await fillPlaceholders(call, dependencies);
   const publicParameters = omitSecrets({ parameters, secretKeys });
   const method = bodyMethods.find((name) => name === call.method.toUpperCase());
-  if (!method) {
-    const url = await fillQuery(addToQuery(filledUrl, publicParameters), publicParameters, dependencies);
-    return { method: 'GET', url, fromPath, timeoutMs };
-  }
-  const url = await fillQuery(filledUrl, publicParameters, dependencies);
+  const urlWithQuery = method ? filledUrl : addToQuery(filledUrl, publicParameters);
+  const url = await fillPhoneDataInQuery(urlWithQuery, publicParameters, dependencies);
+  if (!method) return { method: 'GET', url, fromPath, timeoutMs };
   const form = (await mayReceiveSecrets(url, dependencies)) ? parameters : publicParameters;
-  return { method, url, form: keepOnlyAgregated(form), fromPath, file, secretKeys, timeoutMs };
+  return { method, url, form: keepOnlyParameterSets(form), fromPath, file, secretKeys, timeoutMs };
 }
 
 /** Returns the URL without placeholders, and the parameters for which it had none. */
@@ -408,8 +409,11 @@ async function fillPlaceholders(call: BackendCall, dependencies: NetworkDependen
   return { filledUrl, parameters: Object.fromEntries(others) };
 }
 
-/** `agregated` contains several sets of parameters as JSON. The backend expects no other field next to it. */
-function keepOnlyAgregated(form: Texts): Texts {
+/**
+ * If a form contains several sets of parameters, returns only these. They are in the field `agregated` (the backend's
+ * spelling) as JSON, and the backend expects no other field next to it.
+ */
+function keepOnlyParameterSets(form: Texts): Texts {
   return form.agregated === undefined ? form : { agregated: form.agregated };
 }
 
@@ -423,7 +427,7 @@ function addToQuery(url: string, parameters: Texts): string {
  * Fills in the query parameters that only the phone knows, such as "?user:city=". `defaults` are used for settings that
  * aren't stored.
  */
-async function fillQuery(urlText: string, defaults: Texts, dependencies: NetworkDependencies): Promise<URL> {
+async function fillPhoneDataInQuery(urlText: string, defaults: Texts, dependencies: NetworkDependencies): Promise<URL> {
   const { protocol, host, pathname, searchParams } = new URL(urlText);
   if (!/^https?:$/.test(protocol)) throw new Error(`A URL of the backend can't begin with "${protocol}".`);
   const url = new URL(`${protocol}//${host}${pathname}`);

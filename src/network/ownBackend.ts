@@ -45,20 +45,25 @@ function removeControlValues(document: JsonMap): JsonMap {
 }
 
 /**
- * Replaces a text that would control the app, such as the URL of an app action, with an empty one. Links lose only the
+ * Removes from a text what would control the app. URLs of app actions, such as "action:logout", and names of parameters
+ * for the app become empty. A node that is written as a JSON string loses such texts inside. Links lose their query
  * parameters for the app. All other texts stay as they are.
  */
 function removeControlText(text: string): string {
-  // The names of inputs and states become parameters of the next request, so names that would control the app are
-  // removed. A text with white space can't be a name: it is a sentence for shoppers, and is kept.
-  const isControlName = isParameterForApp(text) && !/\s/.test(text);
-  if (isAppActionUrl(text) || isControlName) return '';
-  // Documents can contain a node as a JSON string.
-  const isJson = /^\s*[{[]/.test(text);
-  if (!isJson) return removeParametersForApp(text);
+  if (isAppActionUrl(text) || isNameOfParameterForApp(text)) return '';
+  const mayBeJson = /^\s*[{[]/.test(text);
   try {
-    return JSON.stringify(removeControlValues(JSON.parse(text)));
+    if (mayBeJson) return JSON.stringify(removeControlValues(JSON.parse(text)));
   } catch {
-    return removeParametersForApp(text);
+    // The text only begins like JSON.
   }
+  return removeParametersForApp(text);
+}
+
+/**
+ * Whether the text could name an input or a state whose value would control the app: names become parameters of the
+ * next request. A text with white space, such as "User: Ana", can't be a name. It is a sentence for shoppers.
+ */
+function isNameOfParameterForApp(text: string): boolean {
+  return isParameterForApp(text) && !/\s/.test(text);
 }

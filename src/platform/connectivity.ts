@@ -8,14 +8,16 @@ export function isNetworkError(error: unknown): boolean {
   return error instanceof TypeError || (error instanceof DOMException && error.name === 'TimeoutError');
 }
 
-/** Reloads the app, to get the latest release. */
+/** Reloads the app, to get the latest release. If a reload needs the network, waits until the phone is online. */
 export function reloadAppNowOrWhenOnline(): void {
   // Without a network and without a service worker, a reload would show the browser's error page.
   if (navigator.onLine || navigator.serviceWorker?.controller) location.reload();
   else addEventListener('online', () => location.reload(), { once: true });
 }
 
-/** Makes all failed requests start again, by simulating that the phone is back online. */
+/**
+ * Makes all failed requests start again. They wait until the phone is back online, so this sends them the event for it.
+ */
 export function retryFailedRequestsAsIfOnline(): void {
   dispatchEvent(new Event('online'));
 }

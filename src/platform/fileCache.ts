@@ -10,8 +10,12 @@ export interface FileCache {
    * were deleted after that time, because the response may be outdated or belong to another shopper.
    */
   write(key: string, text: string, lifetimeSeconds: number, requestedAt?: number): Promise<void>;
+  /** Deletes all texts. Responses that were requested before aren't stored any more when they arrive. */
   deleteAllAndRefuseOlderResponses(): Promise<void>;
-  /** Deletes the texts that were stored before a time (milliseconds since 1970). */
+  /**
+   * Deletes the texts that were stored before a time (milliseconds since 1970). Responses that were requested before it
+   * aren't stored any more when they arrive.
+   */
   deleteAndRefuseOlderThan(time: number): Promise<void>;
 }
 

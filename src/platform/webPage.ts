@@ -88,7 +88,7 @@ export class WebPage {
     pageFrame.title = outerFrame.title;
     pageFrame.sandbox.value = 'allow-scripts allow-forms allow-same-origin';
     pageFrame.src = options.url.href;
-    pageFrame.addEventListener('load', () => this.handleLoad());
+    pageFrame.addEventListener('load', () => this.showLoadedPageOrReportProblem());
     outerWindow.addEventListener('message', ({ source, data, origin }) => {
       if (source === pageFrame.contentWindow) options.onMessage(data, origin);
     });
@@ -98,8 +98,8 @@ export class WebPage {
   }
 
   /**
-   * Leaves a blocked page, in whose place the browser shows an error. If the last page of the app's own origin has just
-   * redirected to the blocked host again, the frame stays empty.
+   * Leaves a blocked page, in whose place the browser shows an error, and returns to the last page of the app's own
+   * origin. If there is none, or if it has just redirected to the blocked host again, the frame stays empty.
    */
   private replaceBlockedPage(): void {
     const isRepeated = isRecent(this.blockedAt, 3000);
@@ -115,25 +115,27 @@ export class WebPage {
 
   private readonly reloadWhenOnline = () => this.reloadOrLoadInitialUrl();
 
-  /** Called when the frame has loaded a page, the browser's error page, or the empty page in place of a blocked one. */
-  private handleLoad(): void {
+  /**
+   * Called when the frame has loaded something: a page, the empty page in place of a blocked one, or the browser's
+   * error page, if there is no network. Shoppers only see the frame while it shows a page.
+   */
+  private showLoadedPageOrReportProblem(): void {
     const { sameOriginWindow: page, options } = this;
-    // The browser's error page has another origin.
-    const isOffline = !page && !navigator.onLine;
-    this.pageFrame.hidden = isOffline || isBlockedPage(page);
-    if (isOffline) {
+    const content = identifyContent(page);
+    this.pageFrame.hidden = content !== 'page';
+    if (content === 'error page') {
+      // The URL and the steps back stay as they are, because the same page is loaded again.
       addEventListener('online', this.reloadWhenOnline, { once: true });
       options.onOffline();
       return;
     }
     removeEventListener('online', this.reloadWhenOnline);
     this.updateBackSteps();
-    if (isBlockedPage(page)) {
-      this.sameOriginUrl = undefined;
+    this.sameOriginUrl = content === 'page' ? page?.location.href : undefined;
+    if (content === 'empty page') {
       options.onRefused();
       return;
     }
-    this.sameOriginUrl = page?.location.href;
     if (page) this.keepNavigationInFrameAndAllowedUrls(page);
     options.onLoad(this.sameOriginUrl);
   }
@@ -195,4 +197,11 @@ const blockedPageUrl = 'about:blank';
 
 function isBlockedPage(page: Window | null): boolean {
   return page?.location.href === blockedPageUrl;
+}
+
+/** Tells what a frame shows. `page` is its window, or null if the content has another origin than the app. */
+function identifyContent(page: Window | null): 'page' | 'empty page' | 'error page' {
+  if (isBlockedPage(page)) return 'empty page';
+  // Without a network, browsers show an error page, which has an origin of its own.
+  return page || navigator.onLine ? 'page' : 'error page';
 }

@@ -29,7 +29,10 @@ export class StableNodeKeys {
     const types = new Set(nodes.map(({ type }) => type));
     const keysOfRemovedTypes = this.keys.filter((_, index) => !types.has(this.nodes[index]?.type));
     const chooseKeyForNewNode = () => keysOfRemovedTypes.shift() ?? this.createKey();
-    return previousIndexes.map((index) => (index === undefined ? undefined : this.keys[index]) ?? chooseKeyForNewNode());
+    return previousIndexes.map((index) => {
+      const previousKey = index === undefined ? undefined : this.keys[index];
+      return previousKey ?? chooseKeyForNewNode();
+    });
   }
 
   private createKey(): string {

@@ -64,7 +64,14 @@ interface DismissAreaProps extends Pick<OverlayPanelProps, 'modal' | 'onDismiss'
   readonly side: NonNullable<OverlayPanelProps['side']>;
 }
 
-/** The area around a panel. It dismisses the panel after a tap beside it, or when a finger pushes the panel out. */
+/**
+ * The area around a panel. A tap beside the panel dismisses it.
+ *
+ * A panel at an edge can also be pushed out with a finger. Its area is then a scroll container (the CSS class `loose`)
+ * with one screen of free space beside the panel. If the scrolling ends in the free space, the panel is out of the
+ * screen, and is dismissed. The arrow keys would scroll this area, too, and push the panel out while the shopper only
+ * wants to read on in it. So such a key locks the area, and the next touch of a finger unlocks it.
+ */
 function DismissArea({ side, modal, onDismiss, children }: DismissAreaProps): ReactNode {
   const canBePushedOut = onDismiss !== undefined && side !== 'middle';
   const dismissIfBesidePanel = ({ target, currentTarget }: MouseEvent) => {

@@ -138,7 +138,7 @@ function findLastButton(part: Element | undefined): HTMLElement | undefined {
   return [...(part?.querySelectorAll<HTMLElement>('button:enabled') ?? [])].at(-1);
 }
 
-/** Focuses the element, or its parent if it is a text field, which would open the keyboard. */
+/** Focuses the element. A text field would open the keyboard, so its parent gets the focus instead. */
 export function focusWithoutOpeningKeyboard(element: Element | null | undefined): boolean {
   return makeFocusableAndFocus(element?.matches('input, textarea') ? element.parentElement : element);
 }

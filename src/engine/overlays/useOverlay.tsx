@@ -88,11 +88,13 @@ const unidentifiedComponent = { identity: undefined };
 
 /**
  * Returns the overlay of a component. If a new version of the page has moved the component, React mounts the component
- * anew, and it gets its open overlay back from the memory.
+ * anew. `useRememberedValue` then returns the overlay that the component had before, so that it stays open.
  */
 function useOverlayState(self: IdentifiableComponent, onClose: (() => void) | undefined): OverlayState {
   const { memory } = useNodeScope();
+  // The overlay has a memory of its own, in which its inputs keep their text while it is closed.
   const create = () => new OverlayState(memory.createMemoryForTray(findComponentName(self)));
+  // An overlay that was never opened needn't be remembered: a new one is just the same.
   const isTouched = (overlay: OverlayState) => overlay.hasBeenOpened;
   const { value: overlay } = useRememberedValue('overlays', self, create, { isTouched });
   useLayoutEffect(() => overlay.keepOpenWhileMounted(), [overlay]);

@@ -21,6 +21,11 @@ export async function pickAndCompressPicture(options: PictureOptions): Promise<F
   return file && mustChange ? compressPicture(file, maxWidth, maxHeight, quality) : file;
 }
 
+/**
+ * Scales a picture down to the maximum size, and compresses it. A PNG stays a PNG, because a JPEG would show its
+ * transparent parts in black. But PNGs can't be compressed to a given quality, so with a `quality` even a PNG becomes a
+ * JPEG: then the backend wants a small file.
+ */
 async function compressPicture(file: File, maxWidth: number, maxHeight: number, quality?: number): Promise<File> {
   const picture = await createImageBitmap(file).catch(() => undefined);
   // Some phones take pictures in a format that their browser can't decode. Then the original file is uploaded.
@@ -29,7 +34,6 @@ async function compressPicture(file: File, maxWidth: number, maxHeight: number, 
   const canvas = new OffscreenCanvas(...scaledSize(picture, scale));
   canvas.getContext('2d')?.drawImage(picture, 0, 0, canvas.width, canvas.height);
   picture.close();
-  // Transparent parts would become black in a JPEG.
   const type = file.type === 'image/png' && quality === undefined ? file.type : 'image/jpeg';
   // 92 per cent is also the default of browsers.
   const content = await canvas.convertToBlob({ type, quality: (quality ?? 92) / 100 });

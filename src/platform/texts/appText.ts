@@ -21,13 +21,19 @@ export async function switchToStoredLanguage(device: Device): Promise<void> {
   // Converts outdated codes, such as "iw" to "he", and accepts "pt_BR" for "pt-BR".
   const locale = new Intl.Locale(tag.replaceAll('_', '-'));
   const [storedFile, storedTranslations = {}]: StoredTranslations = JSON.parse(device.store.read(storedKey) ?? '[]');
-  // Translations of an older release are shown until the new ones have loaded.
+  // The stored translations are shown at once. They may be those of an older release, until the new ones have loaded.
+  // If they belong to another language, they contain no texts for this one, and English is shown.
   showTexts(storedTranslations, locale);
-  const file = `${import.meta.env.TRANSLATIONS}/${locale.language}.json`;
-  // The English texts are built into the app. Only the variant for Bulgaria, "en-BG", differs from them.
-  const isBuiltIn = locale.language === 'en' && locale.region !== 'BG';
-  if (file === storedFile || isBuiltIn) return;
+  const file = findTranslationsFile(locale);
+  if (file === undefined || file === storedFile) return;
   await withTimeout(loadAndShowTexts(file, locale, device), timeLimits.translations);
+}
+
+/** Returns the file with the translations for a language. Returns undefined for English, which is built into the app. */
+function findTranslationsFile({ language, region }: Intl.Locale): string | undefined {
+  // The variant for Bulgaria, "en-BG", is the only one that differs from the built-in texts.
+  const isBuiltIn = language === 'en' && region !== 'BG';
+  return isBuiltIn ? undefined : `${import.meta.env.TRANSLATIONS}/${language}.json`;
 }
 
 async function loadAndShowTexts(file: string, locale: Intl.Locale, device: Device): Promise<void> {
