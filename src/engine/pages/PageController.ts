@@ -172,11 +172,13 @@ export class PageController implements Caller {
   resumeAndReloadIfNeeded(): void {
     const { answers, content } = this;
     if (!content.isCoveredByOtherPage || this.isClosed) return;
+    // A covered page keeps its placeholder and isn't reloaded, so this comes before everything else.
     content.setCoveredByOtherPage(false);
     this.outbox.markReturned();
     this.placeholder.removeSoonUnlessNeeded();
     if (answers.cacheKey) this.options.onCachedPageShownAgain?.(answers.cacheKey);
     if (content.latestPage) this.runReturnActionsAndReloadIfNeeded();
+    // The first request for the page has failed while the shopper was on the other page.
     else if (this.pendingCalls.length === 0) this.startLoading();
   }
 
@@ -229,18 +231,21 @@ export class PageController implements Caller {
   }
 
   /**
-   * Returns the values that the shopper set during the latest earlier visit to this page and that the backend hasn't
+   * Takes over the values that the shopper set during the latest earlier visit to this page and that the backend hasn't
    * confirmed yet. Example: the shopper chooses Tuesday, goes back and opens the page again. The new document still says
    * Monday, but the page shows and orders Tuesday.
    */
   private takeOverInputOfEarlierVisit(): UserInput {
     const { queue, openedBy } = this.options;
     // A page inside another page has the same path as that page, so its earlier visits can't be found by their path.
-    const callers = openedBy ? [] : queue.unconfirmedChanges.map(({ caller }) => caller);
-    const { inputs = [], entries = [] } = callers.findLast(this.isSamePage)?.unconfirmedWhenLeft ?? {};
-    const mayStillFail = ({ edit }: { readonly edit: Edit }) => edit.mayStillFail;
-    const unconfirmed = { inputs: inputs.filter(mayStillFail), entries: entries.filter(mayStillFail) };
-    // If the backend refuses an edit, it is rolled back on this page, and no longer on the closed one.
+    if (openedBy) return { inputs: [], entries: [] };
+    const earlierVisit = queue.unconfirmedChanges.map(({ caller }) => caller).findLast(this.isSamePage);
+    const { inputs = [], entries = [] } = earlierVisit?.unconfirmedWhenLeft ?? {};
+    // The backend may have confirmed some of the values since the shopper left.
+    const isUnconfirmed = ({ edit }: { readonly edit: Edit }) => edit.mayStillFail;
+    const unconfirmed = { inputs: inputs.filter(isUnconfirmed), entries: entries.filter(isUnconfirmed) };
+    // A refused edit is rolled back in its `holders`. These are still the controls and states of the closed page. Those of
+    // this page add themselves when they show the values.
     for (const { edit } of [...unconfirmed.inputs, ...unconfirmed.entries]) edit.holders.clear();
     return unconfirmed;
   }
@@ -355,19 +360,21 @@ export class PageController implements Caller {
     // Observers normally run in the next frame. But the action may send values that the observers calculate: an "Order"
     // tapped right after "+" must contain the new total.
     const observersDone = this.observerRuns.runUntilNoneIsScheduled();
-    if (observersDone) return observersDone.then(run);
-    // The changes that were just sent may have updated the page's state. The components must render the new state
-    // before the action runs. Example: "+" has set an amount to 1, and "None" sets it back to 0. Without a render in
-    // between, the control would see no change of the state and still show 1.
-    return this.options.queue.hasJustSentOtherChanges ? Promise.resolve().then(run) : run();
+    // The changes that were just sent may have updated the page's state, and components render it one microtask later.
+    // Example: "+" has set an amount to 1, and "None" sets it back to 0. Without a render in between, the control would
+    // see no change of the state and still show 1.
+    const rendered = this.options.queue.hasJustSentOtherChanges ? Promise.resolve() : undefined;
+    const stateUpdated = observersDone ?? rendered;
+    return stateUpdated ? stateUpdated.then(run) : run();
   }
 
-  /** Sends the call of an action when the page is up to date. Drops a search whose result nobody would see. */
+  /** Sends the call of an action, but not before the new page has replaced the stored page of the last visit. */
   private async sendCallWhenPageArrived(call: ActionCall): Promise<void> {
     const { content, outbox } = this;
+    // Nobody would see the results of a search on a page that the shopper is closing.
     const isClosing = outbox.isLeft && !content.isCoveredByOtherPage;
     if (isClosing && call.role === 'search') return;
-    // The stored page of the last visit may ask for outdated things, so its requests wait for the new page.
+    // The stored page may ask for outdated things.
     if (content.showsRememberedPage) await content.waitUntilRememberedPageReplaced();
     // Requests that trigger each other in a loop are slowed down.
     const delayMs = call.edit?.chain.requestDelayMs;
@@ -375,7 +382,10 @@ export class PageController implements Caller {
     await this.queueCallAndWaitUntilDone(call);
   }
 
-  /** Returns the latest call by a tap that `call` seems to repeat, because both have the same URL. */
+  /**
+   * Returns the call of the latest tap that `call` may repeat, because both have the same URL. `ActionRunner` then compares
+   * the buttons and the values of both, so that a double tap on "Order" doesn't order twice.
+   */
   private findEarlierTapRepeatedBy(call: ActionCall): ActionCall | undefined {
     // An order is compared with those of an earlier visit to this page, too. Otherwise a shopper who goes back, opens
     // the cart again and presses "Order" would order twice.
@@ -383,11 +393,11 @@ export class PageController implements Caller {
     const earlier = this.options.queue.findLatestCallToSameUrl(call, isPage);
     // A call without an edit was made by the page itself.
     if (!earlier?.edit) return undefined;
-    // A new document needs its own response, even if the previous document has just sent the same request.
-    const isChange = roles[earlier.role].changeBy !== undefined;
-    if (!isChange && !this.content.happenedOnCurrentPage(earlier.edit)) return undefined;
+    // A new page needs its own search results, even if the previous page has just sent the same search.
+    const isRead = roles[earlier.role].changeBy === undefined;
+    if (isRead && !this.content.happenedOnCurrentPage(earlier.edit)) return undefined;
     // `ActionRunner` recognises a button by its `control` object. After the page was opened again, the same button has a
-    // new object, so the earlier tap gets the new object, too.
+    // new object, so the earlier call is returned with the new object.
     return isButtonOpenedAgain(earlier, call, this.options.id) ? { ...earlier, control: call.control } : earlier;
   }
 
@@ -426,7 +436,10 @@ export class PageController implements Caller {
     });
   }
 
-  /** Sends a request. Resolves when everything that the response asks for has been done. */
+  /**
+   * Adds a call to the queue. Resolves when the backend has responded, and everything that the response asks for has been
+   * done.
+   */
   async queueCallAndWaitUntilDone(call: ActionCall): Promise<void> {
     const { nearestPageWithUrl } = this;
     // A page without a URL of its own can't be loaded alone.
@@ -449,19 +462,19 @@ export class PageController implements Caller {
     const entry = next ? queue.insertBefore(next, call, this) : queue.addAndCancelReplaced(call, this);
     // The response to a request that is inserted before others can't reflect the changes behind it in the queue.
     if (!next) this.loads.countChangesShownAfter(entry);
+    if (roles[call.role].loadsPage) this.loads.latestLoad = entry;
     this.guardOrderFromOutdatedPage(entry);
+    this.refetcher.trackNewSearchAndRepeatFailedOnes(entry);
+    this.startMeasurementAndPlaceholderTimer(entry);
     queue.sendWhenReady(entry);
     return entry;
   }
 
-  /** Lets the page react while a request is waiting: to a slow or missing response, or to an order from an outdated page. */
+  /** If an order was pressed on an outdated page, it is only sent if the reloaded page still shows the same. */
   private guardOrderFromOutdatedPage(entry: QueueEntry): void {
     const { role, control, edit } = entry.call;
-    if (roles[role].loadsPage) this.loads.latestLoad = entry;
     if (role === 'order' && this.mayShopperHaveReadOutdatedPage)
       this.staleOrderGuards.set(entry, new StaleOrderGuard(this, control?.document, edit));
-    this.refetcher.trackNewSearchAndRepeatFailedOnes(entry);
-    this.startMeasurementAndPlaceholderTimer(entry);
   }
 
   /** Measures how long the page waits for the response, and shows a placeholder if that takes long. */
@@ -474,7 +487,10 @@ export class PageController implements Caller {
     };
   }
 
-  /** Creates the round trip of a call, and notes in the shopper's edits that the call sends them. */
+  /**
+   * Creates the round trip of a call, and notes in the shopper's edits that the call sends them: `edit` is the tap that has
+   * caused the call, and `editsBefore` are the values that the shopper had set before, such as a delivery day.
+   */
   private startRoundTripAndMarkEdits({ role, edit, editsBefore, callbacks }: ActionCall): RoundTrip {
     const { loadsPage = false, isSearch, changeBy } = roles[role];
     const roundTrip = this.timeline.startRoundTripAndMarkEdits(changeBy !== undefined, editsBefore, edit);
@@ -482,7 +498,8 @@ export class PageController implements Caller {
     for (const tap of callbacks?.edits ?? []) tap.markSentInOwnCall(roundTrip);
     roundTrip.isPageLoad = loadsPage;
     if (isSearch) roundTrip.searchedAt = edit?.createdAt ?? roundTrip.createdAt;
-    // A reload sends the filters of the previous load again, so its response reflects the same searches.
+    // The response to a search reflects this search and all before it. A reload sends the filters of the previous load
+    // again, so its response reflects the same searches as that load.
     const previousLoad = loadsPage ? this.loads.latestLoad?.roundTrip : undefined;
     roundTrip.reflectsSearchesUntil = roundTrip.searchedAt ?? previousLoad?.reflectsSearchesUntil ?? 0;
     return roundTrip;
@@ -500,18 +517,20 @@ export class PageController implements Caller {
 
   /**
    * Updates the page if the response to a call may lack changes that were sent before it. Called once the backend has
-   * responded to all these changes, `entry.unansweredBefore`.
+   * responded to all these changes, `entry.unansweredBefore`. Example: the shopper taps "Add", and opens the cart before
+   * the backend has responded. The cart may come without the new product.
    */
   reloadOrRefetchIfStale(entry: QueueEntry): void {
     const { loadsPage, changeBy } = roles[entry.call.role];
     if (loadsPage) {
-      // A page that was requested later already contains the changes.
+      // If the page was requested again since, that later response already contains the changes.
       if (!this.wasLatestLoadSentAfter(entry.unansweredBefore)) this.reloadQuietly();
     } else if (changeBy) {
       // The response may have shown a total without the earlier changes. The request itself can't be sent again, because
       // it would change something a second time.
       if (entry.answer && changesPage(entry.answer)) this.reloadQuietly();
     } else {
+      // A search changes nothing at the backend, so it can simply be sent again.
       this.refetcher.repeatSearchIfStillNeeded(entry);
     }
   }
@@ -524,20 +543,19 @@ export class PageController implements Caller {
     );
   }
 
-  /** Returns why an order can't be sent, for example because the page is outdated, or now shows another total. */
+  /**
+   * Returns why an order can't be sent, for example because the page is outdated, or now shows another total. If a reload
+   * may help, the obstacle contains a function for it, which adds the reload to the queue ahead of the order.
+   */
   findObstacleToOrder(order: QueueEntry): Obstacle | undefined {
+    const { nearestPageWithUrl } = this;
     const guard = this.staleOrderGuards.get(order);
+    const requestPage = () =>
+      nearestPageWithUrl.addToQueueAndSend(this.createNavigationCall('action:reload_page', 'page'), order);
     // A closed page can't be reloaded. But if the shopper saw there that a value had changed, the order may no longer
     // be what they want.
-    const obstacle = this.isClosed
-      ? guard?.obstacleIfPageChangedSincePress
-      : guard?.findObstacle(() => this.reloadBefore(order));
-    return obstacle && { ...obstacle, other: this.nearestPageWithUrl.loads.latestLoad?.call };
-  }
-
-  /** Reloads the page ahead of an order that is waiting in the queue. */
-  private reloadBefore(order: QueueEntry): QueueEntry {
-    return this.nearestPageWithUrl.addToQueueAndSend(this.createNavigationCall('action:reload_page', 'page'), order);
+    const obstacle = this.isClosed ? guard?.obstacleIfPageChangedSincePress : guard?.findObstacle(requestPage);
+    return obstacle && { ...obstacle, other: nearestPageWithUrl.loads.latestLoad?.call };
   }
 }
 
