@@ -16,21 +16,21 @@ const spinner = NodeDefinition.read({ type: 'loadingSpinner' });
  */
 export function EndOfPage({ page, onNear }: { page: PageScaffold; onNear: ShownPage['loadMore'] }): ReactNode {
   const element = useRef<HTMLDivElement>(null);
-  /** The request for the next part. The spinner is visible while there is one, or while a failed one waits for a retry. */
-  const [request, setRequest] = useState<Promise<boolean>>();
-  const checkAgain = useNotifyWhenNear(element, () => {
-    const newRequest = onNear(checkAgain);
-    setRequest(newRequest);
-    void newRequest.then((willBeRepeated) => {
-      // When a part has been drawn, the request for the part after it may have started already.
-      if (!willBeRepeated) setRequest((latest) => (latest === newRequest ? undefined : latest));
+  /** The latest request, until its part has arrived. The spinner is visible meanwhile, also before a failed one is repeated. */
+  const [pendingRequest, setPendingRequest] = useState<Promise<boolean>>();
+  const checkAgain = useNotifyWhenNear(element, (retry) => {
+    const request = onNear(retry);
+    setPendingRequest(request);
+    void request.then((willBeRepeated) => {
+      // When a part has been drawn, the request for the part after it may have started already. Its spinner stays.
+      if (!willBeRepeated) setPendingRequest((latest) => (latest === request ? undefined : latest));
     });
   });
   useNotifyWhenPushedDown(element, page.body, checkAgain);
   return (
     <div
       ref={element}
-      className={`${css.end} ${request ? '' : css.idle}`}
+      className={`${css.end} ${pendingRequest ? '' : css.idle}`}
       data-testid={`lazyLoading_key_${page.updatePageUrl}`}
     >
       <NodeView node={page.loadMoreType ?? spinner} />
@@ -40,11 +40,21 @@ export function EndOfPage({ page, onNear }: { page: PageScaffold; onNear: ShownP
 
 /**
  * Calls `onNear` when the shopper comes within half a screen of the element, so that the next part is there when they
- * arrive. Returns a function that calls `onNear` again if the element is still that near.
+ * arrive. Returns `checkAgain`, which calls `onNear` again if the element is still that near. `onNear` gets this function,
+ * too.
  */
-function useNotifyWhenNear(element: RefObject<HTMLElement | null>, onNear: () => void): () => void {
+function useNotifyWhenNear(
+  element: RefObject<HTMLElement | null>,
+  onNear: (checkAgain: () => void) => void,
+): () => void {
   const observer = useRef<IntersectionObserver>(undefined);
-  const notify = useEffectEvent(onNear);
+  const checkAgain = () => {
+    if (!element.current) return;
+    // An observer always reports an element that is observed anew, even if the element hasn't moved.
+    observer.current?.unobserve(element.current);
+    observer.current?.observe(element.current);
+  };
+  const notify = useEffectEvent(() => onNear(checkAgain));
   useEffect(() => {
     if (!element.current) return;
     const notifyIfNear = (entries: readonly IntersectionObserverEntry[]) => {
@@ -56,12 +66,7 @@ function useNotifyWhenNear(element: RefObject<HTMLElement | null>, onNear: () =>
     observer.current = newObserver;
     return () => newObserver.disconnect();
   }, [element]);
-  return () => {
-    if (!element.current) return;
-    // An observer always reports an element that is observed anew, even if the element hasn't moved.
-    observer.current?.unobserve(element.current);
-    observer.current?.observe(element.current);
-  };
+  return checkAgain;
 }
 
 /** Calls `onPushedDown` when a longer body has moved the element further down than ever before. */

@@ -69,26 +69,25 @@ function isNewerNamesake(other: InputSetByUser, { name, tray, edit }: InputSetBy
 /**
  * Collects the values of inputs, amounts and states that match `isWanted`.
  *
- * Values that were set by the same edit are restored together or not at all, and so are the entries of a state.
- * Otherwise the page might show a total without the amount that it was calculated from.
+ * Values that belong together are restored together or not at all: those that were set by the same edit, and the entries
+ * of a state. Otherwise the page might show a total without the amount that it was calculated from.
  */
 function collectUserInput(page: Page, isWanted: IsWanted): UserInput {
   const inputs = collectInputs(page, isWanted);
   const amounts = findAmounts(page.memory);
   const isSetByInput = ({ holders }: Edit) => inputs.some(({ holder }) => holders.has(holder));
   const entries = collectStateEntries(page, isWanted, isSetByInput);
-  // An entry that no input has set may belong to a quantity picker. If the shopper has changed amounts, restoring the
-  // amounts sets the entries of the pickers again.
+  // Quantity pickers set entries, too, for example a total. Restoring their amounts sets these entries again.
   const mayBeSetByAmount = (edit: Edit) => amounts.length > 0 && !isSetByInput(edit);
-  const omitted = entries.filter(({ edit, value }) => mayBeSetByAmount(edit) || isSecret(page, value));
-  const keptStates = page.states.localStatesOfThisPage.filter(
-    (state) => !omitted.some(({ holder }) => holder === state),
-  );
-  const holders = findHoldersWithCompleteEdits(
-    [...inputs.map(({ holder }) => holder), ...keptStates],
-    [...inputs, ...entries],
-  );
-  const isRestorable = ({ holder }: HeldValue) => holders.has(holder);
+  const omittedEntries = entries.filter(({ edit, value }) => mayBeSetByAmount(edit) || isSecret(page, value));
+  // One omitted entry leaves out its whole state. The state in turn leaves out the inputs that were set together with it.
+  const omittedStates = new Set<ValueHolder>(omittedEntries.map(({ holder }) => holder));
+  const candidates = [
+    ...inputs.map(({ holder }) => holder),
+    ...page.states.localStatesOfThisPage.filter((state) => !omittedStates.has(state)),
+  ];
+  const restorable = findHoldersWithCompleteEdits(candidates, [...inputs, ...entries]);
+  const isRestorable = ({ holder }: HeldValue) => restorable.has(holder);
   return {
     inputs: inputs.filter(isRestorable).map(withoutHolder),
     entries: entries.filter(isRestorable).map(withoutHolder),

@@ -30,10 +30,12 @@ function findCover({ page, placeholder, paused }: Content): Cover {
  * page as a whole.
  */
 function useFocusWhenUncovered(screen: ScreenRef, cover: Cover): void {
+  /** The element that had the focus when something covered the page. */
   const focusWhenCovered = useRef<Element>(null);
-  // This is a layout effect, because a covered page is inert and soon loses the focus.
   useLayoutEffect(() => {
     if (cover) return undefined;
+    // This cleanup runs as soon as something covers the page. The covered page is inert and soon loses the focus, so the
+    // cleanup of a normal effect would come too late.
     return () => {
       focusWhenCovered.current = document.activeElement;
     };
@@ -42,10 +44,13 @@ function useFocusWhenUncovered(screen: ScreenRef, cover: Cover): void {
   useEffect(() => {
     const focused = focusWhenCovered.current;
     // After a placeholder, the text field gets the focus back, so that the shopper can go on typing. But when they return
-    // from another page, that would open the keyboard, so the element around the field gets the focus.
+    // from another page, that would open the keyboard, so the element around the field will get the focus.
     if (cover === 'otherPage' && focused?.matches('input, textarea')) focusWhenCovered.current = focused.parentElement;
-    if (cover || screen.current?.contains(document.activeElement) || isFocusInOverlay()) return;
+    if (cover) return;
+    const isFocusInUse = screen.current?.contains(document.activeElement) || isFocusInOverlay();
+    if (isFocusInUse) return;
     const hasFocusedAgain = makeFocusableAndFocus(focused);
+    // The element may be gone from the page since.
     if (!hasFocusedAgain) makeFocusableAndFocus(screen.current?.querySelector('main'));
   }, [screen, cover]);
 }

@@ -14,13 +14,18 @@ interface PagePull extends PullToRefreshProps {
 
 export const PagePullContext = createContext<PagePull | undefined>(undefined);
 
-/** Returns the pull-to-refresh control of a page, and whether the page itself shows the control at its top. */
+/**
+ * Returns the pull-to-refresh control of a page, and whether the page itself shows the control at its top. While a
+ * component shows the control in another place, such as below a collapsing header, the page doesn't: see
+ * `useMovePullToRefreshHere`.
+ */
 export function usePullOfPage(page: PageScaffold, onPull: (() => Promise<void>) | undefined) {
   const { layer } = useNodeScope();
-  // Several components may show the control at the same time, for example one in each tab.
+  /** How many components show the control at the moment, for example one in each tab. */
   const [otherPlaces, setOtherPlaces] = useState(0);
   const background = page.refreshIndicatorBackgroundColor;
-  // If a page sets only `pullToRefreshAction`, it has no control at its top, but a "customScrollView" shows one.
+  // `pullToRefresh` shows the control at the top. A page that only sets `pullToRefreshAction` has no control there, but a
+  // "customScrollView" in it shows one.
   const onRefresh = page.pullToRefresh || page.pullToRefreshAction ? onPull : undefined;
   const pull = useMemo(() => {
     const removeFromTop = () => {
