@@ -277,22 +277,25 @@ export class ResponseChecker {
     return typeof type === 'string' && isMap(parameters) && this.components.has(type);
   }
 
+  /** Checks a node and its parameters, but not the nodes inside it. Each message begins with the name of the node. */
   private async checkNode(node: JsonMap): Promise<readonly string[]> {
     const type = String(node.type);
     const parameters = isMap(node.parameters) ? node.parameters : {};
     await this.components.loadIfMissing(type);
     const component = this.components.findLoaded(type);
     if (!component) return [];
-    const name = describeNode(node);
-    const mistakesInParameters = [
+    const mistakes = [
+      // Some components also read properties that are outside the parameters.
+      ...(component.readsWholeNode ? [] : findMisplacedProperties(node)),
       ...this.findInvalidReactivePaths(parameters),
       ...findImpossibleAmounts(component.definition, parameters, this.findRememberedState(parameters.context)),
       ...findMissingRadioValue(parameters),
     ];
+    const name = describeNode(node);
     return [
-      // Some components also read properties that are outside the parameters.
-      ...(component.readsWholeNode ? [] : findMisplacedProperties(node)),
-      ...mistakesInParameters.map((mistake) => `${name}: ${mistake}`),
+      ...mistakes.map((mistake) => `${name}: ${mistake}`),
+      // These two checks also search objects inside the parameters. They write the name themselves, followed by the place
+      // of the mistake: 'button "pay", styleOverrides: There is no property "colour".'
       ...(await this.checkParametersOfComponentDrawnInstead(component, parameters, name)),
       ...(type === 'openContainer' ? this.checkPageOfOpenContainer(parameters.openChild, `${name}, the page`) : []),
     ];
@@ -381,6 +384,7 @@ export class ResponseChecker {
     return this.findPropertyMistakesNotReportedByApp(record, isNode ? (value.parameters as JsonMap) : value, place);
   }
 
+  /** Returns the state that the `context` of a node names, with the initial values from the responses so far. */
   private findRememberedState(context: unknown): StateEntries | undefined {
     return isMap(context) ? this.states.get(numberToText(context.id)) : undefined;
   }
@@ -432,22 +436,31 @@ export class ResponseChecker {
     return duplicates ? [`${duplicates} have the same "nodeId" "${nodeId}". Only the last one is replaced.`] : [];
   }
 
-  /** Checks an object that uses an entry of a state: one that sets the entry, reads it or calculates with it. */
-  private checkUseOfState(reaction: JsonMap): readonly string[] {
-    const [id, path] = [reaction.targetId, reaction.path].map(numberToText);
-    if (typeof id !== 'string') return [];
-    const entries = this.states.get(id);
-    if (!entries) return [`No page has had a state with the id "${id}".`];
+  /**
+   * Checks an object that uses an entry of a state. The object names the state in "targetId" and the entry in "path". If
+   * it has an "expression", it changes the entry. Otherwise it is a calculation or a condition, which reads the entry.
+   */
+  private checkUseOfState(use: JsonMap): readonly string[] {
+    const stateId = numberToText(use.targetId);
+    const path = numberToText(use.path);
+    if (typeof stateId !== 'string') return [];
+    const entries = this.states.get(stateId);
+    if (!entries) return [`No page has had a state with the id "${stateId}".`];
     // If the path of the entry is not a text, the app itself reports it.
     if (typeof path !== 'string') return [];
-    const change = isMap(reaction.expression) ? reaction.expression : undefined;
-    const usedEntries = [path, ...findEntryInPlaceholder((change ?? reaction).value)];
+    const change = isMap(use.expression) ? use.expression : undefined;
+    // A value such as "[path:total]" uses a second entry.
+    const usedEntries = [path, ...findEntryInPlaceholder(use.value), ...findEntryInPlaceholder(change?.value)];
     const unknownEntry = usedEntries.find((entry) => !entries.has(entry));
-    if (unknownEntry !== undefined) return [`The state "${id}" has no entry "${unknownEntry}".`];
-    if (change) return this.findIneffectiveOrNonNumericChange(change, id, path, entries.get(path));
-    return isCalculation(reaction) ? findNonNumericOperands(reaction, entries) : [];
+    if (unknownEntry !== undefined) return [`The state "${stateId}" has no entry "${unknownEntry}".`];
+    if (change) return this.findIneffectiveOrNonNumericChange(change, stateId, path, entries.get(path));
+    return isCalculation(use) ? findNonNumericOperands(use, entries) : [];
   }
 
+  /**
+   * Finds a change that leaves the entry as it is, and a new value that is not a number although a page calculates with
+   * the entry.
+   */
   private findIneffectiveOrNonNumericChange(
     change: JsonMap,
     stateId: string,
@@ -491,7 +504,7 @@ function findEntryInPlaceholder(value: unknown): readonly string[] {
 
 function findMisplacedProperties(node: JsonMap): readonly string[] {
   const keys = Object.keys(node).filter((key) => !nodeKeys.includes(key));
-  return keys.map((key) => `${describeNode(node)}: "${key}" is ignored here. Move it into "parameters".`);
+  return keys.map((key) => `"${key}" is ignored here. Move it into "parameters".`);
 }
 
 /**

@@ -70,16 +70,19 @@ function layOutContainer(parameters: Parameters, name: string | undefined, min: 
   return addSpaceAround({ ...box, name }, margin);
 }
 
-/** Lays out a container without its margin. The padding is a part of its width and height. */
+/**
+ * Lays out a container without its margin. The padding is a part of its width and height. Throws if the parent doesn't
+ * allow the height of the container.
+ */
 function layOutWithoutMargin(container: Parameters, min: XY, max: XY): Box {
   const { child, width, height, padding = 0, alignment } = container;
-  // The app draws such a container with its own height, but never with a width that its parent doesn't allow. This
-  // calculation treats width and height alike, so it rejects the layout.
+  // In the app, a container gets the nearest width that its parent allows, but always keeps its own height. It would
+  // then stick out of its parent, or leave a gap. This calculation doesn't cover that, so the test skips such layouts.
   if (height !== undefined && (height < min.y || height > max.y))
     throw new Error('The container has another height than its parent allows.');
-  const fixedWidth = width === undefined ? undefined : Math.min(Math.max(width, min.x), max.x);
-  const minContent = subtractSpaceAround({ x: fixedWidth ?? min.x, y: height ?? min.y }, padding);
-  const maxContent = subtractSpaceAround({ x: fixedWidth ?? max.x, y: height ?? max.y }, padding);
+  const allowedWidth = width === undefined ? undefined : Math.min(Math.max(width, min.x), max.x);
+  const minContent = subtractSpaceAround({ x: allowedWidth ?? min.x, y: height ?? min.y }, padding);
+  const maxContent = subtractSpaceAround({ x: allowedWidth ?? max.x, y: height ?? max.y }, padding);
   if (!child) return addSpaceAround({ size: minContent, inside: [] }, padding);
   const layOutContent = alignment === 'center' ? layOutCentered : layOut;
   return addSpaceAround(layOutContent(child, minContent, maxContent), padding);

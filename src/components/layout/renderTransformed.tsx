@@ -40,19 +40,21 @@ export function renderTransformed(
 }
 
 /**
- * Clicks the element that would be below the finger without the transform. Browsers can only find the elements where
- * they are drawn, so the transform is removed for the search. The browser draws nothing in between.
+ * Clicks the element that would be under the finger if the child had no transform. The child ignores taps
+ * (`pointer-events: none`), so the tap reaches the box around it.
  */
 function clickUntransformedTarget(event: MouseEvent<HTMLElement>): void {
-  const { currentTarget: area, target, clientX, clientY } = event;
-  // Taps go through the transformed child to the area. Clicks inside the child come from the keyboard, or from below.
-  if (target !== area) return;
+  const { currentTarget: box, target, clientX, clientY } = event;
+  // Other clicks come from inside the child: those of the keyboard, and the one that this function sends at its end.
+  if (target !== box) return;
   event.stopPropagation();
-  const transformed = area.firstElementChild as HTMLElement;
-  transformed.style.cssText = 'transform: none; pointer-events: auto';
-  const elementBelow = document.elementFromPoint(clientX, clientY) as HTMLElement;
-  transformed.style.cssText = '';
-  if (transformed.contains(elementBelow)) elementBelow.click();
+  const child = box.firstElementChild as HTMLElement;
+  // Browsers can only search for an element where it is drawn, and only if it reacts to taps. So both styles are
+  // overridden during the search. The shopper doesn't see it, because the browser draws nothing in between.
+  child.style.cssText = 'transform: none; pointer-events: auto';
+  const tappedElement = document.elementFromPoint(clientX, clientY) as HTMLElement;
+  child.style.cssText = '';
+  if (child.contains(tappedElement)) tappedElement.click();
 }
 
 /** Returns the value of `transform-origin` for an alignment and an additional offset in pixels. */

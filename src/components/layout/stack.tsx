@@ -53,16 +53,16 @@ export const stack = component(StackDefinition, (properties, self) => {
 
 const fitClasses = { loose: '', expand: layout.expanding, passthrough: layout.passing };
 
+/** Returns the class that aligns the children within the stack. */
 function stackAlignmentClass(properties: Resolved<RecordOf<typeof StackDefinition>>): string {
   const { fit, alignment, textDirection } = properties;
+  // All children fill the stack.
   if (fit === 'expand') return cssClass({ placeItems: 'stretch' });
-  if (alignment === 'topStart' && !textDirection) return '';
   const [vertical, horizontal] = stackAlignments[alignment];
-  const hasFixedSide = textDirection && horizontal !== 'center';
-  return cssClass({
-    alignItems: vertical,
-    justifyItems: hasFixedSide ? sidesByDirection[textDirection][horizontal] : horizontal,
-  });
+  // In CSS, "start" and "end" follow the direction of the language. If the document sets another direction, they are
+  // replaced by "left" and "right".
+  const side = textDirection ? sidesByDirection[textDirection][horizontal] : horizontal;
+  return cssClass({ alignItems: vertical, justifyItems: side });
 }
 
 /** The vertical and horizontal CSS alignment for each name. */
@@ -78,4 +78,7 @@ export const stackAlignments = {
   bottomEnd: ['end', 'end'],
 } as const;
 
-const sidesByDirection = { ltr: { start: 'left', end: 'right' }, rtl: { start: 'right', end: 'left' } } as const;
+const sidesByDirection = {
+  ltr: { start: 'left', center: 'center', end: 'right' },
+  rtl: { start: 'right', center: 'center', end: 'left' },
+} as const;
