@@ -32,23 +32,29 @@ interface RowProps extends Props {
   readonly isTitleWide?: boolean;
 }
 
-/** The content of a top bar: a back or menu button, the logo, the title and the actions. */
+/**
+ * The content of a top bar. Pages that can be closed have a back button before the title. First pages have the logo
+ * there, and the menu button if there is a menu. The actions are after the title.
+ */
 export function TopBar({ bar, self, isTitleWide }: RowProps): ReactNode {
   const { actions, hideLogo, styleOverrides: overrides } = bar;
   const style = useStyle(TopNavigationStyle, overrides);
   const { layer } = useNodeScope();
   const canGoBack = useSyncExternalStore(layer.subscribe, layer.depth) > 0;
   const { alignment = canGoBack ? 'center' : 'centerLeft' } = bar;
+  // If only one end of the bar has a button or the logo, an empty space as wide as an action at the other end keeps a
+  // centred title near the middle of the screen.
   const emptyEnd = findEmptyEnd({ bar, isTitleWide }, alignment, canGoBack);
+  const emptySpace = <ActionPlaceholder hasMargin={canGoBack} />;
   return (
     <div className={`${css.row} ${cssClass({ paddingInline: style.topNavigationPadding })}`}>
       <BackOrMenuButton bar={bar} self={self} canGoBack={canGoBack} />
       {!hideLogo && !canGoBack && <Logo bar={bar} testId={self.partName('logo')} />}
-      {emptyEnd === 'start' && <ActionPlaceholder isApart />}
+      {emptyEnd === 'start' && emptySpace}
       <div className={`${layout.aligned} ${css.middle} ${cssClass(flexAlignment(alignment))}`}>
         <TitleOrSelector bar={bar} self={self} />
       </div>
-      {emptyEnd === 'end' && <ActionPlaceholder isApart={canGoBack} />}
+      {emptyEnd === 'end' && emptySpace}
       {actions.length > 0 && (
         <div className={`${css.actions} ${cssClass({ '--spacing': style.actionSpacing })}`}>
           <NodeList nodes={actions} />
@@ -135,12 +141,12 @@ function Title({ bar: { title, styleOverrides }, self }: Props): ReactNode {
 
 /**
  * Empty space that is as wide as an action. It balances the button at the opposite end of the bar, so that the title is
- * in the middle.
+ * in the middle. The margin is that of an action, and balances the margin of the back button.
  */
-function ActionPlaceholder({ isApart }: { readonly isApart: boolean }): ReactNode {
+function ActionPlaceholder({ hasMargin }: { readonly hasMargin: boolean }): ReactNode {
   const { actionSize, actionSpacing } = useStyle(TopNavigationStyle);
   const width = useStyle(IconButtonStyle)[`${actionSize}SizeContainer`];
-  return <div className={`${css.balance} ${cssClass({ width, marginInlineStart: isApart ? actionSpacing : 0 })}`} />;
+  return <div className={`${css.balance} ${cssClass({ width, marginInlineStart: hasMargin ? actionSpacing : 0 })}`} />;
 }
 
 function flexAlignment(alignment: Alignment) {

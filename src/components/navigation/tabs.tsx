@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef, useState } from 'react';
+import { type KeyboardEvent, type ReactNode, type RefObject, useEffect, useId, useRef, useState } from 'react';
 import { cssClass } from '../../design/cssClass';
 import { onOff } from '../../design/enumerations';
 import { TabsStyle } from '../../design/styles/tabsAndMenus';
@@ -53,7 +53,12 @@ export const tabs = component(
     const tabs = titles.flatMap((title, index) => (title === undefined ? [] : { title, page: contents[index] }));
     const style = useStyle(TabsStyle);
     const id = useId();
-    const { row, pages, selected, select } = useSwipedPages(tabs.length);
+    const row = useRef<HTMLDivElement>(null);
+    const pages = useRef<HTMLDivElement>(null);
+    // If the backend has removed tabs, the page that was in the middle may be gone.
+    const selected = Math.min(useCenteredPage(pages), Math.max(tabs.length - 1, 0));
+    useSameScrollPositionForAllPages(pages, selected);
+    useSelectedTitleInMiddle(row, selected);
     const spacing = overrides?.spacer ?? style[spacerStyles[spacer]];
     const barClass = cssClass({
       backgroundColor: style.backgroundTabColor,
@@ -72,7 +77,7 @@ export const tabs = component(
             isScrollable={horizontalScroll === 'on'}
             label={properties.semanticLabel}
             selected={selected}
-            onSelect={select}
+            onSelect={(index) => scrollToPage(pages.current, index)}
             id={id}
             self={self}
           />
@@ -167,16 +172,9 @@ const spacerStyles = {
   large: 'initialSpacerLargeSize',
 } as const;
 
-/**
- * Returns the selected tab: the one whose page is in the middle, whether the shopper has swiped the pages or tapped a
- * title.
- */
-function useSwipedPages(count: number) {
-  const row = useRef<HTMLDivElement>(null);
-  const pages = useRef<HTMLDivElement>(null);
+/** Returns the index of the page that is in the middle of a scroll container, also while the shopper swipes. */
+function useCenteredPage(pages: RefObject<HTMLElement | null>): number {
   const [centeredPage, setCenteredPage] = useState(0);
-  const selected = Math.min(centeredPage, Math.max(count - 1, 0));
-
   useEffect(() => {
     const scroller = pages.current;
     const updateCenteredPage = () => {
@@ -184,22 +182,23 @@ function useSwipedPages(count: number) {
     };
     scroller?.addEventListener('scroll', updateCenteredPage, { passive: true });
     return () => scroller?.removeEventListener('scroll', updateCenteredPage);
-  }, []);
+  }, [pages]);
+  return centeredPage;
+}
 
-  useSameScrollPositionForAllPages(pages, selected);
-
-  // Scrolls the row of titles until the selected one is in the middle.
+/** Scrolls the row of titles so that the selected one is in the middle, or as near to it as possible. */
+function useSelectedTitleInMiddle(row: RefObject<HTMLElement | null>, selected: number): void {
   useEffect(() => {
     const bar = row.current;
-    const tab = bar?.querySelectorAll<HTMLElement>('[role=tab]')[selected];
-    if (bar && tab) bar.scrollTo({ left: tab.offsetLeft - (bar.clientWidth - tab.offsetWidth) / 2 });
-  }, [selected]);
+    const title = bar?.querySelectorAll<HTMLElement>('[role=tab]')[selected];
+    if (bar && title) bar.scrollTo({ left: title.offsetLeft - (bar.clientWidth - title.offsetWidth) / 2 });
+  }, [row, selected]);
+}
 
-  const select = (index: number) => {
-    const page = pages.current?.children[index] as HTMLElement | undefined;
-    pages.current?.scrollTo({ left: page?.offsetLeft });
-  };
-  return { row, pages, selected, select };
+/** Selects a tab: its page scrolls into the middle, as if the shopper had swiped there. */
+function scrollToPage(pages: HTMLElement | null, index: number): void {
+  const page = pages?.children[index] as HTMLElement | undefined;
+  pages?.scrollTo({ left: page?.offsetLeft });
 }
 
 /** Returns the index of the tab that an arrow key, Home or End selects. */

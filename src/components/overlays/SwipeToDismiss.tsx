@@ -1,4 +1,4 @@
-import { type ReactNode, useRef } from 'react';
+import { type ReactNode, useEffectEvent, useLayoutEffect, useRef } from 'react';
 import type { dismissDirection } from '../../design/enumerations';
 import { observeSize } from '../../platform/observeSize';
 import { scrollOffsetBetweenCenters } from '../scrolling/centerDistance';
@@ -17,45 +17,63 @@ interface Props {
  * space next to it.
  */
 export function SwipeToDismiss({ direction, onStart, onEnd, children }: Props): ReactNode {
-  const isMoving = useRef(false);
-  const knownSize = useRef('');
-  /**
-   * Scrolls back to the content if the container has another size than before, for example because the phone was
-   * rotated. Returns whether the size has changed.
-   */
-  const centerIfResized = (container: HTMLElement) => {
-    const currentSize = `${container.clientWidth} ${container.clientHeight}`;
-    if (currentSize === knownSize.current) return false;
-    knownSize.current = currentSize;
-    const { x, y } = distanceFromCenter(container);
-    container.scrollBy(x, y);
-    return true;
-  };
+  const container = useRef<HTMLDivElement>(null);
+  const reportStart = useEffectEvent(() => onStart?.());
+  const reportEnd = useEffectEvent((gone: boolean) => onEnd?.(gone));
+  useLayoutEffect(() => {
+    if (container.current) return observeSwipes(container.current, reportStart, reportEnd);
+  }, []);
   return (
-    <div
-      ref={(container) => {
-        if (!container) return;
-        centerIfResized(container);
-        return observeSize([container], () => centerIfResized(container));
-      }}
-      className={`${css.container} ${css[direction]}`}
-      onScroll={({ currentTarget: container }) => {
-        if (isMoving.current) return;
-        // A container also scrolls when its size changes, although nobody has swiped.
-        const wasResized = centerIfResized(container);
-        if (wasResized || isCentered(container)) return;
-        isMoving.current = true;
-        onStart?.();
-      }}
-      onScrollEnd={({ currentTarget: container }) => {
-        if (!isMoving.current) return;
-        isMoving.current = false;
-        onEnd?.(!isCentered(container));
-      }}
-    >
+    <div ref={container} className={`${css.container} ${css[direction]}`}>
       {children}
     </div>
   );
+}
+
+/**
+ * Keeps the box in the middle of its scroll container until the shopper swipes it, and reports the swipes. Returns a
+ * function that stops this.
+ */
+function observeSwipes(container: HTMLElement, onStart: () => void, onEnd: (gone: boolean) => void): () => void {
+  let isSwiping = false;
+  /** The size of the container when the box was last moved to the middle. */
+  let centeredSize = '';
+  const centerBox = () => {
+    centeredSize = readSize(container);
+    const { x, y } = distanceFromCenter(container);
+    container.scrollBy(x, y);
+  };
+  const wasResized = () => readSize(container) !== centeredSize;
+  const onScroll = () => {
+    if (isSwiping) return;
+    // The browser also scrolls the container when its size changes, for example because the phone was rotated.
+    if (wasResized()) {
+      centerBox();
+    } else if (!isCentered(container)) {
+      isSwiping = true;
+      onStart();
+    }
+  };
+  const onScrollEnd = () => {
+    if (!isSwiping) return;
+    isSwiping = false;
+    onEnd(!isCentered(container));
+  };
+  container.addEventListener('scroll', onScroll, { passive: true });
+  container.addEventListener('scrollend', onScrollEnd);
+  centerBox();
+  const stopObserving = observeSize([container], () => {
+    if (wasResized()) centerBox();
+  });
+  return () => {
+    stopObserving();
+    container.removeEventListener('scroll', onScroll);
+    container.removeEventListener('scrollend', onScrollEnd);
+  };
+}
+
+function readSize({ clientWidth, clientHeight }: HTMLElement): string {
+  return `${clientWidth} ${clientHeight}`;
 }
 
 function isCentered(container: HTMLElement): boolean {

@@ -12,6 +12,7 @@ import { record } from '../../records/record';
 import { ariaImageOrHidden } from '../ariaRole';
 import css from './Animation.module.css';
 import { quoteUrlWithoutQuery, resolvePictureSource } from './pictureUrl';
+import type { PlaybackCallbacks, PlaybackOptions } from './playAnimation';
 
 export const ImageAnimationDefinition = record('ImageAnimationDefinition', {
   ...header,
@@ -71,36 +72,49 @@ export function Animation(props: AnimationProps): ReactNode {
   );
 }
 
-/** Loads an animation and plays it in the container. */
+/**
+ * Plays an animation in the container, and runs the actions of the document for what happens. The animation starts again
+ * if its URL or a playback option changes.
+ */
 function useLoadedAnimation(container: RefObject<HTMLElement | null>, props: AnimationProps): void {
   const { path, package: packageName, animate = true, repeat = false, reverse = false, fit = 'fit', testId } = props;
   const scope = use(NodeScopeContext);
 
+  // The shopper has not asked for these actions, so they run as automatic ones, which never count as orders.
   const onLoaded = useEffectEvent(() => runAsAutomaticAction(() => props.onLoaded?.()));
   const onFinished = useEffectEvent(() => runAsAutomaticAction(() => props.onFinished?.()));
   const onWarning = useEffectEvent((message: string) => runAsAutomaticAction(() => props.onWarning?.(message)));
-  const onError = useEffectEvent(({ message }: Error) => {
-    const error = new Error(`The animation ${quoteUrlWithoutQuery(path)} can't be shown: ${message}.`);
+  const onError = useEffectEvent((error: Error) => {
     scope?.report({ type: 'imageAnimation', key: testId, error });
     runAsAutomaticAction(() => props.onError?.());
   });
 
   useEffect(() => {
+    if (!container.current) return;
     const abortController = new AbortController();
     const { signal } = abortController;
-    const load = async (element: HTMLElement) => {
-      const source = resolvePictureSource(path, packageName);
-      if (!source) throw new Error('its URL is not allowed');
-      const loading = [import('./playAnimation'), fetch(source.url, { signal })] as const;
-      const [{ playAnimation }, response] = await Promise.all(loading);
-      const options = { animate, repeat, reverse, fill: fit };
-      await playAnimation(element, response, options, { onLoaded, onWarning, onFinished }, signal);
-    };
-    if (container.current) {
-      load(container.current).catch((error) => {
-        if (!signal.aborted) onError(error);
-      });
-    }
+    const options = { animate, repeat, reverse, fill: fit };
+    const callbacks = { onLoaded, onWarning, onFinished };
+    loadAndPlay(container.current, path, packageName, options, callbacks, signal).catch(({ message }) => {
+      if (!signal.aborted)
+        onError(new Error(`The animation ${quoteUrlWithoutQuery(path)} can't be shown: ${message}.`));
+    });
     return () => abortController.abort();
   }, [container, path, packageName, animate, repeat, reverse, fit]);
+}
+
+/** Loads an animation together with the code of the player. Throws if one of them can't be loaded. */
+async function loadAndPlay(
+  element: HTMLElement,
+  path: string,
+  packageName: string | undefined,
+  options: PlaybackOptions,
+  callbacks: PlaybackCallbacks,
+  signal: AbortSignal,
+): Promise<void> {
+  const source = resolvePictureSource(path, packageName);
+  if (!source) throw new Error('its URL is not allowed');
+  const loading = [import('./playAnimation'), fetch(source.url, { signal })] as const;
+  const [{ playAnimation }, response] = await Promise.all(loading);
+  await playAnimation(element, response, options, callbacks, signal);
 }

@@ -262,18 +262,23 @@ function dotColors({ theme }: CarouselProperties, style: CarouselStyle) {
 
 type SlideMargins = readonly [before: SpaceToken, after: SpaceToken];
 
+/**
+ * Returns the space before and after a slide. All slides of a page have the same margins, so that they are equally wide
+ * and 16 pixels apart. With 2 slides on each page and 8 pixels for each dash, the first page is "A--B--", the next
+ * one "-C--D-", and the last one "--E--F".
+ */
 function slideMargins(index: number, count: number, perPage: number, isEndless: boolean): SlideMargins {
+  const [none, half, full] = ['qx-space-0', 'qx-space-2', 'qx-space-4'] as const;
   // An endless carousel of single slides has neither a first nor a last page.
-  if (isEndless && perPage === 1) return ['qx-space-2', 'qx-space-2'];
-  const areAllOnOnePage = perPage === count;
-  if (areAllOnOnePage)
-    return [index === 0 ? 'qx-space-4' : 'qx-space-2', index === count - 1 ? 'qx-space-4' : 'qx-space-2'];
+  if (isEndless && perPage === 1) return [half, half];
+  // If all slides are on one page, the outer ones also have the full space next to the edges of the screen.
+  if (perPage === count) return [index === 0 ? full : half, index === count - 1 ? full : half];
   const page = Math.floor(index / perPage);
   const lastPage = Math.ceil(count / perPage) - 1;
   // The first and the last page have only one neighbour, so all their space is on that side.
-  if (page === 0) return ['qx-space-0', 'qx-space-4'];
-  if (page === lastPage) return ['qx-space-4', 'qx-space-0'];
-  return ['qx-space-2', 'qx-space-2'];
+  if (page === 0) return [none, full];
+  if (page === lastPage) return [full, none];
+  return [half, half];
 }
 
 interface SlotProps {

@@ -78,9 +78,9 @@ export function useCarouselPages(
     // The focus can also be in a tray that a slide has opened. React reports it here, although the tray is elsewhere in
     // the document.
     if (!scroller.current || page < 0 || !target.matches(':focus-visible')) return;
-    const difference = page - findCenteredPage(scroller.current).page;
+    const { page: centeredPage } = findCenteredPage(scroller.current);
     turns.forget();
-    turn(isEndless ? shortenDistance(difference, count, Math.floor((count - 1) / 2)) : difference);
+    turn(isEndless ? distanceInCircle(centeredPage, page, count) : page - centeredPage);
   };
   const onScrollEnd = () => {
     const hasTurned = turns.isRunning();
@@ -92,19 +92,16 @@ export function useCarouselPages(
 }
 
 /**
- * Arranges the pages on the strip. The strip of an endless carousel is very long, but contains each page only once: the
- * pages that were left behind are moved ahead of the visible one.
+ * Arranges the pages on the strip, which is what the shopper scrolls. An endless carousel has a very long strip, but
+ * each page is on it only once. The pages stand side by side around the visible one, and move along with it: while page
+ * 4 of the pages 0 to 4 is visible at position 9, the pages 2, 3, 4, 0 and 1 are at the positions 7 to 11.
  */
 function usePageArrangement(count: number, isEndless: boolean) {
   /** The page around which the others are arranged, and its position on the strip. */
   const [center, setCenter] = useState({ page: 0, position: 0, isMovingBack: false });
   /** Returns where a page is on the strip. The unit is the width of a page. */
-  const positionOf = (page: number) => {
-    if (!isEndless) return page;
-    // Of two pages, the other one is both previous and next. It goes to the side towards which the shopper swipes.
-    const pagesBefore = Math.floor((center.isMovingBack ? count : count - 1) / 2);
-    return center.position + shortenDistance(page - center.page, count, pagesBefore);
-  };
+  const positionOf = (page: number) =>
+    isEndless ? center.position + distanceInCircle(center.page, page, count, center.isMovingBack) : page;
   const arrangeAround = (page: number, isMovingBack = center.isMovingBack) => {
     if (page === center.page && isMovingBack === center.isMovingBack) return;
     setCenter({ page, position: positionOf(page), isMovingBack });
@@ -189,9 +186,13 @@ function moveFocusToPage(strip: HTMLElement, pageIndex: number): void {
 }
 
 /**
- * Returns the shorter way between two pages of an endless carousel. With 5 pages, it is 1 page back instead of 4 pages
- * forward. The way back has at most `pagesBefore` pages.
+ * Returns how many pages of an endless carousel `to` is after `from`, or before it if the number is negative. The
+ * shorter way counts: with 5 pages, page 4 is 1 page before page 0, and not 4 pages after it. If both ways are equally
+ * long, the page is before `from` only if `prefersBack` is true. With 2 pages, this decides on which side the other one is.
  */
-function shortenDistance(distance: number, count: number, pagesBefore: number): number {
-  return ((distance + count + pagesBefore) % count) - pagesBefore;
+function distanceInCircle(from: number, to: number, count: number, prefersBack = false): number {
+  const pagesAfter = (to - from + count) % count;
+  const pagesBefore = count - pagesAfter;
+  const isBefore = prefersBack ? pagesBefore <= pagesAfter : pagesBefore < pagesAfter;
+  return isBefore ? -pagesBefore : pagesAfter;
 }
