@@ -7,7 +7,7 @@ import app from './package.json' with { type: 'json' };
 import { sendMapTile } from './sample-backend/map/tiles.ts';
 import { sendStaticFile } from './sample-backend/pictures.ts';
 import { serveAndCopyIconsPlugin } from './scripts/assets/icons.ts';
-import { serviceWorkerFileHashesPlugin } from './scripts/builtFiles.ts';
+import { serviceWorkerFileListPlugin } from './scripts/builtFiles.ts';
 import { builtPagePlugins } from './scripts/builtPage.ts';
 import { devStylesForOldBrowsersPlugin } from './scripts/olderStyles.ts';
 import { importRecordCommentsPlugin } from './scripts/tableComments.ts';
@@ -66,7 +66,7 @@ export default defineConfig({
   plugins: [
     react(),
     builtPagePlugins,
-    serviceWorkerFileHashesPlugin(),
+    serviceWorkerFileListPlugin(),
     translationFilesPlugin(),
     importExportedKeysPlugin(),
     importRecordCommentsPlugin(),

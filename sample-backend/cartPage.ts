@@ -45,7 +45,7 @@ import {
   addButtonOrAmountPicker,
   amountNodeId,
   bottomBar,
-  deliveryCard,
+  deliveryAddressAndTimeCard,
   endLoading,
   linkRow,
   listCard,
@@ -222,7 +222,7 @@ function cartContent(request: ShopRequest): PageNode {
   return column(
     [
       ...(products.length > 0 ? [productList(request, products), verticalSpace(16)] : []),
-      deliveryCard(request),
+      deliveryAddressAndTimeCard(request),
       verticalSpace(16),
       listCard([linkRow('Gifts for your points', 'gift', open('/gifts'))]),
       verticalSpace(28),

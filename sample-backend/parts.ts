@@ -198,7 +198,7 @@ function productName({ name }: Product): PageNode {
 }
 
 /** A card with the delivery address and the time of arrival. A tap opens the page for the address. */
-export function deliveryCard(request: ShopRequest): PageNode {
+export function deliveryAddressAndTimeCard(request: ShopRequest): PageNode {
   const { date, time } = loadDeliveryDetailsWithAvailableTime(request);
   return node('card', {
     bottomPadding: 0,
@@ -223,7 +223,7 @@ export function streetTextProperties(request: ShopRequest) {
 }
 
 /** The properties of a text node that shows how long the delivery takes, or when the shop opens. */
-export function deliveryTimeTextProperties() {
+export function deliveryOrOpeningTimeTextProperties() {
   return textFromSharedState('hours', deliveryOrOpeningTime());
 }
 

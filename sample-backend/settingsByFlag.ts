@@ -8,7 +8,7 @@ import { pushKey } from './push';
  * The settings that the feature flag service sends to the app, by the name of the flag. Values whose key starts with
  * "encrypted_" can only be read by the app.
  */
-export function createSettingsByFlag(host: string): Readonly<Record<string, object>> {
+export function createRemoteSettingsByFlagName(host: string): Readonly<Record<string, object>> {
   return {
     analytics: {
       ...serviceEndpoint('analytics'),

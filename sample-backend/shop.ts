@@ -29,7 +29,7 @@ import {
   addButtonOrAmountPicker,
   bottomBar,
   cartButton,
-  deliveryTimeTextProperties,
+  deliveryOrOpeningTimeTextProperties,
   picture,
   price,
   productGrid,
@@ -43,7 +43,7 @@ import {
   updateWhenShopOpensOrCloses,
   wholeWords,
 } from './parts';
-import { fileUrlWithoutLanguage, pictureUrl, removeLanguage } from './pictures';
+import { fileUrlWithoutLanguage, pictureUrl, removeLanguageFromPath } from './pictures';
 import { privacyPage } from './privacyPage';
 import { categoryPage, nextPartOfAllProductsPage } from './productLists';
 import { searchPageWithPopularProducts } from './search';
@@ -142,7 +142,7 @@ function homePage(request: ShopRequest) {
 function deliverySummary(request: ShopRequest): PageNode {
   const summary = column([
     note('', {
-      ...deliveryTimeTextProperties(),
+      ...deliveryOrOpeningTimeTextProperties(),
       fontSize: 'qx-font-size-1',
       lineHeight: 'qx-font-line-height-3',
       maxLines: 1,
@@ -212,7 +212,7 @@ function shareButton({ origin }: ShopRequest, { id, name }: Product): PageNode {
   return topBarButton('share_2', 'Share', {
     type: 'get',
     url: 'action:share_text',
-    parameters: { text: `${name}: ${removeLanguage(origin)}/product?id=${id}` },
+    parameters: { text: `${name}: ${removeLanguageFromPath(origin)}/product?id=${id}` },
   });
 }
 

@@ -11,7 +11,7 @@ const worker = 'service-worker.js';
  * verify them. The hash of the list is put into the service worker, so that its content changes with each build and
  * browsers notice the update.
  */
-export function serviceWorkerFileHashesPlugin(): Plugin {
+export function serviceWorkerFileListPlugin(): Plugin {
   return {
     name: 'built-files',
     apply: 'build',

@@ -2,7 +2,7 @@
 // example in README.md produces.
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
-import { ensureChromium, ensurePackages, root } from './setup.mjs';
+import { ensurePackages, findOrInstallChromium, root } from './setup.mjs';
 import { startApp } from './start.mjs';
 
 ensurePackages();
@@ -23,7 +23,7 @@ Object.assign(process.env, {
   SHOP_CLOCK: new Date(new Date().setHours(12, 0)).toISOString(),
 });
 const app = await startApp({ port: 0 });
-const browser = await chromium.launch({ executablePath: ensureChromium() });
+const browser = await chromium.launch({ executablePath: findOrInstallChromium() });
 const phone = { viewport: { width: 412, height: 915 }, hasTouch: true, isMobile: true, reducedMotion: 'reduce' };
 const page = await browser.newPage(phone);
 

@@ -17,7 +17,7 @@ export function ensurePackages() {
 }
 
 /** Returns the path of a Chromium browser. If none is installed, tries to install one with apt-get. */
-export function ensureChromium() {
+export function findOrInstallChromium() {
   const found = findChromium();
   if (found) return found;
   if (process.platform === 'linux' && process.getuid?.() === 0 && onPath('apt-get')) {

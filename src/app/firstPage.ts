@@ -20,8 +20,8 @@ export async function finishAnySignInAndOpenPages(app: App, resources?: Promise<
   const openPages = () => restoreOrOpenPages(app, resources);
   const isBackFromSignIn = store.read(journeyAnswerKey) !== undefined;
   if (!isBackFromSignIn) return openPages();
-  const { openPagesAfterSignInOrTimeout } = await import('./openPagesAfterSignInOrTimeout');
-  await openPagesAfterSignInOrTimeout(app, openPages);
+  const { finishSignInOrTimeOutAndOpenPages } = await import('./finishSignInOrTimeOutAndOpenPages');
+  await finishSignInOrTimeOutAndOpenPages(app, openPages);
 }
 
 /**

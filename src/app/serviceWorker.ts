@@ -1,7 +1,7 @@
 /// <reference lib="webworker" />
 import { renewalUrlSuffix } from '../services/session/dependencies';
 import { hasFileExtension, isGalleryOrSignIn } from './serviceWorkerPages';
-import { getRecentlyCachedOrFetchPicture } from './serviceWorkerPictures';
+import { getRecentPictureOrFetchOrUseOldCopy } from './serviceWorkerPictures';
 import { openAppFromNotification, showPushInAppOrAsNotification } from './serviceWorkerPush';
 import { renewTokensAndKeepResponse } from './serviceWorkerRenewals';
 
@@ -64,7 +64,7 @@ self.addEventListener('install', (event: InstallEvent) => {
     { condition: { requestDestination: '' }, source: 'network' },
   ]);
   event.waitUntil(cacheWholeBuild().then(() => self.skipWaiting()));
-  event.waitUntil(getRecentlyCachedOrFetchPicture(new Request(offlinePicture), event));
+  event.waitUntil(getRecentPictureOrFetchOrUseOldCopy(new Request(offlinePicture), event));
 });
 
 self.addEventListener('activate', (event) => {
@@ -81,7 +81,7 @@ self.addEventListener('fetch', (event) => {
   if (isPage && hasFileExtension(request.url)) return;
   if (isPage) event.respondWith(cachedAppPageOrFetch(request));
   else if (/^(image|font)$/.test(request.destination))
-    event.respondWith(getRecentlyCachedOrFetchPicture(request, event));
+    event.respondWith(getRecentPictureOrFetchOrUseOldCopy(request, event));
   else if (request.url.startsWith(`${self.location.origin}/assets/`)) event.respondWith(cachedCodeOrFetch(request));
 });
 
@@ -89,7 +89,7 @@ self.addEventListener('message', (event) => {
   // Pages send empty messages to keep the service worker running.
   if (!event.data) return;
   const { script, seen }: StartMessage = event.data;
-  const pictures = seen.map((url) => getRecentlyCachedOrFetchPicture(new Request(url, { mode: 'no-cors' }), event));
+  const pictures = seen.map((url) => getRecentPictureOrFetchOrUseOldCopy(new Request(url, { mode: 'no-cors' }), event));
   event.waitUntil(Promise.allSettled([markStartedBuild(script), ...pictures]));
 });
 

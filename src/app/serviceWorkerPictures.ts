@@ -16,7 +16,7 @@ const closedHosts = new Set<string>();
  * Returns a picture from the cache, or fetches and caches it. If the cached picture is older than a week, fetches it
  * again, and returns the old one only if that fails.
  */
-export async function getRecentlyCachedOrFetchPicture(
+export async function getRecentPictureOrFetchOrUseOldCopy(
   request: Request,
   event: Pick<ExtendableEvent, 'waitUntil'>,
 ): Promise<Response> {

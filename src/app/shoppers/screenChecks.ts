@@ -15,7 +15,10 @@ import type { SimulatedShop } from './simulatedShop';
  * Describes the controls that don't show what the shopper has chosen for them. A page must show the latest choices even
  * while requests are pending, or after it was opened again.
  */
-export function describeValuesShopperDidNotChoose(screen: SimulatedScreen, shop: SimulatedShop): readonly string[] {
+export function describeShownValuesShopperDidNotChoose(
+  screen: SimulatedScreen,
+  shop: SimulatedShop,
+): readonly string[] {
   // In a shop with three pages, one page can be open twice with different values, so the values aren't checked.
   if (shop.kind.pages === 'three') return [];
   return Object.entries(screen.unambiguousVisibleValues).flatMap(([name, shownValue]) => {
@@ -119,7 +122,7 @@ function describeWrongValue(
 }
 
 /** Describes the choices that the shop should have stored, and hasn't. */
-export function describeChoicesLostByShop(screen: SimulatedScreen, shop: SimulatedShop): readonly string[] {
+export function describeExpectedChoicesMissingInShop(screen: SimulatedScreen, shop: SimulatedShop): readonly string[] {
   return [...shop.memory.expectedChoices]
     .filter(([name, value]) => shop.storedValues[name] !== value && !mayBeMissingInShop(name, value, screen, shop))
     .map(([name, value]) => `the shop has never heard of ${name} ${value}`);

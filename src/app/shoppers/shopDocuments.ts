@@ -254,14 +254,14 @@ export class ShopDocuments {
 
   /** Builds a control. If the shop's controls have no names, the control is in a box with the name. */
   private buildControl(controlName: string, values: Values, nodeId = controlName): JsonMap {
-    const { type, key, parameters } = this.buildNamedControl(controlName, values);
+    const { type, key, parameters } = this.buildControlWithoutBox(controlName, values);
     const isNamed = !this.kind.hasUnnamedControls || controlsOutsideTrays.includes(controlName);
     if (isNamed) return { type, key, parameters: { ...parameters, nodeId } };
     const content = [{ type, parameters: { ...parameters, nodeId: undefined, formId: undefined } }];
     return this.buildNode('box', `box of ${controlName}`, { nodeId, name: controlName, content });
   }
 
-  private buildNamedControl(controlName: string, values: Values): WrittenNode {
+  private buildControlWithoutBox(controlName: string, values: Values): WrittenNode {
     const value = values[prefixWithHouse(controlName, this.house)];
     switch (controlName) {
       case 'cola':
@@ -280,7 +280,7 @@ export class ShopDocuments {
   }
 
   private buildQuantityPicker(productName: string, amount: number, price: string | undefined): WrittenNode {
-    const reactions = this.buildReactionsToAmount(productName, price);
+    const reactions = this.buildStateChangesOnNewAmount(productName, price);
     return this.buildNode('quantity', productName, {
       identifier: prefixWithHouse(productName, this.house),
       hType: this.appName,
@@ -291,7 +291,7 @@ export class ShopDocuments {
   }
 
   /** Builds the changes of the page's state that follow a new amount of a product. */
-  private buildReactionsToAmount(productName: string, price: string | undefined): JsonMap {
+  private buildStateChangesOnNewAmount(productName: string, price: string | undefined): JsonMap {
     const { calculates } = this.kind;
     if (!calculates) return {};
     const setAmount = createSetReaction(productName, chosenValue);

@@ -5,9 +5,9 @@ import { reactionTimeMs } from '../../platform/timeLimits';
 import { deepEqual } from '../../records/values';
 import { changeId } from './changes';
 import {
-  describeChoicesLostByShop,
   describeDifferencesFromShop,
-  describeValuesShopperDidNotChoose,
+  describeExpectedChoicesMissingInShop,
+  describeShownValuesShopperDidNotChoose,
 } from './screenChecks';
 import {
   controlNamesByPath,
@@ -36,9 +36,9 @@ export async function simulateShopper(seed: number, kind: ShopperKind): Promise<
   for (let round = 0; round < 3 && log.faults.length === 0; round++) {
     await shopper.actRandomlyOnBadNetwork();
     await shopper.restoreNetworkAndSessionAndRetry();
-    await shopper.checkNothingIsLeftToSend();
+    await shopper.checkAppIsQuietWithNothingLeftToSend();
     await shopper.closeAndCheckAllPages();
-    shopper.forgetCheckedChanges();
+    shopper.ignoreEarlierChangesInLaterChecks();
     // Only shops with a single page use the stock in their totals. After a reload, the page must still know the stock.
     if (hasOnePage(kind) && log.faults.length === 0) await shopper.reloadPageAndCompareWithShop();
     if (kind.changesPrices) await shopper.placeOrderAndCheckShopAcceptedIt();
@@ -111,7 +111,7 @@ class SimulatedShopper {
   }
 
   /** Checks that all requests are answered, and that the app doesn't send any more by itself. */
-  async checkNothingIsLeftToSend(): Promise<void> {
+  async checkAppIsQuietWithNothingLeftToSend(): Promise<void> {
     const { shop, log, app } = this;
     const { requestCount } = shop;
     await advanceTime(30_000);
@@ -129,7 +129,7 @@ class SimulatedShopper {
     // An open tray would cover the page, so it is closed first. Its values are checked below, after those of the page.
     if (app.screen.isTrayOpen) await this.openOrCloseTray();
     await this.checkTopPageAndItsTray();
-    log.addFaults(describeChoicesLostByShop(app.screen, shop));
+    log.addFaults(describeExpectedChoicesMissingInShop(app.screen, shop));
     log.addFaults(shop.memory.describeUnreportedFailures());
     while (app.navigation.pagesInStack.length > 1 && log.faults.length === 0) {
       log.add('all is well, goes back');
@@ -155,7 +155,7 @@ class SimulatedShopper {
   }
 
   /** Makes later checks ignore all changes made so far. */
-  forgetCheckedChanges(): void {
+  ignoreEarlierChangesInLaterChecks(): void {
     this.shop.changedOnOtherPhone.clear();
     this.shop.memory.latestChoices.clear();
   }
@@ -189,7 +189,7 @@ class SimulatedShopper {
     const { shop, log } = this;
     for (let remainingMs = durationMs; remainingMs >= 0; remainingMs -= 500) {
       await advanceTime(Math.min(remainingMs, 500));
-      if (!this.isAway) log.addFaults(describeValuesShopperDidNotChoose(this.app.screen, shop));
+      if (!this.isAway) log.addFaults(describeShownValuesShopperDidNotChoose(this.app.screen, shop));
     }
   }
 
@@ -260,7 +260,7 @@ class SimulatedShopper {
     return this.app.screen.readControl(controlName) === on ? off : on;
   }
 
-  private readonly pressOrder = (): void => this.pressOrderAfterReading(this.readVisibleValuesOrTrayChoices());
+  private readonly pressOrder = (): void => this.pressOrderAfterReading(this.readVisibleValuesWithLatestTrayChoices());
 
   /**
    * Presses "Order" shortly after a refusal, when the shopper has read only the values that were shown before the
@@ -268,7 +268,7 @@ class SimulatedShopper {
    */
   private readonly orderBeforeReadingRefusal = (): void => {
     const { screen } = this.app;
-    const shownValues = this.readVisibleValuesOrTrayChoices();
+    const shownValues = this.readVisibleValuesWithLatestTrayChoices();
     this.runLaterUnlessActive([0, 50, 250, 400], () => {
       if (screen === this.app.screen) this.pressOrderAfterReading(shownValues);
     });
@@ -283,7 +283,7 @@ class SimulatedShopper {
     setTimeout(actUnlessActive, this.random.of(possibleDelaysMs));
   }
 
-  private readVisibleValuesOrTrayChoices(): Values {
+  private readVisibleValuesWithLatestTrayChoices(): Values {
     const { latestChoices, expectedChoices } = this.shop.memory;
     const values: Record<string, string> = {};
     for (const [name, visibleValue] of Object.entries(this.app.screen.unambiguousVisibleValues)) {
@@ -393,7 +393,7 @@ class SimulatedShopper {
     app.moveToBackground();
     app.stop();
     log.add('reloads the page in the browser');
-    this.restartAppWithOpenPages();
+    this.startAppAgainWithOpenPages();
     this.runLaterUnlessActive([500, 1000, 2000, 3000], this.pressOrder);
   };
 
@@ -413,7 +413,7 @@ class SimulatedShopper {
     // on another phone.
     if (pauseMs > 60_000) shop.memory.expectedChoices.clear();
     log.add('begins the app anew');
-    this.restartAppWithOpenPages();
+    this.startAppAgainWithOpenPages();
   }
 
   /**
@@ -424,7 +424,7 @@ class SimulatedShopper {
     return Date.now() - this.appStartedAt > 5000;
   }
 
-  private restartAppWithOpenPages(): void {
+  private startAppAgainWithOpenPages(): void {
     this.appStartedAt = Date.now();
     // Until the shop responds, the restarted page may show older values, so the latest choices aren't expected on it.
     this.shop.memory.latestChoices.clear();

@@ -115,7 +115,7 @@ export class SimulatedShop {
     if (this.kind.mayBeSignedOut && this.happensByChance('sessionEnded')) this.isSignedIn = false;
     if (!this.isSignedIn) return this.respondThatSessionEnded(request);
     if (url === '/order') this.checkOrderHasCurrentSum(parameters);
-    if (this.decideWhetherToRefuse(request)) return this.refuse(request);
+    if (this.isRefusedByChanceOrForReason(request)) return this.refuse(request);
     const response = this.storeChangesAndRespond(request);
     if (this.happensByChance('responseLost')) return this.recordLossAndRespondWithError('response', request, 10_000);
     const delayMs = isFastPage ? 100 : this.random.integerUpTo(maxDelayMs);
@@ -177,7 +177,7 @@ export class SimulatedShop {
     return this.respondLater(request, 'knows nobody for', 0, { ...endedSessionResult, outcome });
   }
 
-  private decideWhetherToRefuse(request: ShopRequest): boolean {
+  private isRefusedByChanceOrForReason(request: ShopRequest): boolean {
     const { call, isChange, changes } = request;
     const isListSearch = this.kind.searchResponse !== undefined && call.url.startsWith('/find');
     if (!isChange) return isListSearch && this.happensByChance('requestRefused');
@@ -198,11 +198,11 @@ export class SimulatedShop {
   }
 
   private isOrderOutdated({ price, contextData }: Values): boolean {
-    return price !== this.storedValues.price || !this.hasCurrentSum(contextData);
+    return price !== this.storedValues.price || !this.isSumMissingOrCurrent(contextData);
   }
 
   /** Whether the sum in the page's state is right. Most orders are sent without this state. */
-  private hasCurrentSum(contextData: string | undefined): boolean {
+  private isSumMissingOrCurrent(contextData: string | undefined): boolean {
     return contextData === undefined || readSentSum(contextData) === this.currentSum;
   }
 
@@ -216,7 +216,7 @@ export class SimulatedShop {
    */
   private checkOrderHasCurrentSum({ price, contextData }: Values): void {
     const mustHaveCurrentSum = this.kind.calculates === 'by observers' && price === this.storedValues.price;
-    if (mustHaveCurrentSum && !this.hasCurrentSum(contextData))
+    if (mustHaveCurrentSum && !this.isSumMissingOrCurrent(contextData))
       this.log.addFault(`an order has the sum ${readSentSum(contextData)}, and not ${this.currentSum}`);
   }
 
@@ -280,7 +280,7 @@ export class SimulatedShop {
     this.storeChoicesSentWithOrder(order, parameters);
     for (const [controlName, shownValue] of Object.entries(order.shownValues)) {
       const orderedValue = this.findOrderedValueShopperDidNotSee(shownValue, parameters, controlName);
-      if (orderedValue !== undefined && !this.mayOrderContain(orderedValue, order, controlName))
+      if (orderedValue !== undefined && !this.mayOrderContainUnseenValue(orderedValue, order, controlName))
         this.log.addFault(`${id} has ${controlName} ${orderedValue}, which was shown as ${shownValue}`);
     }
   }
@@ -322,7 +322,7 @@ export class SimulatedShop {
   }
 
   /** Whether there is a good reason why an order contains this value, although the shopper saw another one. */
-  private mayOrderContain(value: string, { shownValues, buttonText }: Order, controlName: string): boolean {
+  private mayOrderContainUnseenValue(value: string, { shownValues, buttonText }: Order, controlName: string): boolean {
     if (this.changedOnOtherPhone.has(controlName)) return true;
     switch (removeHousePrefix(controlName)) {
       case 'note':
@@ -437,7 +437,7 @@ export class SimulatedShop {
   private createPage(request: ShopRequest): JsonMap {
     const { url, fromPath = '', parameters } = request.call;
     const path = url.startsWith(pageUrlPrefix) ? url.replace(pageUrlPrefix, '') : fromPath;
-    const searchValues = readSearchValues(this.isPageFilteredBySearch(url) ? parameters : {});
+    const searchValues = readSearchValues(this.isResponsePageFilteredBySearch(url) ? parameters : {});
     return this.createDocuments(request).buildPage(path, searchValues, ++this.pressCount);
   }
 
@@ -445,8 +445,9 @@ export class SimulatedShop {
    * Whether the page in the response is filtered by the search values of the request. In a list, only a search or a
    * request for the page is: the response to any other change, such as a new favourite, contains the whole list again.
    */
-  private isPageFilteredBySearch(url: string): boolean {
-    return this.kind.searchResponse === undefined || url.startsWith('/find') || url.startsWith(pageUrlPrefix);
+  private isResponsePageFilteredBySearch(requestUrl: string): boolean {
+    const isSearchOrPageRequest = requestUrl.startsWith('/find') || requestUrl.startsWith(pageUrlPrefix);
+    return this.kind.searchResponse === undefined || isSearchOrPageRequest;
   }
 }
 

@@ -13,7 +13,7 @@ import { Journey, storeJourney } from './storedJourney';
 /**
  * Opens a journey: pages of the authorization server on which shoppers sign in, sign up or change their account. At the
  * end of the journey, the shopper returns to the current page. This function then handles the response of the server,
- * unless the browser has closed the app in the meantime: the next start calls `openPagesAfterSignInOrTimeout` for this.
+ * unless the browser has closed the app in the meantime: the next start calls `finishSignInOrTimeOutAndOpenPages` for this.
  */
 export async function finishReturnedOrOpenRequestedJourney(
   request: ActionRequest,

@@ -14,7 +14,10 @@ import { failDeliveryAddressChecksForNow } from '../services/start/onboarding';
  * Opens the pages when the shopper returns from the sign-in server and the sign-in is finished. If it takes too long, the
  * pages open earlier, and are loaded again after the sign-in.
  */
-export async function openPagesAfterSignInOrTimeout(app: AppServices, openPages: () => Promise<void>): Promise<void> {
+export async function finishSignInOrTimeOutAndOpenPages(
+  app: AppServices,
+  openPages: () => Promise<void>,
+): Promise<void> {
   // The sign-in may want to run actions on the page, but no page is open yet.
   const postponedActions: ActionItem[] = [];
   const signIn = startExchangingReturnedSignInForSession({
