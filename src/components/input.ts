@@ -102,7 +102,7 @@ export class Input<T> implements PageInput {
     this.lastGivenValue = givenValue;
     if (document && document !== this.lastDocument) {
       this.lastDocument = document;
-      this.applyDocumentValue(document, givenValue);
+      this.applyDocumentValueOrBlockOrders(document, givenValue);
     } else if (isChanged) {
       this.applyStateValue(givenValue);
     }
@@ -111,35 +111,44 @@ export class Input<T> implements PageInput {
   private applyStateValue(value: T): void {
     this.declaredValue = value;
     // The shopper expects a change that their own tap has caused. Example: "Send" clears the text field of a chat.
-    this.replaceValue(value, this.options.isStateChangedByUser?.());
+    this.replaceValueAndHoldBackOrdersUnlessExpected(value, this.options.isStateChangedByUser?.());
     // The state has replaced what the shopper had entered, for example after a tap on "Clear".
     if (this.edit) this.page.inputValues.noteUserInput(this.sent());
   }
 
-  /** Shows the value of a new document, or keeps the shopper's value if the backend may not know it yet. */
-  private applyDocumentValue(document: JsonMap, value: T): void {
-    const { edit, options, page } = this;
-    this.wasEverInDocument ||= options.hasValueInDocument?.() ?? true;
-    if (edit?.isSearch && !deepEqual(value, this.declaredValue)) this.followsResponses = true;
+  /**
+   * Shows the value of a new document, or keeps the shopper's value if the backend may not know it yet. Example: the
+   * shopper changes Monday to Tuesday, and a page that was requested before says Friday. Tuesday stays.
+   */
+  private applyDocumentValueOrBlockOrders(document: JsonMap, value: T): void {
     // A value that the shopper entered earlier isn't new. Example: an order was sent with the comment "Ring", and the
     // shopper then changed the comment to "Ring twice". The next page still says "Ring".
     const isNewValue = !isDeclaredOrSetByUser(this.declaredValueWithRollBacks, value);
+    this.noteDocumentValue(document, value);
     const isReplaced = this.mayDocumentReplace(document, isNewValue);
-    if (isReplaced) this.replaceValue(value);
-    // Until their edit, the shopper saw a value that is outdated now. Orders that they tapped before it aren't sent.
-    else if (isNewValue && this.isUnexpectedByShopper(value))
-      page.timeline.blockOrdersUntilChangeNoticed(this.shownAt, edit?.createdAt);
+    if (isReplaced) this.replaceValueAndHoldBackOrdersUnlessExpected(value);
+    // The shopper's Tuesday stays, but before choosing it, they saw Monday instead of Friday. Orders that they tapped
+    // while they saw Monday aren't sent.
+    else if (isNewValue && this.affectsOrdersAndIsNotSetElsewhere(value))
+      this.page.timeline.blockOrdersUntilChangeNoticed(this.shownAt, this.edit?.createdAt);
+    this.sendInsteadOfSameInputInClosedTray(document, isReplaced);
+  }
+
+  /** Remembers the value of a document, so that later documents can be compared with it. */
+  private noteDocumentValue(document: JsonMap, value: T): void {
+    const { edit, options, page } = this;
+    this.wasEverInDocument ||= options.hasValueInDocument?.() ?? true;
+    if (edit?.isSearch && !deepEqual(value, this.declaredValue)) this.followsResponses = true;
     // While an order with the shopper's value is on its way, a different value may come from another phone. It isn't
     // noted yet: if the next document still has it, it counts as new again, and replaces the shopper's value.
     if (!page.timeline.mayDocumentMissEarlierEdit(document, edit)) this.declaredValue = value;
-    this.replaceInputOfClosedTray(document, isReplaced);
   }
 
   /** Replaces the value. Unless the shopper expects that, orders are held back until they can have noticed it. */
-  private replaceValue(value: T, isExpected = false): void {
+  private replaceValueAndHoldBackOrdersUnlessExpected(value: T, isExpected = false): void {
     // An equal value keeps the edit that set it as its source, so that a later refusal can still return to this edit.
     if (deepEqual(value, this.optimisticValue.value)) return;
-    if (!isExpected && this.isUnexpectedByShopper(value)) this.holdBackOrdersUntilNoticed();
+    if (!isExpected && this.affectsOrdersAndIsNotSetElsewhere(value)) this.holdBackOrdersUntilNoticed();
     if (this.edit) this.edit.isReplaced = true;
     this.optimisticValue = { value };
   }
@@ -155,11 +164,15 @@ export class Input<T> implements PageInput {
     if (isOlderThanEdit || !this.wasEverInDocument) return false;
     if (isNewValue) return true;
     const source = page.timeline.sourceOrDrawnSource(document);
-    return source instanceof RoundTrip && this.mayRepeatedValueUndo(edit, source);
+    return source instanceof RoundTrip && this.canRepeatedOldValueUndoEdit(edit, source);
   }
 
-  /** Whether a response that only repeats the value from before the edit may undo the edit. */
-  private mayRepeatedValueUndo(edit: Edit, response: RoundTrip): boolean {
+  /**
+   * Whether a response may undo the edit, although it only repeats the value from before the edit. Example: the shopper
+   * changes Monday to Tuesday, and the response says Monday. Maybe the backend has refused Tuesday, maybe it was only
+   * asked for something else. The first of these rules that applies decides.
+   */
+  private canRepeatedOldValueUndoEdit(edit: Edit, response: RoundTrip): boolean {
     const { isNameless, isText } = this.options;
     // A response must not overwrite the text that the shopper is typing.
     if (isText && isTyping()) return false;
@@ -186,7 +199,7 @@ export class Input<T> implements PageInput {
   }
 
   /** Whether an order could be wrong because the shopper doesn't know the control's new value yet. */
-  private isUnexpectedByShopper(newValue: T): boolean {
+  private affectsOrdersAndIsNotSetElsewhere(newValue: T): boolean {
     // Orders don't depend on searches and filters.
     if (this.onlySearches) return false;
     // If another input already sends the new value, such as the same control in a tray, the shopper has set it there.
@@ -197,7 +210,7 @@ export class Input<T> implements PageInput {
    * If the same control is in a closed tray, requests now send the value of this input instead. A value that the
    * shopper has set in the tray since the document was requested is still sent.
    */
-  private replaceInputOfClosedTray(document: JsonMap, isNewValue: boolean): void {
+  private sendInsteadOfSameInputInClosedTray(document: JsonMap, isNewValue: boolean): void {
     const { inputValues, timeline } = this.page;
     inputValues.readFromIfNewer(
       this,
@@ -216,15 +229,16 @@ export class Input<T> implements PageInput {
     this.listeners.notify();
   }
 
+  /** Shows the shopper's earlier value, if the backend hasn't refused that one, too. Otherwise shows the page's value. */
   private returnToValueBeforeRefusedEdit(): void {
-    // `onlySearches` reads the edit, which is removed here.
-    this.wasSearch = this.onlySearches;
     const earlier = findLatestUnrefusedValue(this.optimisticValue);
-    this.edit = earlier.source instanceof Edit ? earlier.source : undefined;
+    const earlierEdit = earlier.source instanceof Edit ? earlier.source : undefined;
+    if (this.edit?.isSearch) this.wasSearch = true;
+    this.edit = earlierEdit;
     // Without an earlier edit, the value comes from the latest document, which may be newer than the refused edit.
-    this.optimisticValue = this.edit ? earlier : { value: this.options.readGivenValue() };
-    // The refused edit may have kept out a value of the latest document. Without `lastDocument`, that document counts
-    // as new, and its value is checked again.
+    this.optimisticValue = earlierEdit ? earlier : { value: this.options.readGivenValue() };
+    // The latest document may have another value, which was ignored because of the refused edit. Without
+    // `lastDocument`, the next call of `current` treats that document as new, and applies its value.
     this.lastDocument = undefined;
   }
 
@@ -385,16 +399,20 @@ function restoreInputs(page: NodeScope): void {
   page.memory.restoreValues('inputs', findRestoredInputs, (input) => restoreInput(input, page));
 }
 
-function restoreInput({ value, seen: previousValue, edit }: InputSetByUser, page: NodeScope): Input<unknown> {
-  // The control provides its own options when it is mounted. Until then the page itself adds the restored value to
-  // requests.
+/**
+ * Recreates an input with the value that the page had, and then sets the shopper's value as if they had just entered
+ * it. So the input can still return to the page's value if the backend refuses the shopper's.
+ */
+function restoreInput({ value, seen: valueBeforeEdit, edit }: InputSetByUser, page: NodeScope): Input<unknown> {
+  // These options are only used until the control is mounted and provides its own. No values are sent, because until
+  // then the page itself adds the restored values to its requests.
   const options = {
-    readGivenValue: () => previousValue.value,
+    readGivenValue: () => valueBeforeEdit.value,
     toSentValues: () => ({}),
     document: undefined,
     hasValueInDocument: () => false,
   };
-  const input = new Input(page, options, previousValue);
+  const input = new Input(page, options, valueBeforeEdit);
   input.set(value, edit);
   return input;
 }

@@ -132,11 +132,9 @@ interface OptionProps {
 /** An option that can be selected together with others. */
 function CheckboxOption({ properties, self }: OptionProps) {
   const { formId, enabled, onTap } = properties;
-  const choice = useInput(
-    self,
-    (latest) => latest.value === true || latest.selected,
-    (isSelected): SentValues => ({ [formId]: String(isSelected), value: String(isSelected) }),
-  );
+  const isSelectedInDocument = ({ value, selected }: Properties) => value === true || selected;
+  const toSentValues = (isSelected: boolean) => createSentValues(formId, String(isSelected));
+  const choice = useInput(self, isSelectedInDocument, toSentValues);
   useAlwaysValidFormField(() => {
     if (enabled) choice.addToRequest();
   });
@@ -158,35 +156,40 @@ function GroupedOption({ group, ...props }: OptionProps & { readonly group: Opti
   return <RadioOption {...props} group={group} />;
 }
 
-/** A radio button that deselects other components with the same `formId` or key. */
+/**
+ * A radio button that deselects other components with the same `formId` or key. These components can be anywhere on the
+ * page, so none of them can provide the group. Instead, the first one that is drawn creates the group in the page's
+ * memory, where the others find it.
+ */
 function SeparateOption(props: OptionProps) {
   const { value, properties, self } = props;
   const { formId, selectedValue } = properties;
   const page = useNodeScope();
-  const name = useId();
-  const group = page.memory.getOrCreate(
-    `exclusive group ${formId || self.identity}`,
-    () => new SeparateOptions(name, formId, page, self.document),
-  );
-  // Not in an effect, because the radio button already reads the group's choice when it is drawn.
+  const radioName = useId();
+  const groupKey = `exclusive group ${formId || self.identity}`;
+  const group = page.memory.getOrCreate(groupKey, () => new SeparateOptions(radioName, formId, page, self.document));
+  // The option is added during rendering and not in an effect, because `RadioOption` reads the selected value from the
+  // group as soon as it is drawn.
   group.updateOption(value, self.document, selectedValue === value);
   useLayoutEffect(() => group.mountOption(value), [group, value]);
   return <RadioOption {...props} group={group} />;
 }
 
-/** A radio button without others. */
+/** A radio button without others. Its document can still contain the `selectedValue` of an option that doesn't exist. */
 function SingleOption(props: OptionProps) {
   const { value, properties, self } = props;
   const name = useId();
-  const choice = useInput(
-    self,
-    (latest) => latest.selectedValue,
-    (selectedValue): SentValues => {
-      const sentValue = selectedValue === value ? value : null;
-      return { [properties.formId]: sentValue, value: sentValue };
-    },
-  );
+  const readSelectedValue = (latest: Properties) => latest.selectedValue;
+  // Null removes the parameter from the request, because this option isn't selected.
+  const toSentValues = (selectedValue: string | undefined) =>
+    createSentValues(properties.formId, selectedValue === value ? value : null);
+  const choice = useInput(self, readSelectedValue, toSentValues);
   return <RadioOption {...props} group={{ name, choice }} />;
+}
+
+/** Returns the value under the option's own name, and as "value", the name that all controls use for actions. */
+function createSentValues(formId: string, value: string | null): SentValues {
+  return { [formId]: value, value };
 }
 
 function RadioOption({ properties, self, value, group }: OptionProps & { readonly group: RadioGroup }) {
@@ -198,7 +201,7 @@ function RadioOption({ properties, self, value, group }: OptionProps & { readonl
   });
   const select = () => {
     choice.set(value);
-    choice.run(onTap, value, { [formId]: value, value });
+    choice.run(onTap, value, createSentValues(formId, value));
   };
   const testId = self.partName('option_select_single');
   const input = <Radio group={name} checked={isSelected} onPress={select} disabled={!enabled} testId={testId} />;
@@ -265,7 +268,7 @@ function OptionBox({ properties, self, isSelected, input }: OptionBoxProps) {
  * Returns the `formId` of each option, by the option's value, also for options that aren't drawn yet. Options from
  * templates are added when they are drawn.
  */
-export function readFormIdsExceptTemplates(nodes: readonly NodeDefinition[]): Map<string, string> {
+export function mapOptionValuesToFormIds(nodes: readonly NodeDefinition[]): Map<string, string> {
   const options = nodes.filter(({ template }) => !template);
   return new Map(
     options.map(({ parameters }) => {

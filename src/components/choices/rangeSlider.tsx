@@ -17,7 +17,7 @@ import { roundTo15Digits } from '../../records/values';
 import { parseWholeNumber, toLatinDigits } from '../fields/digits';
 import { FieldBox } from '../fields/FieldBox';
 import { FieldFrame, idAndAriaAttributes } from '../fields/FieldFrame';
-import { followEnterKeyHintOrBlur } from '../fields/keyboard';
+import { focusFieldByEnterKeyHintOrBlur } from '../fields/keyboard';
 import { useInput } from '../input';
 import { Text } from '../text/Text';
 import { useDebouncedChange } from '../useDebouncedChange';
@@ -312,7 +312,7 @@ function NumberField({ label, sign, value, max, onTyped, testId }: NumberFieldPr
             if (number === undefined && value !== '') return;
             setTyped(Number(number) > max ? String(Math.trunc(max)) : toLatinDigits(value));
           }}
-          onKeyDown={followEnterKeyHintOrBlur}
+          onKeyDown={focusFieldByEnterKeyHintOrBlur}
           onBlur={() => {
             if (typed && typed !== shown) onTyped(parseWholeNumber(typed) ?? value);
             setTyped(undefined);

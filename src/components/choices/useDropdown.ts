@@ -92,12 +92,14 @@ const indexKey = 'Galvor:index';
 /** Returns the backend's error message until `dismiss` is called. A new document or state can show it again. */
 function useDismissibleError(self: Pick<Self, 'document' | 'context' | 'statePathOf'>, errorText = '') {
   const { states } = useNodeScope();
-  const [dismissedDocument, setDismissedDocument] = useState<JsonMap | null | undefined>(null);
+  const [documentOfDismissedError, setDocumentOfDismissedError] = useState<JsonMap>();
+  const isDismissed = self.document === documentOfDismissedError;
   const statePath = self.statePathOf('errorText');
   return {
-    message: self.document === dismissedDocument ? undefined : errorText || undefined,
+    message: isDismissed ? undefined : errorText || undefined,
     dismiss() {
-      if (statePath === undefined) setDismissedDocument(self.document);
+      // A message in the document can't be deleted, so it is hidden until there is a new document.
+      if (statePath === undefined) setDocumentOfDismissedError(self.document);
       // A message in the page's state is deleted there. Otherwise the state wouldn't change when the backend sends the
       // same message again, and nothing would be shown.
       else if (errorText) states.findStateCreatingMissing(self.context?.id)?.setAll([[statePath, '']]);

@@ -31,13 +31,17 @@ const replaceForeignDigits: DigitConversion = (text) => text.replace(foreignDigi
  */
 export function chooseDigitConversion(text: string, applyRule: (convert: DigitConversion) => string): DigitConversion {
   if (toLatinDigits(text) === text) return keepDigits;
-  const allowed = applyRule(keepDigits);
-  const treatsDigitsAlike = toLatinDigits(allowed) === toLatinDigits(applyRule(toLatinDigits));
-  if (treatsDigitsAlike) return keepDigits;
-  const allowsForeignDigits = toLatinDigits(allowed) !== allowed;
-  // If any other character would pass in place of "٣", the rule doesn't allow this digit on purpose.
-  const allowsAnyCharacter = applyRule(replaceForeignDigits) === replaceForeignDigits(allowed);
-  return allowsForeignDigits && !allowsAnyCharacter ? keepDigits : toLatinDigits;
+  const allowedAsTyped = applyRule(keepDigits);
+  const allowedAsLatin = applyRule(toLatinDigits);
+  // The rule treats "٣" like "3", for example "\p{Nd}", which allows both.
+  if (toLatinDigits(allowedAsTyped) === toLatinDigits(allowedAsLatin)) return keepDigits;
+  // The rule allows "3" but not "٣", for example "[0-9]".
+  const allowsForeignDigits = toLatinDigits(allowedAsTyped) !== allowedAsTyped;
+  if (!allowsForeignDigits) return toLatinDigits;
+  // The rule allows "٣" but not "3". Either it asks for Arabic digits, or it removes "[0-9]" and overlooks "٣". A rule
+  // that overlooks "٣" also lets any other character pass in its place.
+  const allowsAnyCharacter = applyRule(replaceForeignDigits) === replaceForeignDigits(allowedAsTyped);
+  return allowsAnyCharacter ? toLatinDigits : keepDigits;
 }
 
 export function convertDigits({ text, caret }: TextWithCaret, convert: DigitConversion): TextWithCaret {

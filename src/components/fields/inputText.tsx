@@ -15,8 +15,8 @@ import { FieldBox } from './FieldBox';
 import { FieldFrame, idAndAriaAttributes } from './FieldFrame';
 import { readFieldTextStyles } from './fieldTextStyles';
 import css from './inputText.module.css';
-import { followEnterKeyHintOrBlur, keyboardAttributes, toEnterKeyHint } from './keyboard';
-import { convertIfSearchOrTextArea, olderInputText } from './olderInputText';
+import { focusFieldByEnterKeyHintOrBlur, keyboardAttributes, toEnterKeyHint } from './keyboard';
+import { olderInputText, toSearchOrTextAreaNode } from './olderInputText';
 import type { TextFieldModel } from './textFieldModel';
 import { useTextFieldModel } from './useTextFieldModel';
 
@@ -62,7 +62,7 @@ export const inputText = component(
             enterKeyHint={toEnterKeyHint(properties.inputAction)}
             disabled={!enabled}
             readOnly={properties.readOnly}
-            onKeyDown={followEnterKeyHintOrBlur}
+            onKeyDown={focusFieldByEnterKeyHintOrBlur}
             onCopy={obscure ? preventDefault : undefined}
             onCut={obscure ? preventDefault : undefined}
           />
@@ -86,20 +86,19 @@ export const inputText = component(
       </FieldFrame>
     );
   },
-  { older: olderInputText, chooseOtherComponent: convertIfSearchOrTextArea },
+  { older: olderInputText, chooseOtherComponent: toSearchOrTextAreaNode },
 );
 
-/** Creates the model of the field's text, and runs the actions of the document when the text changes. */
+/** Creates the model of the field's text, and connects it with the actions of the document. */
 function useInputTextModel(properties: Properties, self: Self<Properties>): TextFieldModel {
   const { formId, onValid, onInvalid } = properties;
-  const productValue = useReadOnlyProductValue(properties);
   useSecretParameter(formId, properties.obscure);
   return useTextFieldModel(self, {
     ...properties,
     // A disabled field has no errors, because the shopper couldn't correct them.
     validators: properties.enabled ? properties.validators : undefined,
     property: 'initialValue',
-    replacement: productValue,
+    textInsteadOfInitial: useReadOnlyProductValue(properties),
     toRequestValues: (text) => ({ [formId]: text, value: text }),
     onTyped: (textField) => textField.runActionWithText(properties.onChanged),
     onSaved: (text) => runWithoutValidation(properties.onSaved, text),
@@ -109,7 +108,8 @@ function useInputTextModel(properties: Properties, self: Self<Properties>): Text
     },
     onChecked(isValid) {
       const action = isValid ? onValid : onInvalid;
-      // The text is checked before `onSaved` runs, but this action must run after it.
+      // When the shopper submits the form, the text is checked first, then `onSaved` and the action of the button run.
+      // The timeout lets `onValid` or `onInvalid` run after them, so that it can't interfere with sending the form.
       if (action) setTimeout(() => runWithoutValidation(action));
     },
   });

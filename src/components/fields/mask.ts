@@ -12,25 +12,29 @@ interface MaskRule {
 
 /**
  * Formats the text with the shortest of several masks that has enough room. Example: phone numbers have 8 or 9 digits,
- * and a hyphen in another place if there are 9.
+ * and a hyphen in another place if there are 9. After each edit, the formatter takes the typed characters out of the
+ * text, without the hyphen, and formats them anew.
  */
 export function createShortestFittingMaskFormatter(unsortedMasks: readonly Mask[]): Formatter {
   const masks = unsortedMasks.toSorted((one, other) => one.format.length - other.format.length);
-  const largest = masks.at(-1) as Mask;
-  return (now, before) => {
-    const maskOfText = masks.find((mask) => mask.fitsStartOfFormat(before.text));
-    const edit = maskOfText ? readEditOfMaskedText(maskOfText, now, before) : readUnformattedText(largest, now);
-    const beforeCaret = edit.ahead + shortenAddedText(edit, largest);
-    const typedLength = beforeCaret.length + edit.behind.length;
+  const longestMask = masks.at(-1) as Mask;
+  return (now, previous) => {
+    const previousMask = masks.find((mask) => mask.fitsStartOfFormat(previous.text));
+    const edit = previousMask
+      ? readEditOfMaskedText(previousMask, now, previous)
+      : readUnformattedText(longestMask, now);
+    const typedBeforeCaret = edit.keptBefore + shortenAddedText(edit, longestMask);
+    const typedAfterCaret = edit.keptAfter;
     // The edit may have made the text too long for its previous mask, or short enough for a shorter one.
-    const shortestMask = masks.find(({ maxTypedLength }) => maxTypedLength >= typedLength) ?? largest;
-    return shortestMask.formatWithCaret(beforeCaret, edit.behind);
+    const typedLength = typedBeforeCaret.length + typedAfterCaret.length;
+    const nextMask = masks.find(({ maxTypedLength }) => maxTypedLength >= typedLength) ?? longestMask;
+    return nextMask.formatWithCaret(typedBeforeCaret, typedAfterCaret);
   };
 }
 
 /** Cuts the text that an edit has added, so that the whole text fits into the mask. */
-function shortenAddedText({ ahead, added, behind, hasCountryCode }: MaskedEdit, mask: Mask): string {
-  const room = Math.max(0, mask.maxTypedLength - ahead.length - behind.length);
+function shortenAddedText({ keptBefore, added, keptAfter, hasCountryCode }: MaskedEdit, mask: Mask): string {
+  const room = Math.max(0, mask.maxTypedLength - keptBefore.length - keptAfter.length);
   if (added.length <= room) return added;
   // Autofill and pasted phone numbers often begin with characters that are already part of the format, such as the
   // country code.
@@ -43,10 +47,10 @@ function shortenAddedText({ ahead, added, behind, hasCountryCode }: MaskedEdit, 
 /** An edit of a formatted text, without the fixed characters of the format. */
 interface MaskedEdit {
   /** The characters before the added text. */
-  readonly ahead: string;
+  readonly keptBefore: string;
   readonly added: string;
   /** The characters after the added text. */
-  readonly behind: string;
+  readonly keptAfter: string;
   /** Whether the added text is a phone number that begins with "+". */
   readonly hasCountryCode: boolean;
 }
@@ -54,9 +58,9 @@ interface MaskedEdit {
 function readEditOfMaskedText(mask: Mask, now: TextWithCaret, before: TextWithCaret): MaskedEdit {
   const { from, to, added } = findTextChange(now, before);
   const edit = {
-    ahead: mask.removeFixedCharacters(before.text, 0, from),
+    keptBefore: mask.removeFixedCharacters(before.text, 0, from),
     added: mask.removeFixedAndDisallowedCharacters(added, from),
-    behind: mask.removeFixedCharacters(before.text, to),
+    keptAfter: mask.removeFixedCharacters(before.text, to),
     hasCountryCode: countryCodePattern.test(added),
   };
   const isDeletion = added === '' && to > from;
@@ -65,7 +69,9 @@ function readEditOfMaskedText(mask: Mask, now: TextWithCaret, before: TextWithCa
   // The shopper has only deleted a fixed character, such as a hyphen. The mask adds it again, so the typed character
   // next to it is deleted instead.
   const isBackspace = now.caret < before.caret;
-  return isBackspace ? { ...edit, ahead: edit.ahead.slice(0, -1) } : { ...edit, behind: edit.behind.slice(1) };
+  return isBackspace
+    ? { ...edit, keptBefore: edit.keptBefore.slice(0, -1) }
+    : { ...edit, keptAfter: edit.keptAfter.slice(1) };
 }
 
 /**
@@ -75,9 +81,9 @@ function readEditOfMaskedText(mask: Mask, now: TextWithCaret, before: TextWithCa
 function readUnformattedText(mask: Mask, { text, caret }: TextWithCaret): MaskedEdit {
   const beforeCaret = text.slice(0, caret);
   return {
-    ahead: '',
+    keptBefore: '',
     added: mask.removeFixedAndDisallowedCharacters(beforeCaret, 0),
-    behind: mask.removeFixedAndDisallowedCharacters(text.slice(caret), caret),
+    keptAfter: mask.removeFixedAndDisallowedCharacters(text.slice(caret), caret),
     hasCountryCode: countryCodePattern.test(beforeCaret),
   };
 }

@@ -201,7 +201,10 @@ export const search = component(
   { older: { record: TextFieldProperties, rules: { disabled: { from: 'enabled', as: convertOlder.negate } } } },
 );
 
-/** Runs the search when the shopper stops typing, or presses Enter. */
+/**
+ * Runs the search when the shopper stops typing, or presses Enter. `onChanged` is the document's action that searches
+ * for the text in the field.
+ */
 function useDebouncedSearch(properties: Properties, self: Self<Properties>) {
   const { inputValues } = useNodeScope();
   const { debounceDurationMs } = useStyle(SearchStyle);
@@ -216,6 +219,7 @@ function useDebouncedSearch(properties: Properties, self: Self<Properties>) {
   });
   const debouncedSearch = useDebouncedChange(() => runWithText(onChanged));
 
+  /** Searches after a pause. Each further letter restarts the pause. */
   function scheduleSearch(): void {
     debouncedSearch.schedule(properties.styleOverrides?.debounceTimerMs ?? debounceDurationMs, textField.value.edit);
   }
@@ -230,10 +234,11 @@ function useDebouncedSearch(properties: Properties, self: Self<Properties>) {
     else if (wasScheduled || textField.value.isRefused()) runWithText(onChanged);
     textField.element?.blur();
   }
+  /** Called on a tap on the "x" button. Runs `onClear`, and after a pause a search without a text. */
   function clear(): void {
-    textField.clearAndFocus();
-    // `clearAndFocus` has scheduled a search. It must wait until `onClear` has run, without the search text.
     debouncedSearch.cancel();
+    textField.clearAndFocus();
+    // The request of `onClear` doesn't contain the search text, not even an empty one.
     inputValues.remove('searchString');
     onClear?.();
     scheduleSearch();

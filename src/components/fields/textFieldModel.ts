@@ -78,7 +78,7 @@ export class TextFieldModel implements FormField {
       format: () => this.rules.format,
       onTyped: (text) => this.handleTyping(text),
     });
-    const handleFocus = () => this.formatOnBlurAndReportFocus(input === document.activeElement);
+    const handleFocus = () => this.finishTextOnBlurAndReportFocus(input === document.activeElement);
     input.addEventListener('focus', handleFocus);
     input.addEventListener('blur', handleFocus);
     return () => {
@@ -111,12 +111,14 @@ export class TextFieldModel implements FormField {
     this.listeners.notify();
   }
 
-  /** Deletes the text as if the shopper had done it, and moves the focus into the field. */
+  /** Deletes the text as if the shopper had done it, and moves the focus into the field. Doesn't call `onTyped`. */
   clearAndFocus(): void {
     if (!this.element) return;
     this.element.value = '';
     this.element.focus();
-    this.handleNewText('');
+    this.storeText('');
+    this.validateNowAndShowErrorLater();
+    this.listeners.notify();
   }
 
   isValid(): boolean {
@@ -146,7 +148,7 @@ export class TextFieldModel implements FormField {
    * lost the focus. They may come back and continue typing.
    */
   readonly finishTyping = (): void => {
-    if (this.hasChangedSinceFocus) this.formatOnBlurAndReportFocus(false);
+    if (this.hasChangedSinceFocus) this.finishTextOnBlurAndReportFocus(false);
   };
 
   private handleTyping(text: string): void {
@@ -208,7 +210,7 @@ export class TextFieldModel implements FormField {
     return this.rules.validator?.findError(this.text);
   }
 
-  private formatOnBlurAndReportFocus(hasFocus: boolean): void {
+  private finishTextOnBlurAndReportFocus(hasFocus: boolean): void {
     // Browsers also send "blur" and "focus" when the shopper switches to another app and back, although the field keeps
     // the focus.
     if (hasFocus === this.hasFocus) return;

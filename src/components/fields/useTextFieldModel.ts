@@ -14,7 +14,7 @@ interface Options<P> extends Omit<TextRules, 'format' | 'validator'> {
   /** The name of the property that contains the initial text. */
   readonly property: keyof P & string;
   /** A text that is shown instead of the initial text, such as the value of a product in a read-only field. */
-  readonly replacement?: string | undefined;
+  readonly textInsteadOfInitial?: string | undefined;
   /** Returns the names and values that are sent for a text. */
   readonly toRequestValues: (text: string) => SentValues;
   readonly inputFormatters?: readonly JsonMap[] | undefined;
@@ -37,25 +37,26 @@ const numericKeyboards: ReadonlySet<KeyboardType> = new Set(['number', 'phone', 
  * each render. Typing doesn't render the component again, only a new error message does.
  */
 export function useTextFieldModel<P>(self: Self<P>, options: Options<P>): TextFieldModel {
-  const { property, replacement, toRequestValues, obscure: isSecret } = options;
-  const { outbox } = useNodeScope();
-  const readText = (latest: P) => replacement ?? String(latest[property] ?? '');
+  const { property, textInsteadOfInitial, toRequestValues, obscure: isSecret } = options;
+  const readText = (latest: P) => textInsteadOfInitial ?? String(latest[property] ?? '');
   const value = useInputWithoutRedraw(self, readText, toRequestValues, { isText: true, isSecret });
   const rules = { ...options, ...useFormatAndValidator(self, options) };
   const [textField] = useState(() => new TextFieldModel(value, rules));
-  useSyncWithPageState(textField, self, property);
   // The document may have new rules after each render, or another value for the field.
   useLayoutEffect(() => textField.update(value, rules));
-  // If the shopper leaves the page while typing, the text is sent as if they had left the field.
-  useLayoutEffect(() => outbox.leaveListeners.add(textField.finishTyping), [outbox, textField]);
-  useFormField(textField);
+  useConnectionWithPage(textField, self, property);
+  // Renders the component again when another error message is shown.
   useSyncExternalStore(textField.subscribe, () => textField.shownError);
   return textField;
 }
 
-/** If the document binds the property to an entry of the page's state, keeps the text field and the entry in sync. */
-function useSyncWithPageState<P>(textField: TextFieldModel, self: Self<P>, property: keyof P & string): void {
-  const { states } = useNodeScope();
+/** Connects a text field with its form, with the page's state, and with the event that the shopper leaves the page. */
+function useConnectionWithPage<P>(textField: TextFieldModel, self: Self<P>, property: keyof P & string): void {
+  const { outbox, states } = useNodeScope();
+  useFormField(textField);
+  // If the shopper leaves the page while typing, the text is sent as if they had left the field.
+  useLayoutEffect(() => outbox.leaveListeners.add(textField.finishTyping), [outbox, textField]);
+  // If the document binds the property to an entry of the page's state, the text field and the entry stay in sync.
   const state = states.findStateCreatingMissing(self.context?.id);
   const path = self.statePathOf(property);
   useLayoutEffect(() => {

@@ -15,7 +15,7 @@ import { announceToScreenReaders } from '../../platform/announceToScreenReaders'
 import { appText } from '../../platform/texts/appText';
 import { IconButton } from '../buttons/IconButton';
 import { formatWhileTyping } from '../fields/formatWhileTyping';
-import { followEnterKeyHintOrBlur } from '../fields/keyboard';
+import { focusFieldByEnterKeyHintOrBlur } from '../fields/keyboard';
 import layout from '../layout/layout.module.css';
 import { noAutofillFormId } from '../noAutofillFormId';
 import { amountFormat } from './amountFormat';
@@ -168,7 +168,7 @@ function NumberField(props: NumberFieldProps): ReactNode {
           picker.endTyping();
           onLeave?.();
         }}
-        onKeyDown={followEnterKeyHintOrBlur}
+        onKeyDown={focusFieldByEnterKeyHintOrBlur}
         data-testid={testId}
       />
     </span>

@@ -3,7 +3,7 @@ import type { Resolved, Trigger } from '../../engine/nodes/resolveProperties';
 import type { Listener } from '../../engine/state/listeners';
 import type { RecordOf } from '../../records/record';
 import { mergeCallbacksAndForbidRetry } from './amount';
-import { clampToLimitsOrZero } from './amountLimits';
+import { clampToLimitsUnlessZero } from './amountLimits';
 import {
   type AmountChange,
   AmountPicker,
@@ -62,13 +62,13 @@ export class AddToCartModel {
   }
 
   /**
-   * What a tap on the button does: it adds the product to the cart, or updates its amount. There is nothing to do if
-   * the cart already has the selected amount ("done"), or if that amount is 0 ("nothing").
+   * What a tap on the button does: it adds the product to the cart, or updates its amount. It does nothing if the cart
+   * already has the selected amount, or if that amount is 0.
    */
-  get buttonState(): 'add' | 'update' | 'done' | 'nothing' {
+  get effectOfTap(): 'add' | 'update' | 'alreadyInCart' | 'noneSelected' {
     const { amount, confirmed } = this.picker.view();
-    if (!this.isSelectionInCart) return confirmed > 0 ? 'update' : 'add';
-    return amount > 0 ? 'done' : 'nothing';
+    if (!this.isSelectionInCartOrBeingAdded) return confirmed > 0 ? 'update' : 'add';
+    return amount > 0 ? 'alreadyInCart' : 'noneSelected';
   }
 
   get showsWarning(): boolean {
@@ -83,31 +83,40 @@ export class AddToCartModel {
   }
 
   /** Whether the cart already has the selected amounts, or a running request is putting them there. */
-  private get isSelectionInCart(): boolean {
+  private get isSelectionInCartOrBeingAdded(): boolean {
     return this.pickers.every(({ amount }) => amount.shownQuantity === amount.quantityBeingAddedOrConfirmed);
   }
 
   /** Called on a tap on the button. Does nothing if the cart already has the selected amounts. */
-  addToCartIfChanged(): void {
+  addToCartUnlessAlreadyThere(): void {
     this.picker.endTyping();
     const { disabled, isLoading } = this.properties;
-    if (!disabled && !isLoading && !this.isSelectionInCart) this.addToCart();
+    if (!disabled && !isLoading && !this.isSelectionInCartOrBeingAdded) this.addToCart();
   }
 
   private addToCart(): void {
     const { onAddPressed } = this.properties;
-    // The values contain the amount that was in the cart until now, which `markAsBeingAdded` replaces.
+    // The action also sends the amount that was in the cart until now. So its values are read before the cart shows the
+    // new amount.
     const values = this.createActionValues(this.picker.view().confirmed);
-    const amounts = this.pickers.map(({ amount }) => amount);
-    for (const amount of amounts) {
+    this.showSelectionAsInCart();
+    // Without an action, the next request of the page contains the amount.
+    if (onAddPressed) this.sendSelection(onAddPressed, values);
+  }
+
+  /** Lets the button show a check mark before the backend has responded. Other pages show the amount, too. */
+  private showSelectionAsInCart(): void {
+    for (const { amount } of this.pickers) {
       amount.markAsBeingAdded();
       amount.showOnAllPages();
     }
     this.page.inputValues.readFrom(this.picker);
-    // Without an action, the button still shows a check mark, and the next request of the page contains the amount.
-    if (!onAddPressed) return;
-    const run: UnsentChange['run'] = (callbacksAndEdit) => onAddPressed(values, values.quantity, callbacksAndEdit);
-    const callbacks = mergeCallbacksAndForbidRetry(amounts.map((amount) => amount.createRequestCallbacks()));
+  }
+
+  /** Runs the action that puts the selected amounts into the cart. If it fails, their callbacks undo the check mark. */
+  private sendSelection(action: Trigger, values: RequestValues): void {
+    const run: UnsentChange['run'] = (callbacksAndEdit) => action(values, values.quantity, callbacksAndEdit);
+    const callbacks = mergeCallbacksAndForbidRetry(this.pickers.map(({ amount }) => amount.createRequestCallbacks()));
     this.pendingAddition.scheduleOrSend({ run, ...callbacks });
   }
 
@@ -149,7 +158,7 @@ function createPickerOptions(properties: AddToCartProperties): PickerOptions {
     identifier,
     parameters,
     sharedAmount: findOrCreateSharedAmount(identifier, hType, onAddPressed),
-    amount: showsSuggestion ? clampToLimitsOrZero(suggestValue, limits) : amountInCart,
+    amount: showsSuggestion ? clampToLimitsUnlessZero(suggestValue, limits) : amountInCart,
     confirmed: amountInCart,
   };
 }

@@ -17,9 +17,9 @@ interface AddToCartButtonProps {
 export function AddToCartButton({ model, properties, size, testId }: AddToCartButtonProps): ReactNode {
   const { addButtonText, updateButtonText, isLoading, disabled, semanticLabel } = properties;
   const subscribe = useCallback((listener: Listener) => model.subscribe(listener), [model]);
-  const state = useSyncExternalStore(subscribe, () => model.buttonState);
-  const texts = { add: addButtonText, update: updateButtonText, done: '', nothing: addButtonText };
-  const text = texts[state];
+  const effectOfTap = useSyncExternalStore(subscribe, () => model.effectOfTap);
+  const texts = { add: addButtonText, update: updateButtonText, alreadyInCart: '', noneSelected: addButtonText };
+  const text = texts[effectOfTap];
   // The check mark has no text, so screen readers read the usual text of the button.
   const label = text === '' ? addButtonText || semanticLabel || '✓' : undefined;
   return (
@@ -28,12 +28,12 @@ export function AddToCartButton({ model, properties, size, testId }: AddToCartBu
       semanticLabel={label}
       size={size}
       shrinkWrapText={false}
-      selected={state === 'done' && !isLoading}
+      selected={effectOfTap === 'alreadyInCart' && !isLoading}
       loading={isLoading}
-      disabled={disabled || state === 'nothing'}
+      disabled={disabled || effectOfTap === 'noneSelected'}
       // While it is loading, the large button of a "customQuantityAdd" keeps its colour, even if it is disabled.
       backgroundColor={isLoading && size === 'large' ? 'qx-custom-surface-primary' : undefined}
-      onTap={() => model.addToCartIfChanged()}
+      onTap={() => model.addToCartUnlessAlreadyThere()}
       testId={testId}
     />
   );
@@ -57,7 +57,7 @@ export function SuggestedAmounts({ items, picker, disabled, testId }: SuggestedA
           text={label}
           variant="secondary"
           disabled={disabled}
-          onTap={() => picker.setToNearestAffordable(value)}
+          onTap={() => picker.setWithinLimitsOrKeepPrevious(value)}
           testId={partName(testId, `skeleton_top_${index}`)}
         />
       ))}

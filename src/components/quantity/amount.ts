@@ -105,67 +105,68 @@ export class Amount {
     this.setShown({ quantity, source: edit }, false);
   }
 
-  /** Applies the quantity from the page's state, unless the shopper has a newer edit that wasn't sent yet. */
-  updateFromStateUnlessUnsent({ amount, confirmed }: DocumentAmount): void {
+  /**
+   * Applies the quantity from the page's state. A new quantity counts as an edit, so that the late response to an older
+   * request doesn't replace it. While the shopper's own edit waits to be sent, the state is ignored.
+   */
+  adoptStateQuantityAsEditUnlessPostponed({ amount, confirmed }: DocumentAmount): void {
     const edit = this.editThatSetQuantity;
     if (edit?.isPostponed) return;
-    if (amount !== this.shown.quantity) {
-      this.confirmed = { ...this.confirmed, quantity: confirmed };
-      this.setShown({ quantity: amount, source: new Edit() });
-    } else if (!edit?.sentIn) {
-      // An edit that was sent stays unconfirmed until its response arrives, even if the state already has its quantity.
-      this.confirmed = { ...this.confirmed, quantity: confirmed };
-      this.listeners.notify();
-    }
+    const isNewQuantity = amount !== this.shown.quantity;
+    // An edit that was sent stays unconfirmed until its response arrives, even if the state already has its quantity.
+    if (edit?.sentIn && !isNewQuantity) return;
+    this.confirmed = { ...this.confirmed, quantity: confirmed };
+    if (isNewQuantity) this.setShown({ quantity: amount, source: new Edit() });
+    else this.listeners.notify();
   }
 
   /**
-   * Applies the quantity from a document, unless the shopper has changed the quantity after the document was requested.
-   * `isNew` is false if the previous document had the same quantity.
+   * Shows the quantity from a document, unless the shopper has changed the quantity after the document was requested.
+   * Orders that the shopper tapped while the screen showed an outdated quantity aren't sent, because they may not want
+   * the new one. `isNew` is false if the previous document had the same quantity.
    */
-  updateFromDocument(document: JsonMap, { amount, confirmed }: DocumentAmount, isNew: boolean): void {
+  updateFromDocumentAndHoldBackOrders(document: JsonMap, { amount, confirmed }: DocumentAmount, isNew: boolean): void {
     const { timeline, shown } = this;
+    const inCart = { quantity: confirmed, source: timeline.sourceOrDrawnSource(document) };
     // A document that only confirms the quantity that the shopper has sent doesn't count as new.
     const onlyConfirms = amount === confirmed && confirmed === this.confirmed.quantity;
     const isReplaced = timeline.mayDocumentOverwrite(document, shown.source, isNew && !onlyConfirms);
-    if (amount !== shown.quantity) this.holdBackOrdersWithOutdatedQuantity(amount, isReplaced);
-    const inCart = { quantity: confirmed, source: timeline.sourceOrDrawnSource(document) };
-    if (isReplaced) {
-      this.replaceWhereSameSourceIsShown(amount, inCart);
-      return;
-    }
-    // The response to an older request can arrive later, with a quantity from before the last confirmation.
-    const { source: lastConfirmation } = this.confirmed;
-    if (!lastConfirmation || timeline.documentReflects(document, lastConfirmation)) this.confirmed = inCart;
-    this.listeners.notify();
+    if (isReplaced) this.replaceOnAllPagesWithSameEdit(amount, inCart);
+    else this.keepShownQuantity(document, amount, inCart);
   }
 
   /**
-   * Called when a document has another quantity than the screen. Orders that the shopper tapped while the screen showed
-   * an outdated quantity aren't sent, because they may not want the new one.
+   * Shows the quantity of a document. If another page shows the same edit as this one, the document is newer than that
+   * edit, so the quantity is replaced there, too.
    */
-  private holdBackOrdersWithOutdatedQuantity(newQuantity: number, isReplaced: boolean): void {
-    if (isReplaced) this.timeline.blockOrdersUntilChangeNoticed(this.visibleSince);
-    // The shopper's own quantity stays on the screen. Only what the screen showed before their edit was outdated.
-    else if (newQuantity !== this.confirmed.quantity)
-      this.timeline.blockOrdersUntilChangeNoticed(this.visibleSince, this.editThatSetQuantity?.createdAt);
-  }
-
-  /** Replaces the quantity, also on other pages that show the same edit or response. */
-  private replaceWhereSameSourceIsShown(quantity: number, confirmed: SourcedQuantity): void {
+  private replaceOnAllPagesWithSameEdit(quantity: number, inCart: SourcedQuantity): void {
     const { source } = this.shown;
+    if (quantity !== this.shown.quantity) this.timeline.blockOrdersUntilChangeNoticed(this.visibleSince);
     const affected = source ? [...this.amountsOnAllPages].filter(({ shown }) => shown.source === source) : [this];
     for (const amount of affected) {
-      amount.confirmed = confirmed;
-      amount.setShown({ ...confirmed, quantity });
+      amount.confirmed = inCart;
+      amount.setShown({ ...inCart, quantity });
     }
+  }
+
+  /** Keeps the shopper's quantity on the screen. The one from the document is shown if the backend refuses the edit. */
+  private keepShownQuantity(document: JsonMap, documentQuantity: number, inCart: SourcedQuantity): void {
+    const { timeline, shown, confirmed } = this;
+    // Example: the screen showed 1, the shopper selected 2, and the document says 5. Orders that they tapped while
+    // they still saw the 1 aren't sent.
+    const wasOutdatedBeforeEdit = documentQuantity !== shown.quantity && documentQuantity !== confirmed.quantity;
+    if (wasOutdatedBeforeEdit)
+      timeline.blockOrdersUntilChangeNoticed(this.visibleSince, this.editThatSetQuantity?.createdAt);
+    // The response to an older request can arrive later, with a quantity from before the last confirmation.
+    if (!confirmed.source || timeline.documentReflects(document, confirmed.source)) this.confirmed = inCart;
+    this.listeners.notify();
   }
 
   /**
    * Called when this amount appears on the screen again. Undoes its edit if the other pages, which show `latest`, no
    * longer have this edit, because the backend has refused it in the meantime.
    */
-  rollBackIfRefusedElsewhere(latest: Amount): void {
+  rollBackToConfirmedIfRefusedElsewhere(latest: Amount): void {
     const edit = this.editThatSetQuantity;
     const wasOnAllPages = edit !== undefined && edit === this.sharedSource;
     if (wasOnAllPages && edit !== latest.shown.source) this.rollBackUnlessChangedSince(edit);
@@ -187,7 +188,7 @@ export class Amount {
   /** Called before the quantity is sent, so that all pages with this product show the same quantity. */
   showOnAllPages(): void {
     const { shown } = this;
-    for (const amount of this.findAmountsToUpdate(shown.source)) {
+    for (const amount of this.findAmountsOnAllPagesOrOnlyThis(shown.source)) {
       if (amount !== this) amount.setShown(shown);
       amount.sharedSource = shown.source;
     }
@@ -200,7 +201,7 @@ export class Amount {
   createRequestCallbacks(): ChangeCallbacks {
     const { shown: sent, editThatSetQuantity: edit } = this;
     // Pages may open and close before the response comes, so their amounts are only looked up then.
-    const findAmounts = () => this.findAmountsToUpdate(sent.source);
+    const findAmounts = () => this.findAmountsOnAllPagesOrOnlyThis(sent.source);
     return {
       edits: edit ? [edit] : [],
       // The shopper may have changed the quantity on another page since.
@@ -227,7 +228,7 @@ export class Amount {
    * Returns the amounts to update after a quantity was sent: those on all pages if the shopper has set the quantity,
    * otherwise only this one.
    */
-  private findAmountsToUpdate(source: Source | undefined): readonly Amount[] {
+  private findAmountsOnAllPagesOrOnlyThis(source: Source | undefined): readonly Amount[] {
     return source instanceof Edit ? [...this.amountsOnAllPages] : [this];
   }
 

@@ -13,7 +13,7 @@ export const amount = bound.integer;
  * Reads an amount from the values of a product, where it can be a number or a text such as "3". Returns undefined if
  * the amount isn't a whole number.
  */
-export function wholeNumberOrUndefined(value: unknown): number | undefined {
+export function toWholeNumberOrUndefined(value: unknown): number | undefined {
   const number = toNumber(value);
   return Number.isInteger(number) ? number : undefined;
 }
@@ -27,7 +27,7 @@ export function isTrue(value: unknown): boolean {
  * Creates a codec that checks an object against `type` and reports wrong values, but returns the object unchanged:
  * texts on the page can show any of its values, even unknown ones.
  */
-export function createMapCodecReportingFaults<F extends Fields>(type: RecordType<F>) {
+export function mapCheckedAs<F extends Fields>(type: RecordType<F>) {
   return withFieldFactory<JsonMap>({
     ...map,
     read(value, report) {
@@ -51,7 +51,7 @@ export interface AmountLimits {
 export const maxTypedAmount = 9999;
 
 /** Raises or reduces an amount to what the limits allow. Returns 0 if they allow no other amount. */
-export function clampToLimitsOrZero(wanted: number, limits: AmountLimits): number {
+export function clampToLimitsUnlessZero(wanted: number, limits: AmountLimits): number {
   if (wanted <= 0) return 0;
   const amount = Math.min(Math.max(wanted, limits.start), getMaxAmount(limits));
   return amount < getMinAmount(limits) ? 0 : amount;

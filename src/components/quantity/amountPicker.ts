@@ -8,7 +8,7 @@ import {
   type AmountLimits,
   amountAfterMinus,
   amountAfterPlus,
-  clampToLimitsOrZero,
+  clampToLimitsUnlessZero,
   getMaxAmount,
   getMinAmount,
   parseTypedAmount,
@@ -79,8 +79,11 @@ export class AmountPicker implements PageInput {
   isShown = false;
 
   private currentAmount: Amount;
-  /** Whether the amount comes from the picker's own parameters, and not from the product or list around the picker. */
-  private isAmountFromParameters: boolean;
+  /**
+   * The amount that was created from the picker's own parameters. Undefined if the product or the list around the picker
+   * had an amount already.
+   */
+  private readonly amountFromParameters: Amount | undefined;
   private isChanged = false;
   /** The text in the field while the shopper is typing, and the amount before they began. */
   private typing: { readonly text: string; readonly amountBefore: number } | undefined;
@@ -103,7 +106,7 @@ export class AmountPicker implements PageInput {
     const listAmount = product && identifier && !documentAmount ? list?.findAmount(identifier) : undefined;
     const existingAmount = product?.amountOfPickers ?? listAmount;
     this.currentAmount = existingAmount ?? new Amount(page.timeline, documentAmount ?? options);
-    this.isAmountFromParameters = !existingAmount && !documentAmount;
+    this.amountFromParameters = existingAmount || documentAmount ? undefined : this.currentAmount;
     this.currentView = this.createView();
   }
 
@@ -140,7 +143,9 @@ export class AmountPicker implements PageInput {
     const { product } = surroundings;
     const previousProduct = this.surroundings.product;
     this.surroundings = surroundings;
-    this.shareAmountWithSurroundings();
+    this.adoptAmountOfSurroundings();
+    // The page may have a new list, which doesn't know the shopper's amount yet.
+    if (this.isChanged) this.addToListUnlessInsideProvider(this.currentAmount.shownQuantity);
     const disconnect = combineCleanups([
       product?.connectPicker(this.currentAmount, () => this.options),
       this.currentAmount.subscribe(() => this.updateView()),
@@ -153,17 +158,16 @@ export class AmountPicker implements PageInput {
     };
   }
 
-  /** Lets all pickers of a product show the same amount: that of the list, else that of the product's first picker. */
-  private shareAmountWithSurroundings(): void {
+  /**
+   * Lets all pickers of a product show the same amount: that of the list, else that of the product's first picker. If
+   * this picker is the first one, its own amount becomes that of the product and the list.
+   */
+  private adoptAmountOfSurroundings(): void {
     const { product, list } = this.surroundings;
     const { identifier } = this.options;
     const productAmount = product?.amountOfPickers ?? this.currentAmount;
     this.listedProduct = product && identifier ? list?.registerPicker(identifier, product, productAmount) : undefined;
-    const sharedAmount = this.listedProduct?.amount ?? productAmount;
-    if (sharedAmount !== this.currentAmount) this.isAmountFromParameters = false;
-    this.currentAmount = sharedAmount;
-    // The page may have a new list, which doesn't know the shopper's amount yet.
-    if (this.isChanged) this.reportToListUnlessInsideProvider(sharedAmount.shownQuantity);
+    this.currentAmount = this.listedProduct?.amount ?? productAmount;
   }
 
   /** Applies new settings from a document or the page's state. */
@@ -176,19 +180,22 @@ export class AmountPicker implements PageInput {
     this.updateView();
   }
 
+  /** Applies the amount of new settings, unless the shopper has changed the amount in the meantime. */
   private updateAmount(previous: PickerOptions): void {
     const { options, currentAmount } = this;
     const names = ['amount', 'confirmed', 'countedItem'] as const;
     const hasNewAmount = names.some((name) => options[name] !== previous[name]);
-    const isFromState = options.parameters === previous.parameters;
-    if (isFromState) {
-      if (hasNewAmount) currentAmount.updateFromStateUnlessUnsent(options);
+    // Each document brings a new `parameters` object. If it is the same, only a value in the page's state has changed.
+    const isNewDocument = options.parameters !== previous.parameters;
+    if (!isNewDocument) {
+      if (hasNewAmount) currentAmount.adoptStateQuantityAsEditUnlessPostponed(options);
       return;
     }
     // A new document that repeats its amount can still reset the picker, because the backend may have refused the
     // shopper's change. But it doesn't reset an amount that belongs to a "productProvider" or a list.
-    if (hasNewAmount || this.isAmountFromParameters)
-      currentAmount.updateFromDocument(options.parameters, options, hasNewAmount);
+    const isAmountFromParameters = currentAmount === this.amountFromParameters;
+    if (hasNewAmount || isAmountFromParameters)
+      currentAmount.updateFromDocumentAndHoldBackOrders(options.parameters, options, hasNewAmount);
   }
 
   /**
@@ -201,7 +208,7 @@ export class AmountPicker implements PageInput {
     const max = getMaxAmount(this.options);
     const isLimitLower = max < getMaxAmount(previousOptions);
     if (isLimitLower && shownQuantity > max && !this.page.outbox.isLeft)
-      this.setToNearestAffordable(shownQuantity, 'limit');
+      this.setWithinLimitsOrKeepPrevious(shownQuantity, 'limit');
   }
 
   readonly plus = (): void => {
@@ -216,9 +223,9 @@ export class AmountPicker implements PageInput {
   };
 
   /** Selects this amount, or the nearest one that the limits of the picker and of the list allow. */
-  setToNearestAffordable(amount: number, method: 'edit' | 'limit' = 'edit'): void {
+  setWithinLimitsOrKeepPrevious(amount: number, method: 'edit' | 'limit' = 'edit'): void {
     this.typing = undefined;
-    this.changeAmount(this.limitAmountOrKeepPrevious(amount), method);
+    this.changeAmount(this.limitAmountOrKeepPreviousIfGroupFull(amount), method);
     this.updateView();
   }
 
@@ -231,7 +238,7 @@ export class AmountPicker implements PageInput {
     this.typing = { text, amountBefore };
     const wanted = parseTypedAmount(text) ?? 0;
     if (wanted >= getMinAmount(this.options)) {
-      const amount = this.limitAmountOrKeepPrevious(wanted);
+      const amount = this.limitAmountOrKeepPreviousIfGroupFull(wanted);
       if (amount !== wanted) this.typing = { text: String(amount), amountBefore };
       this.changeAmount(amount, 'edit');
     }
@@ -250,7 +257,7 @@ export class AmountPicker implements PageInput {
     // The minimum isn't applied to an unchanged 0, or after the shopper has left the page, because they wouldn't
     // notice.
     if (wanted !== shownQuantity && !this.page.outbox.isLeft)
-      this.changeAmount(this.limitAmountOrKeepPrevious(Math.max(wanted, this.options.start)), 'edit');
+      this.changeAmount(this.limitAmountOrKeepPreviousIfGroupFull(Math.max(wanted, this.options.start)), 'edit');
     this.updateView();
   };
 
@@ -259,14 +266,16 @@ export class AmountPicker implements PageInput {
     this.leaveSharedAmount = this.options.sharedAmount?.addPickerWithLatestAmount(this, this.options.parameters);
   }
 
-  /** Shows another amount, sends it with all further requests of the page, and runs the picker's action. */
+  /**
+   * Shows another amount, sends it with all further requests of the page, and runs the picker's action. The action comes
+   * last, because its request already contains the new amount.
+   */
   private changeAmount(amount: number, method: AmountChange['method']): void {
     const previousAmount = this.currentAmount.shownQuantity;
     if (amount === previousAmount) return;
     this.isChanged = true;
-    // The list compares the new amount with the current one, so it is told before the current one changes.
-    this.reportToListUnlessInsideProvider(amount);
     this.currentAmount.setWithNewEdit(amount);
+    this.addToListUnlessInsideProvider(previousAmount);
     // `sent` reads the amount from the view.
     this.updateView();
     this.page.inputValues.readFrom(this);
@@ -274,16 +283,19 @@ export class AmountPicker implements PageInput {
     this.onChange({ amount, previousAmount, method });
   }
 
-  /** Reports the new amount to the list. Inside a "productProvider", the list observes the amount already. */
-  private reportToListUnlessInsideProvider(amount: number): void {
+  /**
+   * Adds the product to the list. `sentQuantity` is the amount that counts as sent. Inside a "productProvider", the
+   * product was already added when the picker appeared on the screen.
+   */
+  private addToListUnlessInsideProvider(sentQuantity: number): void {
     const { product, list } = this.surroundings;
     const { identifier } = this.options;
-    if (!product && identifier) list?.changeFromPickerOutsideProvider(identifier, this.currentAmount, amount);
+    if (!product && identifier) list?.addProductOfPickerOutsideProvider(identifier, this.currentAmount, sentQuantity);
   }
 
   /** Returns the amount nearest to `wanted` that the limits of the picker and of the list allow. */
-  private limitAmountOrKeepPrevious(wanted: number): number {
-    const allowed = clampToLimitsOrZero(wanted, this.options);
+  private limitAmountOrKeepPreviousIfGroupFull(wanted: number): number {
+    const allowed = clampToLimitsUnlessZero(wanted, this.options);
     // If the group has no room for the amount, the previous one stays.
     if (this.listedProduct?.exceedsGroupLimit(allowed))
       return this.typing?.amountBefore ?? this.currentAmount.shownQuantity;

@@ -63,14 +63,14 @@ export class ListedProduct {
    * it again.
    */
   markAsSentWithoutRollback(): ChangeCallbacks {
-    this.setSentQuantity(this.currentAmount.shownQuantity);
+    this.setSentQuantityAndUpdateList(this.currentAmount.shownQuantity);
     this.currentAmount.showOnAllPages();
     return { ...this.currentAmount.createRequestCallbacks(), onRefused: undefined };
   }
 
   /** Called when the request that sends the list has failed. */
   undoMarkAsSent(): void {
-    this.setSentQuantity(this.currentAmount.quantityBeingAddedOrConfirmed);
+    this.setSentQuantityAndUpdateList(this.currentAmount.quantityBeingAddedOrConfirmed);
   }
 
   exceedsGroupLimit(wantedQuantity: number): boolean {
@@ -98,7 +98,7 @@ export class ListedProduct {
     );
   }
 
-  private setSentQuantity(quantity: number): void {
+  private setSentQuantityAndUpdateList(quantity: number): void {
     this.sentQuantity = quantity;
     this.list.onChange(this);
   }

@@ -19,7 +19,7 @@ export class NumberModel {
   ) {
     this.pendingChange = new DebouncedChange(page.outbox);
     this.picker = new AmountPicker(createPickerOptions(properties), {}, page);
-    this.picker.onChange = ({ amount }) => this.sendChangeAction(amount);
+    this.picker.onChange = ({ amount }) => this.runOnChangedWithoutDelay(amount);
     this.picker.sent = () => ({ value: String(this.picker.view().amount) });
   }
 
@@ -40,7 +40,7 @@ export class NumberModel {
     return this.picker.wasTouchedByShopper;
   }
 
-  private sendChangeAction(amount: number): void {
+  private runOnChangedWithoutDelay(amount: number): void {
     const { onChanged } = this.properties;
     if (!onChanged) return;
     const value = String(amount);

@@ -2,7 +2,7 @@ import { type Listener, Listeners } from '../../engine/state/listeners';
 import type { JsonMap } from '../../records/codecs';
 import { deepEqual } from '../../records/values';
 import type { Amount, DocumentAmount } from './amount';
-import { isTrue, wholeNumberOrUndefined } from './amountLimits';
+import { isTrue, toWholeNumberOrUndefined } from './amountLimits';
 
 /** The state of a "productProvider". All pickers, prices and texts inside share one amount. */
 export class Product {
@@ -27,7 +27,7 @@ export class Product {
   }
 
   get shownQuantity(): number {
-    return this.sharedAmount?.shownQuantity ?? wholeNumberOrUndefined(this.documentValues.quantity) ?? 0;
+    return this.sharedAmount?.shownQuantity ?? toWholeNumberOrUndefined(this.documentValues.quantity) ?? 0;
   }
 
   /**
@@ -35,7 +35,7 @@ export class Product {
    * undefined if the product's document has no amount.
    */
   chooseAmountOfProductOrPicker(pickerAmount: DocumentAmount, quantityInCart: number): DocumentAmount | undefined {
-    const amount = wholeNumberOrUndefined(this.documentValues.quantity);
+    const amount = toWholeNumberOrUndefined(this.documentValues.quantity);
     if (amount === undefined) return undefined;
     // The product and the picker have the same amount in the cart, so the picker can show its own suggestion.
     if (amount === pickerAmount.confirmed) return pickerAmount;
@@ -67,25 +67,25 @@ export class Product {
     this.documentValues = values;
     const changes = Object.entries(values).filter(([key, value]) => !deepEqual(value, previousValues[key]));
     this.mergeValues(Object.fromEntries(changes));
-    this.updateAmountFromDocument(previousValues);
+    this.applyDocumentAmountUnlessRepeatedWhileSending(previousValues);
   }
 
   /** Called when a picker is connected. If it belonged to another product before, it gets the amount of this one. */
   applyDocumentAmountIfPickerChangedProduct(previousProduct: Product | undefined): void {
-    if (previousProduct !== this) this.updateAmountFromDocument(previousProduct?.documentValues);
+    if (previousProduct !== this) this.applyDocumentAmountUnlessRepeatedWhileSending(previousProduct?.documentValues);
   }
 
   /**
    * Applies the amount in the product's document to all pickers. If the previous document had the same amount, it
    * doesn't overwrite an amount that is still being sent.
    */
-  private updateAmountFromDocument(previousValues: JsonMap = {}): void {
+  private applyDocumentAmountUnlessRepeatedWhileSending(previousValues: JsonMap = {}): void {
     const { sharedAmount, documentValues } = this;
     if (!sharedAmount) return;
     const { quantityBeingAddedOrConfirmed: quantityInCart } = sharedAmount;
     const documentAmount = this.chooseAmountOfProductOrPicker(this.readPickerAmount(), quantityInCart);
     const isNew = documentValues.quantity !== previousValues.quantity;
-    if (documentAmount) sharedAmount.updateFromDocument(documentValues, documentAmount, isNew);
+    if (documentAmount) sharedAmount.updateFromDocumentAndHoldBackOrders(documentValues, documentAmount, isNew);
   }
 
   mergeValues(changes: JsonMap): void {

@@ -4,7 +4,7 @@ import { Timeline } from '../../engine/state/timeline';
 import { isMap, type JsonMap } from '../../records/codecs';
 import { formatAnyValue } from '../../records/values';
 import { Amount, mergeCallbacksAndForbidRetry } from './amount';
-import { isTrue, wholeNumberOrUndefined } from './amountLimits';
+import { isTrue, toWholeNumberOrUndefined } from './amountLimits';
 import { ListedProduct } from './listedProduct';
 import type { Product } from './product';
 import { SharedLimit } from './sharedLimit';
@@ -57,7 +57,7 @@ export class ProductList {
   constructor(data: JsonMap, timeline = new Timeline()) {
     this.values = { points: 0, maxPoints: 0, ...data };
     const { productsQuantity, maxPoints, enablePoints, combinations } = data;
-    this.pointBudget = isTrue(enablePoints) ? new SharedLimit(wholeNumberOrUndefined(maxPoints) ?? 0) : undefined;
+    this.pointBudget = isTrue(enablePoints) ? new SharedLimit(toWholeNumberOrUndefined(maxPoints) ?? 0) : undefined;
     this.combinations = Array.isArray(combinations) ? combinations.map(parseCombination) : [];
     for (const [identifier, amount] of parseQuantities(productsQuantity))
       this.addProduct(identifier, new Amount(timeline, { amount, confirmed: amount }));
@@ -100,14 +100,19 @@ export class ProductList {
   registerPicker(identifier: string, product: Product, amount: Amount): ListedProduct {
     const listedProduct = this.products.get(identifier) ?? this.addProduct(identifier, amount);
     const { points, groupIndex } = product.current();
-    const combinationIndex = wholeNumberOrUndefined(groupIndex);
+    const combinationIndex = toWholeNumberOrUndefined(groupIndex);
     const combination = combinationIndex === undefined ? undefined : this.combinations[combinationIndex];
-    listedProduct.setPointsAndGroup(wholeNumberOrUndefined(points) ?? 0, combination?.limit);
-    if (!listedProduct.hasPicker) this.addFirstPicker(listedProduct, amount, product.isAmountOnlySuggested);
+    listedProduct.setPointsAndGroup(toWholeNumberOrUndefined(points) ?? 0, combination?.limit);
+    if (!listedProduct.hasPicker)
+      this.adoptFirstPickerAsSentUnlessSuggested(listedProduct, amount, product.isAmountOnlySuggested);
     return listedProduct;
   }
 
-  private addFirstPicker(product: ListedProduct, amount: Amount, isOnlySuggested: boolean): void {
+  private adoptFirstPickerAsSentUnlessSuggested(
+    product: ListedProduct,
+    amount: Amount,
+    isOnlySuggested: boolean,
+  ): void {
     // An amount that the document only suggests isn't stored in the backend yet.
     const sentQuantity = isOnlySuggested ? 0 : amount.quantityBeingAddedOrConfirmed;
     product.adoptAmountOfFirstPicker(amount, sentQuantity);
@@ -115,28 +120,34 @@ export class ProductList {
   }
 
   /**
-   * Called just before the shopper changes the `amount` of a picker outside of a "productProvider". Adds the product of
-   * the picker to the list.
+   * Called when the shopper has changed the `amount` of a picker outside of a "productProvider". Adds the product of the
+   * picker to the list. `sentQuantity` is the quantity that counts as sent, usually the one before the change.
    */
-  changeFromPickerOutsideProvider(identifier: string, amount: Amount, quantity: number): void {
+  addProductOfPickerOutsideProvider(identifier: string, amount: Amount, sentQuantity: number): void {
     const listedProduct = this.products.get(identifier) ?? this.addProduct(identifier, amount);
-    if (!listedProduct.hasPicker) listedProduct.adoptAmountOfFirstPicker(amount, amount.shownQuantity);
+    if (!listedProduct.hasPicker) listedProduct.adoptAmountOfFirstPicker(amount, sentQuantity);
     // If another picker has added the product before, the list counts the amount of that picker. It is changed, too.
-    if (listedProduct.amount !== amount) listedProduct.amount.setWithNewEdit(quantity);
+    if (listedProduct.amount !== amount) listedProduct.amount.setWithNewEdit(amount.shownQuantity);
   }
 
-  /** Called when the shopper sends the list. Returns the callbacks for the response. */
+  /**
+   * Called when the shopper sends the list. The button then shows at once that the list was sent. Returns the callbacks
+   * for the response: if the request fails, they undo this. The app doesn't repeat a failed request by itself, because
+   * the shopper can tap the button again.
+   */
   markAsSent(): ChangeCallbacks {
     const request = { products: [...this.products.values()], hadSuggestion: this.hasSuggestion };
     this.latestRequest = request;
     this.hasSuggestion = false;
     const productCallbacks = request.products.map((product) => product.markAsSentWithoutRollback());
     this.listeners.notify();
-    const onAccepted = () => {
-      this.wasAccepted = true;
+    const listCallbacks: ChangeCallbacks = {
+      onAccepted: () => {
+        this.wasAccepted = true;
+      },
+      onRefused: () => this.undoMarkAsSentUnlessSentAgain(request),
     };
-    const onRefused = () => this.undoMarkAsSentUnlessSentAgain(request);
-    return mergeCallbacksAndForbidRetry([...productCallbacks, { onAccepted, onRefused }]);
+    return mergeCallbacksAndForbidRetry([...productCallbacks, listCallbacks]);
   }
 
   /**
@@ -182,7 +193,7 @@ function addOrRemove<T>(set: Set<T>, item: T, isIn: boolean): void {
 /** Reads the initial amounts of a list, by product. An amount that isn't a whole number counts as 0. */
 function parseQuantities(quantities: unknown): (readonly [identifier: string, quantity: number])[] {
   const entries = Object.entries(isMap(quantities) ? quantities : {});
-  return entries.map(([identifier, quantity]) => [identifier, wholeNumberOrUndefined(quantity) ?? 0]);
+  return entries.map(([identifier, quantity]) => [identifier, toWholeNumberOrUndefined(quantity) ?? 0]);
 }
 
 /**
@@ -192,10 +203,10 @@ function parseQuantities(quantities: unknown): (readonly [identifier: string, qu
 function parseCombination(combination: unknown): Combination {
   const { products, minQuantity, maxQuantity } = isMap(combination) ? combination : {};
   const identifiers = Array.isArray(products) ? products.filter(isMap).map(({ id }) => String(id)) : [];
-  const max = wholeNumberOrUndefined(maxQuantity) ?? 0;
+  const max = toWholeNumberOrUndefined(maxQuantity) ?? 0;
   return {
     identifiers: new Set(identifiers),
-    minQuantity: wholeNumberOrUndefined(minQuantity) ?? 0,
+    minQuantity: toWholeNumberOrUndefined(minQuantity) ?? 0,
     // With a `maxQuantity` of 0 or less, there is no upper limit.
     limit: new SharedLimit(max > 0 ? max : undefined),
   };

@@ -1,7 +1,7 @@
 import { DebouncedChange, type UnsentChange } from '../../engine/actions/debouncedChange';
 import type { Resolved, Trigger } from '../../engine/nodes/resolveProperties';
 import type { RecordOf } from '../../records/record';
-import { clampToLimitsOrZero } from './amountLimits';
+import { clampToLimitsUnlessZero } from './amountLimits';
 import { AmountPicker, type PickerOptions, type PickerPage, type PickerSurroundings } from './amountPicker';
 import type { QuantityDefinition } from './definitions';
 import { findOrCreateSharedAmount } from './sharedAmount';
@@ -44,17 +44,19 @@ export class QuantityModel {
   }
 
   /**
-   * With `initialValidation`, runs the actions for an amount that the shopper hasn't changed. They run only once for
-   * the same amount and limits, because `runWarningAndChangeActions` remembers both in `lastReportedKey`.
+   * Called after each render. With `initialValidation`, runs the actions of the document for the amount on the screen,
+   * as if the shopper had just selected it.
    */
-  runActionsForInitialAmountOncePerLimits(): void {
+  runInitialValidationOncePerLimits(): void {
+    // `runWarningAndChangeActions` remembers the amount and its limits, so that the actions run only once for them.
     const isDone = this.lastReportedKey === this.amountAndLimitsKey;
     if (!this.properties.initialValidation || isDone) return;
     const { amount, confirmed } = this.picker.view();
     // An amount that is only suggested doesn't count before the shopper selects it.
     const isSuggestion = amount !== confirmed;
-    const isAllowed = amount === clampToLimitsOrZero(amount, this.properties);
+    const isAllowed = amount === clampToLimitsUnlessZero(amount, this.properties);
     if (isSuggestion || !isAllowed) return;
+    // The requests of the page only contain the amount of this picker after this call.
     this.page.inputValues.readFrom(this.picker);
     this.runWarningAndChangeActions();
   }
@@ -72,13 +74,13 @@ export class QuantityModel {
 
   private runWarningAndChangeActions(): void {
     this.lastReportedKey = this.amountAndLimitsKey;
-    if (this.properties.eventOnWarning) this.reportCurrentWarning();
+    if (this.properties.eventOnWarning) this.runWarningAction();
     if (!findChangeAction(this.properties)) return;
     this.picker.amount.showOnAllPages();
     this.scheduleChangeAction();
   }
 
-  private reportCurrentWarning(): void {
+  private runWarningAction(): void {
     const warning = findWarningForAmount(this.picker.view().amount, this.properties) ?? '';
     this.properties.onWarning?.({ warningMessage: warning }, warning);
   }

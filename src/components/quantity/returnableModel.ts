@@ -30,7 +30,7 @@ export class ReturnableModel extends AddToCartModel {
   ) {
     super(properties, page, surroundings);
     this.returnedPicker = new AmountPicker(this.createReturnedPickerOptions(), {}, page);
-    this.returnedPicker.onChange = (change) => this.scheduleReturnedChangeAction(change);
+    this.returnedPicker.onChange = (change) => this.scheduleReturnedChangeActionUnlessLimited(change);
     this.returnedPicker.sent = () => this.createRequestValues();
   }
 
@@ -80,7 +80,7 @@ export class ReturnableModel extends AddToCartModel {
     };
   }
 
-  private scheduleReturnedChangeAction({ previousAmount, method }: AmountChange): void {
+  private scheduleReturnedChangeActionUnlessLimited({ previousAmount, method }: AmountChange): void {
     // If fewer containers are returned only because the shopper buys less, no request is needed: the action for the
     // product's amount sends the number of containers, too.
     if (method === 'limit') return;
@@ -95,9 +95,12 @@ export class ReturnableModel extends AddToCartModel {
 
   private createReturnedPickerOptions(): PickerOptions {
     const { parameters, initialReturnableQuantity: amount, returnableQuantityStart: start } = this.properties;
+    const { initialValue: amountInCart, packSize } = this.properties;
     return {
       parameters,
-      countedItem: `${this.properties.initialValue} ${this.properties.packSize}`,
+      // If the cart has another amount of the product, or its packs have another size, the number of returned containers
+      // belongs to a different purchase. So the picker then takes the number from the document again.
+      countedItem: `${amountInCart} ${packSize}`,
       amount,
       confirmed: amount,
       start,

@@ -31,7 +31,7 @@ interface PickerModel<P> {
    * Called after the component has appeared or changed. Some documents contain actions that must run before the shopper
    * changes the amount.
    */
-  runActionsForInitialAmountOncePerLimits?(): void;
+  runInitialValidationOncePerLimits?(): void;
   readonly pickers: readonly AmountPicker[];
   /** Whether the model must be kept when its component is drawn again, for example because of the shopper's changes. */
   readonly hasStateToKeep: boolean;
@@ -89,7 +89,7 @@ function useMountedModel<P>(
     // If the model of an earlier component was just restored, the next render uses that model, and this one is dropped.
     if (model !== remembered.value) return undefined;
     const unmount = model.mount({ product, list });
-    model.runActionsForInitialAmountOncePerLimits?.();
+    model.runInitialValidationOncePerLimits?.();
     return () => {
       unmount();
       model.pendingChange.send();
@@ -98,7 +98,7 @@ function useMountedModel<P>(
   useLayoutEffect(() => {
     if (model !== remembered.value) return;
     model.update(properties);
-    model.runActionsForInitialAmountOncePerLimits?.();
+    model.runInitialValidationOncePerLimits?.();
   }, [remembered, model, properties]);
 }
 
@@ -109,7 +109,7 @@ function useRestoredAmounts(component: IdentifiableComponent, getPickers: () => 
     const amounts = takeRestoredAmounts(memory, component);
     const pickers = getPickers();
     for (const [index, amount] of amounts.entries())
-      if (amount !== null) pickers[index]?.setToNearestAffordable(amount);
+      if (amount !== null) pickers[index]?.setWithinLimitsOrKeepPrevious(amount);
   });
   // The list around the pickers limits their sum, so the amounts are restored when all pickers are mounted.
   useLayoutEffect(() => queueMicrotask(() => restoreAmounts()), []);

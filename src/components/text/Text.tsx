@@ -101,11 +101,11 @@ interface TextProps extends TextAppearance {
 }
 
 export function Text({ children, className, testId, ...properties }: TextProps): ReactNode {
-  return renderText(children, properties, testId, className);
+  return renderTextElement(children, properties, testId, className);
 }
 
 /** Draws a text as one element, without a React component of its own. This keeps pages with thousands of texts fast. */
-export function renderText(
+export function renderTextElement(
   text: string | undefined,
   properties: TextAppearance,
   testId?: string,
@@ -140,7 +140,7 @@ export const text = createTextComponent();
 
 export function createTextComponent(olderFormat?: OlderForm) {
   const draw = (properties: Resolved<RecordOf<typeof TextDefinition>>, { root }: Self) =>
-    renderText(properties.text, properties, root['data-testid']);
+    renderTextElement(properties.text, properties, root['data-testid']);
   return component(TextDefinition, draw, { older: olderFormat });
 }
 
@@ -230,14 +230,15 @@ function parseFontWeight(name: string): number {
 }
 
 /**
- * Returns the class and the `ref` that shrink a text until it fits. Returns undefined for a text that can be as high as
- * it needs. Such a text is never measured, which keeps pages fast.
+ * Returns the class and the `ref` that shrink a text until it fits. Returns undefined for a text that always fits,
+ * because it can have any number of lines and split long words. Such a text is never measured, which keeps pages fast.
  */
 function createShrinkingProps(properties: TextAppearance, isHeightLimited: boolean) {
   const { wrapWords = true, textOverflow = 'fade' } = properties;
   const maxLines = findMaxLines(properties);
   const hasMaxLines = Number.isFinite(maxLines);
-  if (!hasMaxLines && !isHeightLimited && wrapWords) return undefined;
+  const alwaysFits = !hasMaxLines && !isHeightLimited && wrapWords;
+  if (alwaysFits) return undefined;
   const limits = { maxLines, isHeightLimited, canAddLines: textOverflow === 'wrap', ...readFontSizeSteps(properties) };
   const isSingleLine = maxLines === 1;
   const maxLinesClass = hasMaxLines ? cssClass({ '--lines': String(maxLines) }) : '';

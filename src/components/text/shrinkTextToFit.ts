@@ -117,7 +117,7 @@ function refitAllTexts(): void {
 /** Lets the next observation count as a change, even if the size is the same as before. */
 function forgetSize(text: FittedText): void {
   text.size = undefined;
-  leaveSpace(text);
+  stopObservingSpace(text);
 }
 
 /** Fits the pending texts in this frame. The browser reports the ruler as soon as it is observed again. */
@@ -129,8 +129,10 @@ function requestFit(): void {
 }
 
 /**
- * Called by the browser with all elements that were resized in this frame. Pending texts are fitted when the `ruler` is
- * among these elements. Otherwise, a fit is requested for the next frame.
+ * Called by the browser with all observed elements that were resized, up to several times in a frame. Texts are only
+ * fitted when the `ruler`, an invisible line at the top of the document, is among these elements: only then does the
+ * browser still report in the same frame which texts the fitting has resized. `requestFit` makes the browser report the
+ * ruler in the next frame.
  */
 function handleResizes(entries: readonly ResizeObserverEntry[]): void {
   for (const { target, contentRect } of entries) {
@@ -171,23 +173,22 @@ function refitAllTextsIfPageSizeChanged({ width, height }: DOMRectReadOnly): voi
 
 /**
  * Gives each text the largest font size at which it fits. A text that is too long even in its smallest size gets more
- * lines, or is cut off.
+ * lines, or is cut off. Each step changes the elements, and `isTooLong` measures them again after it.
  */
 function fitAll(candidates: readonly FittedText[]): void {
   for (const text of candidates) restoreFullSize(text);
   addLinesForLargeLetters(candidates.filter(({ limits }) => limits.maxLines > 1));
   limitLinesToHeight(candidates.filter(({ limits }) => limits.isHeightLimited));
-  const longTexts = candidates.filter(isTooLong);
-  const normalWidths = longTexts.map(measureWidths);
-  applyLargestFittingSizes(longTexts.map((text) => new FontSizeSearch(text)));
-  addLinesOrCutOff(longTexts.filter(isTooLong));
-  for (const widths of normalWidths) refitWhenSpaceChanges(widths);
-}
 
-/** Called for texts that are too long even in their smallest font size. */
-function addLinesOrCutOff(texts: readonly FittedText[]): void {
-  wrapToMoreLines(texts.filter(({ limits }) => limits.maxLines === 1));
-  markCutTexts(texts.filter(isTooLong));
+  const tooLongInFullSize = candidates.filter(isTooLong);
+  const normalWidths = tooLongInFullSize.map(measureWidths);
+  applyLargestFittingSizes(tooLongInFullSize.map((text) => new FontSizeSearch(text)));
+
+  const tooLongInSmallestSize = tooLongInFullSize.filter(isTooLong);
+  wrapToMoreLines(tooLongInSmallestSize.filter(({ limits }) => limits.maxLines === 1));
+
+  markCutTexts(tooLongInSmallestSize.filter(isTooLong));
+  for (const widths of normalWidths) refitWhenSpaceChanges(widths);
 }
 
 /**
@@ -234,10 +235,10 @@ function addLinesForLargeLetters(texts: readonly FittedText[]): void {
 
 /**
  * Wraps texts that are too long for one line. Labels get as many lines as they need, other texts only get more lines if
- * the shopper has increased the text size.
+ * the shopper has increased the text size. All texts are measured before the first one is changed, and changed before
+ * they are measured again, so that the browser calculates the layout only once for each step.
  */
 function wrapToMoreLines(texts: readonly FittedText[]): void {
-  // All values are read before the first text is changed, so that the browser calculates the layout only once.
   const maxLines = texts.map((text) => (text.limits.canAddLines ? Number.POSITIVE_INFINITY : scaleMaxLines(text)));
   texts.forEach((text, index) => {
     text.maxLines = maxLines[index] ?? 1;
@@ -247,6 +248,7 @@ function wrapToMoreLines(texts: readonly FittedText[]): void {
   });
   const wrappedElements = texts.filter((text) => countVisibleLines(text) > 1).map(({ element }) => element);
   for (const element of wrappedElements) element.dataset.longer = '';
+  // Lines only break between words, so a long word may still not fit.
   shrinkToLongestWord(wrappedElements);
 }
 
@@ -263,10 +265,14 @@ function shrinkToLongestWord(elements: readonly HTMLElement[]): void {
   });
 }
 
-/** Undoes the changes of the last fitting, so that the text has its normal size again. */
+/**
+ * Undoes the changes of the last fitting, so that the text has its normal size again: the measured values in `text`,
+ * the font size and number of lines in the element's `style`, and the marks in its `dataset` for the style sheet.
+ */
 function restoreFullSize(text: FittedText): void {
   const { element, limits } = text;
-  leaveSpace(text);
+  // The space around a text is only observed while its fitting has made the text narrower.
+  stopObservingSpace(text);
   text.height = undefined;
   text.maxLines = limits.maxLines;
   // Most texts have always fitted. Their elements aren't touched, so that the browser needn't calculate their styles.
@@ -331,25 +337,20 @@ class FontSizeSearch {
   private minSteps: number;
   private maxSteps: number;
 
+  /** Measures the text, which must still have its normal size, to find the bounds of the search. */
   constructor(readonly text: FittedText) {
     const { element, limits } = text;
     const style = getComputedStyle(element);
-    const fontSizeOnScreen = Number.parseFloat(style.fontSize);
-    this.lineHeightRatio = Number.parseFloat(style.lineHeight) / fontSizeOnScreen;
+    const normalSizeOnScreen = Number.parseFloat(style.fontSize);
+    const lineHeightOnScreen = Number.parseFloat(style.lineHeight);
+    this.lineHeightRatio = lineHeightOnScreen / normalSizeOnScreen;
+    // The phone's text size setting enlarges the text, a part of the page can limit that, and the document's
+    // `textScaleFactor` multiplies the result.
     this.screenScale = phoneFontScale() * fontScaleRelativeToPhoneSetting(element) * limits.scale;
     this.minFontSize = readMinFontSize(text);
-    const maxFontSize = this.measureLargestFittingSize(fontSizeOnScreen) / this.screenScale;
+    const maxSizeOnScreen = estimateUpperLimitOfFontSize(text, normalSizeOnScreen, this.lineHeightRatio);
     this.minSteps = Math.ceil(this.minFontSize / limits.step);
-    this.maxSteps = Math.floor(maxFontSize / limits.step);
-  }
-
-  /** Returns an upper limit for the font size, in pixels on the screen. Several lines may need a smaller size. */
-  private measureLargestFittingSize(normalSize: number): number {
-    const { element, limits, height = Number.POSITIVE_INFINITY } = this.text;
-    const limitByHeight = Math.min(normalSize, height / this.lineHeightRatio);
-    if (limits.maxLines !== 1) return limitByHeight;
-    // The width of a single line is proportional to the font size.
-    return Math.min(limitByHeight, (element.clientWidth / element.scrollWidth) * normalSize);
+    this.maxSteps = Math.floor(maxSizeOnScreen / this.screenScale / limits.step);
   }
 
   get hasSizesToTry(): boolean {
@@ -357,12 +358,12 @@ class FontSizeSearch {
   }
 
   applyNextSize(): void {
-    this.applyFontSizeAndLines(this.nextSizeInSteps * this.text.limits.step);
+    this.applyFontSizeAndLines(this.nextStepCount * this.text.limits.step);
   }
 
   narrowSearchByFit(): void {
-    if (isTooLong(this.text)) this.maxSteps = this.nextSizeInSteps - 1;
-    else this.minSteps = this.nextSizeInSteps + 1;
+    if (isTooLong(this.text)) this.maxSteps = this.nextStepCount - 1;
+    else this.minSteps = this.nextStepCount + 1;
   }
 
   /** Called after the search. If no size fits, the text gets its smallest size. */
@@ -370,7 +371,7 @@ class FontSizeSearch {
     this.applyFontSizeAndLines(Math.max(this.minFontSize, this.maxSteps * this.text.limits.step));
   }
 
-  private get nextSizeInSteps(): number {
+  private get nextStepCount(): number {
     // For a single line, the upper limit is nearly always the result, so it is tried first.
     return this.text.limits.maxLines === 1 ? this.maxSteps : Math.ceil((this.minSteps + this.maxSteps) / 2);
   }
@@ -383,6 +384,15 @@ class FontSizeSearch {
     text.lineHeight = fontSize * this.screenScale * lineHeightRatio;
     applyVisibleLines(text);
   }
+}
+
+/** Returns an upper limit for the font size, in pixels on the screen. Several lines may need a smaller size. */
+function estimateUpperLimitOfFontSize(text: FittedText, normalSize: number, lineHeightRatio: number): number {
+  const { element, limits, height = Number.POSITIVE_INFINITY } = text;
+  const limitByHeight = Math.min(normalSize, height / lineHeightRatio);
+  if (limits.maxLines !== 1) return limitByHeight;
+  // The width of a single line is proportional to the font size.
+  return Math.min(limitByHeight, (element.clientWidth / element.scrollWidth) * normalSize);
 }
 
 /** Returns the smallest font size in pixels, before the shopper's text size setting is applied. */
@@ -417,19 +427,19 @@ function refitWhenSpaceChanges({ text, width, ancestors }: NormalWidths): void {
   if (text.element.clientWidth >= width) return;
   const [limitingAncestor] =
     ancestors.find(([ancestor, normalWidth]) => normalWidth > 0 && ancestor.offsetWidth === normalWidth) ?? [];
-  if (limitingAncestor) joinSpace(text, limitingAncestor);
+  if (limitingAncestor) observeSpaceTogether(text, limitingAncestor);
 }
 
 const sharedSpaces = new Map<HTMLElement, SharedSpace>();
 
-function joinSpace(text: FittedText, element: HTMLElement): void {
+function observeSpaceTogether(text: FittedText, element: HTMLElement): void {
   text.space = sharedSpaces.get(element) ?? observeSpace(element, text.limits.isHeightLimited);
   text.space.texts.add(text);
   sharedSpaces.set(element, text.space);
 }
 
 /** Called before a text is fitted again or removed. The space around it is observed until its last text leaves. */
-function leaveSpace(text: FittedText): void {
+function stopObservingSpace(text: FittedText): void {
   const { space } = text;
   if (!space) return;
   text.space = undefined;
@@ -441,19 +451,23 @@ function leaveSpace(text: FittedText): void {
 
 /**
  * Fits all texts in an element again when the width of the element or of one of its children changes. They are fitted
- * together: if they were fitted one by one, each would change the space of the next, and fitting might never end.
+ * together: if they were fitted one by one, each would change the space of the next, and fitting might never end. The
+ * first change ends the observation. If the texts are still too long after the next fitting, it begins anew.
  */
 function observeSpace(element: HTMLElement, isHeightLimited: boolean): SharedSpace {
   const observedElements = () => [element, ...element.children] as HTMLElement[];
-  const readSizes = () =>
-    [isHeightLimited && element.offsetHeight, ...observedElements().map(({ offsetWidth }) => offsetWidth)].join();
+  const readSizes = () => {
+    const height = isHeightLimited ? element.offsetHeight : 0;
+    return [height, ...observedElements().map(({ offsetWidth }) => offsetWidth)].join();
+  };
   // The browser also calls the observer when the observation begins, although no size has changed yet.
   const initialSizes = readSizes();
   const texts = new Set<FittedText>();
   const observer = new ResizeObserver(() => {
     if (readSizes() === initialSizes) return;
     for (const text of texts) {
-      leaveSpace(text);
+      // After the last text, this disconnects the observer.
+      stopObservingSpace(text);
       pendingTexts.add(text);
     }
     requestAnimationFrame(requestFit);

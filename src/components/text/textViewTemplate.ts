@@ -7,7 +7,7 @@ import { boolean, listOf } from '../../records/codecs';
 import { record } from '../../records/record';
 import { convertOlder } from '../convertOlder';
 import { ProvideValueRule, useTextWithProvidedValues } from './providedValues';
-import { renderText } from './Text';
+import { renderTextElement } from './Text';
 import { TextViewLegacyProperties } from './textView';
 
 const TextViewTemplateDefinition = record('TextViewTemplateDefinition', {
@@ -42,7 +42,7 @@ export const textViewTemplate = component(
   ({ text = '', provideValues, bold, hasThousandSeparator, ...properties }, { root }) => {
     const filled = useTextWithProvidedValues(text, provideValues, hasThousandSeparator);
     const fontWeight = bold ? 'qx-font-weight-semibold' : 'qx-font-weight-normal';
-    return renderText(filled, { ...properties, fontWeight }, root['data-testid']);
+    return renderTextElement(filled, { ...properties, fontWeight }, root['data-testid']);
   },
   {
     older: {
