@@ -42,7 +42,7 @@ async function leave(prepare = (_: App) => {}) {
       ...createActionCallFromItem({ action, type: 'post', parameters: { to: action } }, app.engine.states, origin),
       ...more,
     };
-    before.sendWhenReady(before.addAndCancelReplaced(call, page));
+    before.sendWhenReady(before.addAndUpdateEarlierCalls(call, page));
   };
   set('/amount', 'amount');
   set('/order', 'press');

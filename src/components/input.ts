@@ -8,7 +8,7 @@ import type { InputPlace, InputSetByUser } from '../engine/nodes/userInput';
 import { isTyping } from '../engine/overlays/focus';
 import { type Listener, Listeners } from '../engine/state/listeners';
 import {
-  createValueWithRollBack,
+  createValueWithRollBackIfEdit,
   findLatestUnrefusedValue,
   isDeclaredOrSetByUser,
   type OptimisticValue,
@@ -141,7 +141,7 @@ export class Input<T> implements PageInput {
     if (edit?.isSearch && !deepEqual(value, this.declaredValue)) this.followsResponses = true;
     // While an order with the shopper's value is on its way, a different value may come from another phone. It isn't
     // noted yet: if the next document still has it, it counts as new again, and replaces the shopper's value.
-    if (!page.timeline.mayDocumentMissEarlierEdit(document, edit)) this.declaredValue = value;
+    if (!page.timeline.mayDocumentMissEdit(document, edit)) this.declaredValue = value;
   }
 
   /** Replaces the value. Unless the shopper expects that, orders are held back until they can have noticed it. */
@@ -163,7 +163,7 @@ export class Input<T> implements PageInput {
     const isOlderThanEdit = !page.timeline.documentReflects(document, edit);
     if (isOlderThanEdit || !this.wasEverInDocument) return false;
     if (isNewValue) return true;
-    const source = page.timeline.sourceOrDrawnSource(document);
+    const source = page.timeline.sourceOrCurrentlyDrawnSource(document);
     return source instanceof RoundTrip && this.canRepeatedOldValueUndoEdit(edit, source);
   }
 
@@ -275,7 +275,7 @@ export class Input<T> implements PageInput {
     // If the backend refuses the edit, the control returns to the latest value of the page, so that is applied first.
     this.applyChangesOfPage();
     this.replaceEdit(edit);
-    this.optimisticValue = createValueWithRollBack(this.optimisticValue, value, edit);
+    this.optimisticValue = createValueWithRollBackIfEdit(this.optimisticValue, value, edit);
     this.page.inputValues.readFrom(this);
     this.page.inputValues.noteUserInput(this.sent());
     this.listeners.notify();
@@ -313,7 +313,7 @@ export class Input<T> implements PageInput {
   mount(): () => void {
     if (this.mountedCount++ === 0) this.shownAt = this.page.timeline.currentLogicalTime;
     const { source } = this.optimisticValue;
-    if (source instanceof Edit) this.page.states.restoreRemovedEntriesSetBy(source);
+    if (source instanceof Edit) this.page.states.restoreEntriesOfRemovedStates(source);
     this.page.inputValues.registerShownInput(this);
     return () => {
       if (--this.mountedCount === 0) this.shownAt = Number.POSITIVE_INFINITY;
@@ -376,9 +376,9 @@ export function useInputWithoutRedraw<P, T>(
 
 /** Whether the shopper's own tap has set one of these properties in the page's state. */
 function hasUserChangedState<P>(page: NodeScope, self: Self<P>, properties: readonly string[]): boolean {
-  const state = page.states.findStateCreatingMissing(self.context?.id);
+  const state = page.states.findStateOnAnyPageOrCreateMissing(self.context?.id);
   const sources = properties.map((name) => state?.sourceOfEntry(self.statePathOf(name) ?? ''));
-  return sources.some((source) => source instanceof Edit && source.rootEdit.partOf === undefined);
+  return sources.some((source) => source instanceof Edit && source.rootEdit.triggeredBy === undefined);
 }
 
 /**

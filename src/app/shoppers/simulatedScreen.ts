@@ -103,7 +103,7 @@ export class SimulatedScreen {
   }
 
   get cartState(): ContextState | undefined {
-    return this.controller.scope.states.findStateCreatingMissing('cart');
+    return this.controller.scope.states.findStateOnAnyPageOrCreateMissing('cart');
   }
 
   get isTrayOpen(): boolean {

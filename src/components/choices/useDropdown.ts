@@ -102,7 +102,7 @@ function useDismissibleError(self: Pick<Self, 'document' | 'context' | 'statePat
       if (statePath === undefined) setDocumentOfDismissedError(self.document);
       // A message in the page's state is deleted there. Otherwise the state wouldn't change when the backend sends the
       // same message again, and nothing would be shown.
-      else if (errorText) states.findStateCreatingMissing(self.context?.id)?.setAll([[statePath, '']]);
+      else if (errorText) states.findStateOnAnyPageOrCreateMissing(self.context?.id)?.setAll([[statePath, '']]);
     },
   };
 }

@@ -239,7 +239,7 @@ function useDebouncedSearch(properties: Properties, self: Self<Properties>) {
     debouncedSearch.cancel();
     textField.clearAndFocus();
     // The request of `onClear` doesn't contain the search text, not even an empty one.
-    inputValues.remove('searchString');
+    inputValues.stopSending('searchString');
     onClear?.();
     scheduleSearch();
   }

@@ -57,7 +57,7 @@ function useConnectionWithPage<P>(textField: TextFieldModel, self: Self<P>, prop
   // If the shopper leaves the page while typing, the text is sent as if they had left the field.
   useLayoutEffect(() => outbox.leaveListeners.add(textField.finishTyping), [outbox, textField]);
   // If the document binds the property to an entry of the page's state, the text field and the entry stay in sync.
-  const state = states.findStateCreatingMissing(self.context?.id);
+  const state = states.findStateOnAnyPageOrCreateMissing(self.context?.id);
   const path = self.statePathOf(property);
   useLayoutEffect(() => {
     if (state && path !== undefined) return textField.syncWithPageState(state, path);

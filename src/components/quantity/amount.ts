@@ -127,7 +127,7 @@ export class Amount {
    */
   updateFromDocumentAndHoldBackOrders(document: JsonMap, { amount, confirmed }: DocumentAmount, isNew: boolean): void {
     const { timeline, shown } = this;
-    const inCart = { quantity: confirmed, source: timeline.sourceOrDrawnSource(document) };
+    const inCart = { quantity: confirmed, source: timeline.sourceOrCurrentlyDrawnSource(document) };
     // A document that only confirms the quantity that the shopper has sent doesn't count as new.
     const onlyConfirms = amount === confirmed && confirmed === this.confirmed.quantity;
     const isReplaced = timeline.mayDocumentOverwrite(document, shown.source, isNew && !onlyConfirms);
@@ -177,7 +177,7 @@ export class Amount {
    */
   adoptIfNewer(other: Amount, document: JsonMap): void {
     const { shown: latest, confirmed } = other;
-    const source = this.shown.source ?? this.timeline.sourceOrDrawnSource(document);
+    const source = this.shown.source ?? this.timeline.sourceOrCurrentlyDrawnSource(document);
     const isNewer = latest.source && source && !isMadeAfter(source, latest.source);
     if (!isNewer) return;
     this.setShown(latest);

@@ -127,7 +127,7 @@ export class AmountPicker implements PageInput {
     const disconnect = this.connectWith(surroundings);
     this.isShown = true;
     const edit = this.currentAmount.editThatSetQuantity;
-    if (edit) this.page.states.restoreRemovedEntriesSetBy(edit);
+    if (edit) this.page.states.restoreEntriesOfRemovedStates(edit);
     this.page.inputValues.registerShownInput(this);
     this.joinSharedAmount();
     this.updateView();

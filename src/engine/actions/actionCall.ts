@@ -175,7 +175,7 @@ function addStateEntriesAndCollectValues(
   const pageValues = requestValues.toRecord();
   const filledIn = isAppAction ? pageValues : {};
   const parameters = combineParameters(action, { ...ownParameters, ...entries }, isAppAction ? {} : pageValues);
-  const secretKeys = requestValues.findSecretKeys({ ...filledIn, ...parameters });
+  const secretKeys = requestValues.findKeysWithSecretValues({ ...filledIn, ...parameters });
   return {
     parameters: { ...parameters, ...contextData },
     filledIn,
@@ -201,7 +201,7 @@ function readStates(
   { fromContext, sendContextData }: RecordOf<typeof CallParameters>,
   states: ContextDataStore,
 ): StateValues {
-  const namedStates = fromContext.flatMap((id) => states.findStateCreatingMissing(id) ?? []);
+  const namedStates = fromContext.flatMap((id) => states.findStateOnAnyPageOrCreateMissing(id) ?? []);
   const allStates = sendContextData ? states.listStatesCreatingMissing() : [];
   return {
     entries: Object.assign({}, ...namedStates.map(visibleEntriesOf)),

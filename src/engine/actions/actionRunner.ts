@@ -47,7 +47,7 @@ export class ActionRunner {
     if (event.sendsOnlyOwnValues) return this.sendWithoutPageValues(action, event);
     const order = this.page.form.hasUnloadedFields ? findOrderingAction(action, event) : undefined;
     if (order) return this.loadFieldsInsteadOfOrdering(order, event);
-    await this.createRun(event, event.edit ?? new Edit(event.cause)).runWithFollowUps(action);
+    await this.createRun(event, event.edit ?? new Edit(event.cause)).runAndAwaitAppActions(action);
   }
 
   private loadFieldsInsteadOfOrdering({ url = '' }: ActionDefinition, { layer }: ActionEvent): void {
@@ -98,7 +98,7 @@ class ActionRun {
     private readonly edit: Edit,
   ) {}
 
-  async runWithFollowUps(action: ActionDefinition): Promise<void> {
+  async runAndAwaitAppActions(action: ActionDefinition): Promise<void> {
     await this.runWithVariables(action, new Map());
     this.sendPostponedCallsIfPageChanged();
     await Promise.all(this.appActions);
@@ -130,7 +130,7 @@ class ActionRun {
     }
     try {
       if (this.page.content.replaceNodes(action.partialUpdates ?? [], this.edit)) this.hasChangedPage = true;
-      this.sendOrScroll(action);
+      this.scrollOrAddParametersAndSend(action);
       this.page.log?.('----------------- END OF ACTION -----------------', 'galvor:action');
     } catch (error) {
       this.page.report(error);
@@ -167,7 +167,7 @@ class ActionRun {
   }
 
   /** Sends the call of an action, or scrolls the page. Later requests of the page contain the parameters, too. */
-  private sendOrScroll(action: ActionDefinition): void {
+  private scrollOrAddParametersAndSend(action: ActionDefinition): void {
     const { values, contextId = null } = this.event;
     const ownParameters = { ...action.parameters, ...values, contextId };
     // An earlier action may have replaced the value of a control, but only for its own request.
@@ -179,7 +179,7 @@ class ActionRun {
     if (!isAppActionUrl(action.url ?? '')) this.addToRequestsOfPage(ownParameters);
     // An internal action only changes the page.
     const isSent = action.type === 'search' ? this.isSearchTextLongEnough(ownParameters) : action.type !== 'internal';
-    if (isSent) this.showFormErrorsAndSend(action, ownParameters);
+    if (isSent) this.addFormValuesAndSendDespiteErrors(action, ownParameters);
   }
 
   private scroll(ownParameters: ParameterValues): void {
@@ -203,7 +203,7 @@ class ActionRun {
     return { ...this.inputValues.toRecord(), ...ownParameters };
   }
 
-  private showFormErrorsAndSend(action: ActionDefinition, ownParameters: ParameterValues): void {
+  private addFormValuesAndSendDespiteErrors(action: ActionDefinition, ownParameters: ParameterValues): void {
     const { isFromForm, isAutomatic, input } = this.event;
     const submitsForm = !isFromForm && !isAutomatic;
     const hasFormError = submitsForm && this.page.form.addValuesOrShowErrors(input !== undefined);
@@ -227,7 +227,7 @@ class ActionRun {
   private sendOrPostponeIfRepeated(call: ActionCall): void {
     const earlier = this.hasChangedPage ? undefined : this.findCallRepeatedBy(call);
     if (earlier) this.postponedCalls.push({ call, earlier });
-    else this.sendAndCollectIfAppAction(call);
+    else this.sendAndTrackAppAction(call);
   }
 
   /**
@@ -237,12 +237,12 @@ class ActionRun {
    */
   private sendPostponedCallsIfPageChanged(): void {
     for (const { call, earlier } of this.postponedCalls) {
-      if (this.hasChangedPage) this.sendAndCollectIfAppAction(call);
+      if (this.hasChangedPage) this.sendAndTrackAppAction(call);
       else if (call.role === 'order') this.page.explain?.(call.url, { rule: 'repeatedTap', other: earlier });
     }
   }
 
-  private sendAndCollectIfAppAction(call: ActionCall): void {
+  private sendAndTrackAppAction(call: ActionCall): void {
     const done = this.page.send(call);
     if (isAppActionUrl(call.url)) this.appActions.push(done);
   }

@@ -39,13 +39,13 @@ function backend() {
         },
         retry(lost: QueueEntry) {
           const entry = queue.insertBefore(lost, lost.call, page);
-          queue.removeLostEntryAfterRetry(lost, entry);
+          queue.replaceLostEntryWithRetry(lost, entry);
           queue.sendWhenReady(entry);
         },
         reloadOrRefetchIfStale: refetch,
         findObstacleToOrder: () => undefined,
       };
-      queue.sendWhenReady(queue.addAndCancelReplaced(call, page));
+      queue.sendWhenReady(queue.addAndUpdateEarlierCalls(call, page));
     },
     /** Signs in another account, or goes to another shop. */
     changeSession(...now: string[]) {

@@ -83,7 +83,7 @@ export class CallQueue {
   };
 
   get hasUnansweredCalls(): boolean {
-    return this.entries.some(({ hasEnded }) => !hasEnded);
+    return this.entries.some(({ isAttemptOver }) => !isAttemptOver);
   }
 
   /** The shopper's changes that the backend has neither accepted nor refused yet. */
@@ -95,7 +95,7 @@ export class CallQueue {
 
   /** Returns the calls of a page that have no response yet. */
   unansweredCallsOf(caller: Caller): readonly QueueEntry[] {
-    return this.entries.filter((entry) => entry.caller === caller && !entry.hasEnded && !entry.isReplaced);
+    return this.entries.filter((entry) => entry.caller === caller && !entry.isAttemptOver && !entry.isReplaced);
   }
 
   /** Returns the latest call to the same URL that is still being processed, among the calls of matching pages. */
@@ -155,19 +155,19 @@ export class CallQueue {
    * Adds a call at the end of the queue, where it stays until its response is drawn. Cancels earlier searches and unsent
    * values that the new call replaces.
    */
-  addAndCancelReplaced(call: ActionCall, caller: Caller = this.callerWithoutPage): QueueEntry {
+  addAndUpdateEarlierCalls(call: ActionCall, caller: Caller = this.callerWithoutPage): QueueEntry {
     const entry = new QueueEntry(call, this.createSessionCheck(), caller);
     this.markReplacedSearches(entry);
     this.cancelOlderValues(entry);
     if (call.role === 'sessionChange') this.allowChangesOfSameTapInNewSession(call);
-    if (call.role === 'order') this.retryLostChangesAndBlockAfterFailure(entry);
+    if (call.role === 'order') this.retryLostChangesAndBlockAfterUnnoticedFailure(entry);
     this.entries = [...this.entries, entry];
     if (entry.isUserChange) this.userChangeCount++;
     return entry;
   }
 
   /** Makes sure that the backend has all earlier changes when it gets a new order. */
-  private retryLostChangesAndBlockAfterFailure(order: QueueEntry): void {
+  private retryLostChangesAndBlockAfterUnnoticedFailure(order: QueueEntry): void {
     // While the order waited for its page to load, the request for an amount may have been lost.
     for (const lost of this.changesToRetry) this.retryOrCancelObsolete(lost);
     for (const failed of this.unnoticedFailures) holdBackIfBlocked(order, failed);
@@ -181,7 +181,7 @@ export class CallQueue {
   }
 
   /** Removes a lost call. `retry` has taken its place in the queue and sends it again. */
-  removeLostEntryAfterRetry(lost: QueueEntry, retry: QueueEntry): void {
+  replaceLostEntryWithRetry(lost: QueueEntry, retry: QueueEntry): void {
     retry.isRetry = true;
     lost.successor = retry;
     this.remove(lost);
@@ -213,7 +213,7 @@ export class CallQueue {
 
   /** Sends a call that the app makes itself, without a page. */
   async sendWithoutPage(call: ActionCall): Promise<ActionResult> {
-    const entry = this.addAndCancelReplaced(call);
+    const entry = this.addAndUpdateEarlierCalls(call);
     this.sendWhenReady(entry);
     await entry.done;
     return entry.answer ?? failedResult;
@@ -252,7 +252,7 @@ export class CallQueue {
       older.cancelInFavorOf(newer);
       // A lost value has an answer, which the page has already handled.
       if (older.answer) this.remove(older);
-      else void this.applyAnswerAndRemove(older);
+      else void this.applyAnswerAndSendNext(older);
     }
   }
 
@@ -306,7 +306,7 @@ export class CallQueue {
       void this.sendBatch(this.collectBatchFrom(entry));
     } else if (obstacle.result) {
       if (entry.call.role === 'order') this.explain?.(entry.call.url, obstacle);
-      this.applyAnswersAndSendNext([entry], [obstacle.result]);
+      this.applyBatchOfAnswersAndSendNext([entry], [obstacle.result]);
     } else {
       obstacle.reloadPage?.();
     }
@@ -355,18 +355,18 @@ export class CallQueue {
   }
 
   private async sendBatch(batch: readonly QueueEntry[]): Promise<void> {
-    this.markSent(batch);
+    this.markSentAndNoteMissingChanges(batch);
     let results: readonly ActionResult[] = [];
     try {
       results = await this.execute(batch.map(({ call }) => call));
     } catch (error) {
       this.report(error);
     }
-    this.applyAnswersAndSendNext(batch, results);
+    this.applyBatchOfAnswersAndSendNext(batch, results);
   }
 
   /** Marks calls as sent, and notes which earlier changes may be missing from their responses. */
-  private markSent(batch: readonly QueueEntry[]): void {
+  private markSentAndNoteMissingChanges(batch: readonly QueueEntry[]): void {
     const requestId = Symbol();
     for (const entry of batch) {
       entry.state = 'sent';
@@ -385,7 +385,7 @@ export class CallQueue {
       if (batch.includes(other)) return false;
       // A page or search may also be missing a change that got lost and will be sent again later.
       if (other.needsRetry) return !entry.isUserChange;
-      return other.isUserChange && !other.hasEnded;
+      return other.isUserChange && !other.isAttemptOver;
     });
   }
 
@@ -393,7 +393,7 @@ export class CallQueue {
    * Handles the results of calls that were sent together, and then sends the calls that waited for them. Each step is
    * done for all results before the next step begins. A call without a result has failed.
    */
-  private applyAnswersAndSendNext(entries: readonly QueueEntry[], results: readonly ActionResult[]): void {
+  private applyBatchOfAnswersAndSendNext(entries: readonly QueueEntry[], results: readonly ActionResult[]): void {
     // All calls are marked as answered before any response is applied. Edits and requests that a response triggers then
     // count as newer than all these responses.
     for (const [index, entry] of entries.entries())
@@ -401,11 +401,11 @@ export class CallQueue {
     // Orders that need a failed change are held back before `sendReadyEntries` could send them.
     for (const entry of entries) {
       if (entry.needsRetry) this.retryIfNeededOrHoldBackOrders(entry);
-      else if (entry.answer?.outcome !== 'done') this.holdBackOrdersAfterFailure(entry);
+      else if (entry.answer?.outcome !== 'done') this.holdBackWaitingAndNewOrdersAfterFailure(entry);
     }
     // Each failed call restores what the page showed before it. The first call comes last, so that the page ends up as it
     // was before all of them.
-    for (const entry of entries.toReversed()) void this.applyAnswerAndRemove(entry);
+    for (const entry of entries.toReversed()) void this.applyAnswerAndSendNext(entry);
     this.sendReadyEntries();
     this.refetchResponsesIfMissingChangesSettled();
   }
@@ -433,7 +433,7 @@ export class CallQueue {
   }
 
   /** Lets the page apply the response to a call, removes the call from the queue, and sends calls that waited for it. */
-  private async applyAnswerAndRemove(entry: QueueEntry): Promise<void> {
+  private async applyAnswerAndSendNext(entry: QueueEntry): Promise<void> {
     try {
       await entry.caller.applyAnswerAndWaitUntilNoticed(entry);
     } catch (error) {
@@ -476,7 +476,7 @@ export class CallQueue {
    * Tuesday and presses "Order". If the backend refuses Tuesday, the order isn't sent, because it would be delivered on
    * Monday.
    */
-  private holdBackOrdersAfterFailure(failed: QueueEntry): void {
+  private holdBackWaitingAndNewOrdersAfterFailure(failed: QueueEntry): void {
     if (!failed.blocksOrdersWhenFailed) return;
     this.holdBackOrdersDependingOn(failed);
     // If the response can't be read, the change may have worked. The page then reloads, and orders wait for that.
@@ -512,7 +512,7 @@ export class CallQueue {
   }
 
   private retryOrCancelObsolete(lost: QueueEntry): void {
-    if (lost.isObsolete) {
+    if (lost.hasNewerValueOrOtherSession) {
       lost.cancelAndRollBack();
       this.remove(lost);
     } else {
@@ -525,7 +525,7 @@ export class CallQueue {
 function isSearchReplacedBy(earlier: QueueEntry, newer: QueueEntry): boolean {
   const [call, newerCall] = [earlier.call, newer.call];
   const areOnSamePage = earlier.caller === newer.caller && isReplaceableSearch(call) && isReplaceableSearch(newerCall);
-  if (!areOnSamePage || earlier.hasEnded || areSeparateSearches(call, newerCall)) return false;
+  if (!areOnSamePage || earlier.isAttemptOver || areSeparateSearches(call, newerCall)) return false;
   // When the page repeats a search by itself, the repeated search may belong to an older edit than the search that is
   // already in the queue.
   const isForOlderEdit = call.edit && newerCall.edit && newerCall.edit.createdAt < call.edit.createdAt;

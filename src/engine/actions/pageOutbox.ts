@@ -21,13 +21,13 @@ export class PageOutbox {
     >,
   ) {}
 
-  markPageLeftAndSendAllChanges(): void {
+  notifyPageLeftAndSendAllChanges(): void {
     this.isLeft = true;
     this.leaveListeners.notify();
     this.sendLostAndPostponedChanges();
   }
 
-  markReturned(): void {
+  notifyPageReturned(): void {
     this.isLeft = false;
     this.returnListeners.notify();
   }

@@ -57,16 +57,16 @@ export class PostponedActions {
    */
   scheduleOrReplace(timedActions: readonly TimedAction[], causeChain?: CauseChain): void {
     this.cancelWhere((waiting) => timedActions.some((timedAction) => isSameAction(waiting.timedAction, timedAction)));
-    for (const timedAction of timedActions) this.scheduleAfterDelayOnceVisible(timedAction, causeChain);
+    for (const timedAction of timedActions) this.scheduleAfterDelayThenWhenVisible(timedAction, causeChain);
   }
 
   /** If the app is in the background after the delay, the action runs when the app is visible again. */
-  private scheduleAfterDelayOnceVisible(timedAction: TimedAction, causeChain: CauseChain | undefined): void {
+  private scheduleAfterDelayThenWhenVisible(timedAction: TimedAction, causeChain: CauseChain | undefined): void {
     const run = () => {
       this.waitingActions = this.waitingActions.filter((other) => other !== waitingAction);
       this.run(timedAction);
     };
-    const cancel = runAfterDelayWhenVisible(run, determineDelayMs(timedAction, causeChain));
+    const cancel = runAfterDelayThenWhenVisible(run, determineDelayMs(timedAction, causeChain));
     const waitingAction: WaitingAction = { timedAction, cancel };
     this.waitingActions = [...this.waitingActions, waitingAction];
   }
@@ -86,7 +86,7 @@ export class PostponedActions {
  * Runs a function after a delay or, if the app is in the background by then, when the app is visible again. Returns a
  * function that cancels the run.
  */
-function runAfterDelayWhenVisible(run: () => void, delayMs: number): () => void {
+function runAfterDelayThenWhenVisible(run: () => void, delayMs: number): () => void {
   let cancel = () => clearTimeout(timer);
   const timer = setTimeout(() => {
     cancel = runWhenVisible(run);

@@ -107,12 +107,12 @@ export class QueueEntry {
   }
 
   /** Whether the response has arrived, or the call was cancelled. A lost call has ended, too: another one repeats it. */
-  get hasEnded(): boolean {
+  get isAttemptOver(): boolean {
     return this.state === 'ended';
   }
 
   /** Whether the control has a newer value, or the shopper has switched to another account or shop. */
-  get isObsolete(): boolean {
+  get hasNewerValueOrOtherSession(): boolean {
     const { callbacks, edit } = this.call;
     const hasNewerValue = callbacks?.isReplaced?.() ?? edit?.isReplaced ?? false;
     return hasNewerValue || !this.isSameSession();
@@ -144,7 +144,7 @@ export class QueueEntry {
 
   /** Whether the backend has responded to this value, or to the newer one that was sent instead. */
   get isLatestSuccessorSettled(): boolean {
-    return this.latestSuccessorOrSelf.hasEnded && !this.latestSuccessorOrSelf.needsRetry;
+    return this.latestSuccessorOrSelf.isAttemptOver && !this.latestSuccessorOrSelf.needsRetry;
   }
 
   /** The edits that this call sends. */
@@ -155,7 +155,7 @@ export class QueueEntry {
 
   /** Whether this call has to wait for the response to another one ahead of it. */
   mustWaitFor(other: QueueEntry, isAppInBackground = false): boolean {
-    if (other.hasEnded || !this.mustArriveAfter(other)) return false;
+    if (other.isAttemptOver || !this.mustArriveAfter(other)) return false;
     // The phone may end an app in the background at any time, so calls only wait until the other one is sent. An order
     // still waits for the responses to amounts and choices.
     if (isAppInBackground) return other.isUnsent || (this.call.role === 'order' && other.blocksOrdersWhenFailed);
@@ -183,8 +183,8 @@ export class QueueEntry {
   receiveAnswerAndNotifyUnlessRetrying(answer: ActionResult): void {
     this.answer = answer;
     const isLost = answer.outcome === 'done' ? this.mayHaveOvertakenEarlierCall : isLostChange(this.call, answer);
-    this.needsRetry = this.canRetry && isLost;
-    this.noteResultAndStopTimers(toRoundTripResult(answer));
+    this.needsRetry = this.isSafeToRepeat && isLost;
+    this.endWithResult(toRoundTripResult(answer));
     // If the session has ended, the edits are kept, so that the shopper finds the values again after signing in.
     if (this.needsRetry || endsSession(answer)) {
       for (const edit of this.edits) edit.isPostponed = true;
@@ -195,14 +195,14 @@ export class QueueEntry {
     else callbacks?.onRefused?.();
   }
 
-  private noteResultAndStopTimers(result: NonNullable<RoundTrip['result']>): void {
+  private endWithResult(result: NonNullable<RoundTrip['result']>): void {
     this.roundTrip.noteResult(result);
     this.state = 'ended';
     this.stopWaitTimers();
   }
 
   /** Whether the call sets a value, such as an amount, so that sending it twice does no harm. */
-  get canRetry(): boolean {
+  get isSafeToRepeat(): boolean {
     return roles[this.call.role].isIdempotent === true && !this.call.callbacks?.neverRetry;
   }
 
@@ -225,22 +225,22 @@ export class QueueEntry {
   /** Ends a call that is never sent, or not sent again, because `newer` sends another value of the same control. */
   cancelInFavorOf(newer: QueueEntry): void {
     this.successor = newer;
-    this.endWithoutSending();
+    this.endAsRefused();
   }
 
   /** Ends a lost call that isn't sent again. The backend never had the change, so everything that it set is undone. */
   cancelAndRollBack(): void {
-    this.endWithoutSending();
+    this.endAsRefused();
     this.call.callbacks?.onRefused?.();
     for (const edit of this.edits) edit.rollBack();
   }
 
-  private endWithoutSending(): void {
+  private endAsRefused(): void {
     this.isReplaced = true;
     this.needsRetry = false;
     for (const edit of this.edits) edit.isPostponed = false;
     // The backend never had the value. It counts as refused, so that no rollback restores it.
-    this.noteResultAndStopTimers('refused');
+    this.endWithResult('refused');
   }
 }
 

@@ -1,5 +1,9 @@
 import { deepEqual } from '../../records/values';
-import { createValueWithRollBack, findLatestUnrefusedValue, type OptimisticValue } from '../state/optimisticValue';
+import {
+  createValueWithRollBackIfEdit,
+  findLatestUnrefusedValue,
+  type OptimisticValue,
+} from '../state/optimisticValue';
 import { Edit } from '../state/timeline';
 import { isParameterForSingleCall } from './callParameters';
 
@@ -67,7 +71,7 @@ export class RequestValues {
       const parameter = this.getOrCreate(name);
       // If the edit is refused and there was no earlier value, the parameter isn't sent any more.
       const earlier = parameter.actionValue ?? { value: undefined };
-      parameter.actionValue = createValueWithRollBack<string | null | undefined>(earlier, value, edit);
+      parameter.actionValue = createValueWithRollBackIfEdit<string | null | undefined>(earlier, value, edit);
     }
   }
 
@@ -99,7 +103,7 @@ export class RequestValues {
 
   /** The shopper's edits whose values are sent with requests. */
   get editsOfInputs(): readonly Edit[] {
-    return [...this.inputs].flatMap(({ edit }) => edit ?? []);
+    return [...this.inputsOfParameters].flatMap(({ edit }) => edit ?? []);
   }
 
   /** Called when a control appears on the screen, so that requests send what the shopper sees. */
@@ -125,7 +129,7 @@ export class RequestValues {
   }
 
   /** Stops sending this parameter. */
-  remove(name: string): void {
+  stopSending(name: string): void {
     Object.assign(this.getOrCreate(name), { input: undefined, substitute: undefined, actionValue: undefined });
   }
 
@@ -135,7 +139,7 @@ export class RequestValues {
   }
 
   /** Returns the names of all values that contain a secret. A page may send the same secret under several names. */
-  findSecretKeys(values: Readonly<Record<string, string>>): string[] {
+  findKeysWithSecretValues(values: Readonly<Record<string, string>>): string[] {
     const secretNames = [...this.parameters].filter(([, { isSecret }]) => isSecret).map(([name]) => name);
     const secrets = secretNames.map((name) => this.get(name)).filter(Boolean);
     return Object.keys(values).filter((name) => secrets.includes(values[name]));
@@ -164,12 +168,12 @@ export class RequestValues {
    * in closed trays.
    */
   removeInputsGoneFromPage(isOnPage: (text: string) => boolean): void {
-    for (const input of this.inputs) input.removeValuesGoneFromPage?.(isOnPage);
+    for (const input of this.inputsOfParameters) input.removeValuesGoneFromPage?.(isOnPage);
     // If only some nodes of the page were replaced, controls in closed trays are still part of the page.
     if (!this.hasNewDocument) return;
     this.hasNewDocument = false;
     for (const [name, { input }] of this.parameters)
-      if (input && !input.isShown && !isStillOnPage(name, input, isOnPage)) this.remove(name);
+      if (input && !input.isShown && !isStillOnPage(name, input, isOnPage)) this.stopSending(name);
   }
 
   /** What the shopper has typed and chosen, by parameter name. */
@@ -181,7 +185,7 @@ export class RequestValues {
   /** Returns the values that may be shown or stored. */
   toRecordWithoutSecrets(): Record<string, string> {
     const values = this.toRecord();
-    const secretNames = this.findSecretKeys(values);
+    const secretNames = this.findKeysWithSecretValues(values);
     return Object.fromEntries(Object.entries(values).filter(([name]) => !secretNames.includes(name)));
   }
 
@@ -191,7 +195,7 @@ export class RequestValues {
     return Object.fromEntries(values.filter((entry): entry is [string, string] => entry[1] !== undefined));
   }
 
-  private get inputs(): ReadonlySet<PageInput> {
+  private get inputsOfParameters(): ReadonlySet<PageInput> {
     return new Set([...this.parameters.values()].flatMap(({ input }) => input ?? []));
   }
 

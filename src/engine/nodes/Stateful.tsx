@@ -21,7 +21,7 @@ export function Stateful({ node, context, observers, children }: StatefulProps):
   const getLatestObservers = useEffectEvent(() => observers);
   const isObserved = observers.length > 0;
   useLayoutEffect(() => scope.states.keepStateWhileMounted(state), [scope, state]);
-  useLayoutEffect(() => state.applyStartValuesUnlessApplied(context), [state, context]);
+  useLayoutEffect(() => state.applyStartValuesUnlessAppliedOrGlobal(context), [state, context]);
   // A layout effect, because the shopper may tap before React runs normal effects, and the observers must not miss that
   // tap.
   useLayoutEffect(

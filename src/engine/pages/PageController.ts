@@ -164,7 +164,7 @@ export class PageController implements Caller {
   pauseAndSendChanges(): void {
     if (this.content.isCoveredByOtherPage || this.isClosed) return;
     this.content.setCoveredByOtherPage(true);
-    this.outbox.markPageLeftAndSendAllChanges();
+    this.outbox.notifyPageLeftAndSendAllChanges();
     this.runActionsFor('onPagePaused');
   }
 
@@ -174,7 +174,7 @@ export class PageController implements Caller {
     if (!content.isCoveredByOtherPage || this.isClosed) return;
     // A covered page keeps its placeholder and isn't reloaded, so this comes before everything else.
     content.setCoveredByOtherPage(false);
-    this.outbox.markReturned();
+    this.outbox.notifyPageReturned();
     this.placeholder.removeSoonUnlessNeeded();
     if (answers.cacheKey) this.options.onCachedPageShownAgain?.(answers.cacheKey);
     if (content.latestPage) this.runReturnActionsAndReloadIfNeeded();
@@ -198,7 +198,7 @@ export class PageController implements Caller {
    */
   sendChangesAndRememberInput(): void {
     const { content, scope } = this;
-    this.outbox.markPageLeftAndSendAllChanges();
+    this.outbox.notifyPageLeftAndSendAllChanges();
     this.unconfirmedWhenLeft = content.latestPage ? findUnconfirmedUserInput(scope) : scope.memory.restoredInput;
   }
 
@@ -459,7 +459,7 @@ export class PageController implements Caller {
   private addToQueueAndSend(requestedCall: ActionCall, next?: QueueEntry): QueueEntry {
     const { id, path, queue } = this.options;
     const call = { ...requestedCall, page: id, from: path, roundTrip: this.startRoundTripAndMarkEdits(requestedCall) };
-    const entry = next ? queue.insertBefore(next, call, this) : queue.addAndCancelReplaced(call, this);
+    const entry = next ? queue.insertBefore(next, call, this) : queue.addAndUpdateEarlierCalls(call, this);
     // The response to a request that is inserted before others can't reflect the changes behind it in the queue.
     if (!next) this.loads.countChangesShownAfter(entry);
     if (roles[call.role].loadsPage) this.loads.latestLoad = entry;
@@ -493,7 +493,7 @@ export class PageController implements Caller {
    */
   private startRoundTripAndMarkEdits({ role, edit, editsBefore, callbacks }: ActionCall): RoundTrip {
     const { loadsPage = false, isSearch, changeBy } = roles[role];
-    const roundTrip = this.timeline.startRoundTripAndMarkEdits(changeBy !== undefined, editsBefore, edit);
+    const roundTrip = this.timeline.startRoundTripAndMarkEditsSentOrSearched(changeBy !== undefined, editsBefore, edit);
     // Several taps on "+" are edits of their own, but one request sends their sum.
     for (const tap of callbacks?.edits ?? []) tap.markSentInOwnCall(roundTrip);
     roundTrip.isPageLoad = loadsPage;
@@ -512,7 +512,7 @@ export class PageController implements Caller {
   /** Sends a lost change again, in the same place of the queue. The page stays visible meanwhile. */
   retry(lost: QueueEntry): void {
     const entry = this.addToQueueAndSend({ ...lost.call.repeat(), skeleton: '' }, lost);
-    this.options.queue.removeLostEntryAfterRetry(lost, entry);
+    this.options.queue.replaceLostEntryWithRetry(lost, entry);
   }
 
   /**
@@ -539,7 +539,7 @@ export class PageController implements Caller {
   private wasLatestLoadSentAfter(changes: readonly QueueEntry[]): boolean {
     const latestLoad = this.loads.latestLoad?.roundTrip;
     return changes.every(({ latestSuccessorOrSelf }) =>
-      latestLoad?.reflectsUnlessRefused(latestSuccessorOrSelf.roundTrip),
+      latestLoad?.reflectsOrWasRefused(latestSuccessorOrSelf.roundTrip),
     );
   }
 

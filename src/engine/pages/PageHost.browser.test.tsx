@@ -35,14 +35,14 @@ test('draws only the replaced one of 300 cards, and keeps typed texts, states an
   const input = find('input 7') as HTMLInputElement;
   input.value = 'typed';
   body().scrollTop = 200;
-  page.scope.states.findStateCreatingMissing('cart')?.set('count', 2);
+  page.scope.states.findStateOnAnyPageOrCreateMissing('cart')?.set('count', 2);
   draws.clear();
 
   page.content.replaceNodes([{ targetNodeId: 'card 5', widget: box('new card', 50) }]);
   await expect.poll(() => find('new card')).toBeTruthy();
   expect([...draws.keys()]).toEqual(['list', 'new card']);
   expect([find('input 7'), input.value, body().scrollTop]).toEqual([input, 'typed', 200]);
-  expect(page.scope.states.findStateCreatingMissing('cart')?.get('count')).toBe(2);
+  expect(page.scope.states.findStateOnAnyPageOrCreateMissing('cart')?.get('count')).toBe(2);
 });
 
 test('draws the rows of a long list when the scroll position comes near, and keeps drawn rows', async () => {
@@ -110,7 +110,7 @@ test('finds the states of rows that aren’t drawn yet', async () => {
   for (const state of states.listStatesCreatingMissing()) state.set('chosen', 'yes');
   expect([
     states.listStatesCreatingMissing().length,
-    states.findStateCreatingMissing('row 299')?.get('chosen'),
+    states.findStateOnAnyPageOrCreateMissing('row 299')?.get('chosen'),
   ]).toEqual([300, 'yes']);
   const lastRow = () => {
     body().scrollTop = 1e6;
@@ -124,7 +124,7 @@ test('finds the states of rows that aren’t drawn yet', async () => {
 test('doesn’t report errors in rows that aren’t drawn yet when a state is looked up', async () => {
   const rows = Array.from({ length: 300 }, (_, index) => box(`row ${index}`, 50, index === 250 ? { context: {} } : {}));
   const { page, problems } = await show({ body: [box('list', 0, { children: rows })] });
-  expect(page.scope.states.findStateCreatingMissing('nobody')).toBeUndefined();
+  expect(page.scope.states.findStateOnAnyPageOrCreateMissing('nobody')).toBeUndefined();
   expect(problems).toEqual([]);
 });
 

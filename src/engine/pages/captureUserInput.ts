@@ -41,7 +41,7 @@ type IsWanted = (edit: Edit, input?: Input) => boolean;
 export function captureRestorableUserInput(page: Page): SerializedUserInput {
   const { memory, states } = page;
   // A page that never loaded has no input of its own, only the input that was restored from the previous page.
-  if (memory.restoredInput && memory.isEmpty && states.localStatesOfThisPage.length === 0)
+  if (memory.restoredInput && memory.isEmpty && states.statesOwnedByThisPage.length === 0)
     return serializeUserInput(memory.restoredInput);
   const canBeRestored = (edit: Edit, input?: Input) =>
     !input || input.isSentUnderOwnName || !(edit.mayStillFail || edit.hasFailed);
@@ -84,7 +84,7 @@ function collectUserInput(page: Page, isWanted: IsWanted): UserInput {
   const omittedStates = new Set<ValueHolder>(omittedEntries.map(({ holder }) => holder));
   const candidates = [
     ...inputs.map(({ holder }) => holder),
-    ...page.states.localStatesOfThisPage.filter((state) => !omittedStates.has(state)),
+    ...page.states.statesOwnedByThisPage.filter((state) => !omittedStates.has(state)),
   ];
   const restorable = findHoldersWithCompleteEdits(candidates, [...inputs, ...entries]);
   const isRestorable = ({ holder }: HeldValue) => restorable.has(holder);
@@ -104,7 +104,7 @@ function collectInputs(page: Page, isWanted: IsWanted): readonly (InputSetByUser
 }
 
 function collectStateEntries(page: Page, isWanted: IsWanted, isSetByInput: (edit: Edit) => boolean) {
-  return page.states.localStatesOfThisPage
+  return page.states.statesOwnedByThisPage
     .flatMap((state) => state.entriesSetByUser.map((entry) => ({ holder: state, ...entry })))
     .filter(({ edit }) => {
       // If a button has set an entry and also sent a request, the entry isn't restored. For example, the entry may say
@@ -115,7 +115,7 @@ function collectStateEntries(page: Page, isWanted: IsWanted, isSetByInput: (edit
 }
 
 function isSecret({ inputValues }: Page, value: unknown): boolean {
-  return inputValues.findSecretKeys({ value: formatAnyValue(value) }).length > 0;
+  return inputValues.findKeysWithSecretValues({ value: formatAnyValue(value) }).length > 0;
 }
 
 function findAmounts(memory: ComponentMemory): readonly AmountsSetByUser[] {

@@ -237,7 +237,7 @@ export function changesPage({ render, partialUpdates, reactions }: ActionResult)
  * match.
  */
 function mayTotalBeOutdated({ scope }: AnsweredPage): boolean {
-  return scope.states.localStatesOfThisPage.some((state) => state.hidesValuesBehindSettledEdits);
+  return scope.states.statesOwnedByThisPage.some((state) => state.hidesValuesBehindSettledEdits);
 }
 
 /** Whether a document has anything to show. If it doesn't, the error is reported, and the previous page stays. */

@@ -98,7 +98,7 @@ export class StaleOrderGuard {
   /** Returns the state that has this id in the document. The id null stands for the state without a name. */
   private findOrCreateStateEvenIfPageIsClosed(idInDocument: unknown): ContextState | undefined {
     const id = idInDocument === null ? undefined : String(idInDocument);
-    const state = this.page.scope.states.findStateCreatingMissing(id) ?? this.knownStates.get(id);
+    const state = this.page.scope.states.findStateOnAnyPageOrCreateMissing(id) ?? this.knownStates.get(id);
     this.knownStates.set(id, state);
     return state;
   }

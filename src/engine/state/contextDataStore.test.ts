@@ -13,7 +13,7 @@ function context(id: string, values: Record<string, unknown> = {}, keepState = f
 function mount(page: ContextDataStore, node: NodeContext) {
   const state = page.getOrCreateForNextNode(node);
   const unmount = page.keepStateWhileMounted(state);
-  state.applyStartValuesUnlessApplied(node);
+  state.applyStartValuesUnlessAppliedOrGlobal(node);
   return { state, unmount };
 }
 
@@ -55,7 +55,7 @@ describe('a state in the store', () => {
       ['note', ''],
     ]);
     parent.unmount();
-    expect(page.findStateCreatingMissing('cart')).toBe(child.state);
+    expect(page.findStateOnAnyPageOrCreateMissing('cart')).toBe(child.state);
     child.unmount();
     expect(page.listStatesCreatingMissing()).toEqual([]);
   });
@@ -66,14 +66,14 @@ describe('a state in the store', () => {
     state.set('count', 3);
     state.set('loading', true);
     const update = context('row', { count: 5, loading: false });
-    state.applyStartValuesUnlessApplied(update);
+    state.applyStartValuesUnlessAppliedOrGlobal(update);
     expect([state.get('count'), state.get('loading')]).toEqual([5, true]);
 
     const other = context('row', { loading: false });
     expect(page.getOrCreateForNextNode(other)).toBe(state);
     unmount();
     page.keepStateWhileMounted(state);
-    state.applyStartValuesUnlessApplied(other);
+    state.applyStartValuesUnlessAppliedOrGlobal(other);
     expect([state.get('count'), state.get('loading')]).toEqual([5, false]);
   });
 
@@ -112,8 +112,8 @@ describe('a state in the store', () => {
     state.set('count', 5);
     unmount();
     page.keepStateWhileMounted(state);
-    state.applyStartValuesUnlessApplied(node);
-    expect(page.findStateCreatingMissing('cart')).toBe(state);
+    state.applyStartValuesUnlessAppliedOrGlobal(node);
+    expect(page.findStateOnAnyPageOrCreateMissing('cart')).toBe(state);
     expect(state.get('count')).toBe(5);
   });
 });
@@ -134,13 +134,12 @@ describe('a page above another one', () => {
       'beer',
     ]);
     above.state.set('page', 7);
-    expect([first.findStateCreatingMissing('list'), second.findStateCreatingMissing('list')]).toEqual([
-      below.state,
-      above.state,
-    ]);
+    expect([first.findStateOnAnyPageOrCreateMissing('list'), second.findStateOnAnyPageOrCreateMissing('list')]).toEqual(
+      [below.state, above.state],
+    );
 
     below.unmount();
-    expect(first.findStateCreatingMissing('list')).toBeUndefined();
+    expect(first.findStateOnAnyPageOrCreateMissing('list')).toBeUndefined();
     above.unmount();
     title.unmount();
     expect(first.listStatesCreatingMissing()).toEqual([]);
@@ -164,7 +163,7 @@ test.each([
   ['stays as the shopper has set it since', (state: ContextState) => state.set('count', 4), 4],
   [
     'stays as a new document declares it',
-    (state: ContextState) => void state.applyStartValuesUnlessApplied(context('row', { count: 5 })),
+    (state: ContextState) => void state.applyStartValuesUnlessAppliedOrGlobal(context('row', { count: 5 })),
     5,
   ],
 ])('an entry of a tray that opens again %s', (_, change, expected) => {

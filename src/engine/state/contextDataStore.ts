@@ -52,7 +52,7 @@ export class ContextDataStore {
   }
 
   /** The states that only this page uses, and that are removed with the page. */
-  get localStatesOfThisPage(): readonly ContextState[] {
+  get statesOwnedByThisPage(): readonly ContextState[] {
     const states = [...this.usages.keys()].flatMap((id) => this.findStateMountedOnThisPage(id) ?? []);
     return states.filter(({ hasValuesOfOwnPage, isGlobal }) => hasValuesOfOwnPage && !isGlobal);
   }
@@ -61,17 +61,17 @@ export class ContextDataStore {
    * Returns this page's state, or else the state with the same id on the latest page that has one. If there is none,
    * creates the states of nodes that aren't rendered yet, such as rows below the screen.
    */
-  findStateCreatingMissing(id: Id): ContextState | undefined {
-    const existing = this.findWithoutCreating(id);
+  findStateOnAnyPageOrCreateMissing(id: Id): ContextState | undefined {
+    const existing = this.findOnThisOrLatestPage(id);
     if (existing) return existing;
     this.createMissingStates();
-    return this.findWithoutCreating(id);
+    return this.findOnThisOrLatestPage(id);
   }
 
   /** Returns the states of all mounted nodes, and the global ones. */
   listStatesCreatingMissing(): ContextState[] {
     this.createMissingStates();
-    return [...this.usages.keys()].flatMap((id) => this.findWithoutCreating(id) ?? []);
+    return [...this.usages.keys()].flatMap((id) => this.findOnThisOrLatestPage(id) ?? []);
   }
 
   /**
@@ -88,15 +88,15 @@ export class ContextDataStore {
    * state. A new state is removed again if its node is never mounted.
    */
   getOrCreateForNextNode(context: NodeContext): ContextState {
-    const usedState = this.findStateOfPageOrGlobalState(context);
+    const usedState = this.findReusableStateOrThrow(context);
     if (usedState) {
       // The node that has used the state so far may be unmounted before the new one is mounted.
       this.reservedStates.add(usedState);
       return usedState;
     }
-    const state = this.prepared.get(context.id) ?? this.prepareStateUntilMounted(context);
+    const state = this.prepared.get(context.id) ?? this.createAndRestoreStateUntilMounted(context);
     // The node needs its start values for its first render.
-    state.applyStartValuesUnlessApplied(context);
+    state.applyStartValuesUnlessAppliedOrGlobal(context);
     return state;
   }
 
@@ -104,8 +104,8 @@ export class ContextDataStore {
    * Returns the state that other nodes of this page already use, or a global state, which all pages share. Throws an
    * error if the node declares a global state as local.
    */
-  private findStateOfPageOrGlobalState({ id, keepState }: NodeContext): ContextState | undefined {
-    const state = this.findWithoutCreating(id);
+  private findReusableStateOrThrow({ id, keepState }: NodeContext): ContextState | undefined {
+    const state = this.findOnThisOrLatestPage(id);
     if (!state?.isGlobal) return this.findStateMountedOnThisPage(id);
     if (!keepState) throw new Error(globalStateMessage(id));
     return state;
@@ -119,12 +119,12 @@ export class ContextDataStore {
     usage.nodeCount++;
     return () => {
       usage.nodeCount--;
-      if (usage.nodeCount === 0) this.endUsage(usage);
+      if (usage.nodeCount === 0) this.endUsageAndKeepUserEntries(usage);
     };
   }
 
   /** Called when a control is mounted again. Restores the entries that the control's edit had set in removed states. */
-  restoreRemovedEntriesSetBy(edit: Edit): void {
+  restoreEntriesOfRemovedStates(edit: Edit): void {
     const entries = this.removedEntriesByEdit.get(edit);
     if (!entries) return;
     this.removedEntriesByEdit.delete(edit);
@@ -139,7 +139,7 @@ export class ContextDataStore {
    * Lets the next page replace all values, because the current values come from a stored page, which may be outdated.
    */
   letNextPageResetGlobalStates(): void {
-    for (const id of this.usages.keys()) this.findWithoutCreating(id)?.letNextNodeResetValues();
+    for (const id of this.usages.keys()) this.findOnThisOrLatestPage(id)?.letNextNodeResetValues();
   }
 
   /** Removes all states after a sign-out, so that the next account doesn't see any values of the previous one. */
@@ -148,7 +148,7 @@ export class ContextDataStore {
     this.prepared.clear();
   }
 
-  private findWithoutCreating(id: Id): ContextState | undefined {
+  private findOnThisOrLatestPage(id: Id): ContextState | undefined {
     const usages = this.usagesOf(id).filter(({ state }) => state.isGlobal || !this.endedIds.has(id));
     return this.findStateMountedOnThisPage(id) ?? this.prepared.get(id) ?? usages.at(-1)?.state;
   }
@@ -177,7 +177,7 @@ export class ContextDataStore {
   }
 
   /** Called when the last node of this page that uses a state is unmounted. Keeps the shopper's entries for later. */
-  private endUsage(usage: Usage): void {
+  private endUsageAndKeepUserEntries(usage: Usage): void {
     const { state } = usage;
     if (state.hasValuesOfOwnPage && !state.isGlobal) {
       this.endedIds.add(state.id);
@@ -201,8 +201,8 @@ export class ContextDataStore {
   }
 
   /** Creates a state with the shopper's earlier entries. If React discards the node, the state is forgotten. */
-  private prepareStateUntilMounted(context: NodeContext): ContextState {
-    const stateOfOtherPage = this.findWithoutCreating(context.id);
+  private createAndRestoreStateUntilMounted(context: NodeContext): ContextState {
+    const stateOfOtherPage = this.findOnThisOrLatestPage(context.id);
     const state = new ContextState(context, stateOfOtherPage, this.timeline);
     this.restoreEntriesInto(state);
     this.prepared.set(context.id, state);

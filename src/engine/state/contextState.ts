@@ -3,7 +3,7 @@ import type { EntrySetByUser } from '../nodes/userInput';
 import { findDesignTokenFamily } from './findDesignTokenFamily';
 import { type Listener, Listeners } from './listeners';
 import {
-  createValueWithRollBack,
+  createValueWithRollBackIfEdit,
   findLatestUnrefusedValue,
   isDeclaredOrSetByUser,
   type OptimisticValue,
@@ -82,13 +82,13 @@ export class ContextState implements ValueHolder {
    * Applies the start values that a node declares, except for entries with a newer value. Returns a function to call
    * when the node is removed or gets another context.
    */
-  applyStartValuesUnlessApplied(context: NodeContext): () => void {
+  applyStartValuesUnlessAppliedOrGlobal(context: NodeContext): () => void {
     // A global state keeps the values of its first node.
     const isLate = this.isGlobal && !this.mayNextNodeResetValues && context !== this.firstContext;
     if (!isLate && !this.appliedContexts.has(context)) {
       this.mayNextNodeResetValues = false;
       this.appliedContexts.add(context);
-      this.applyStartValuesKeepingNewerOnes(context);
+      this.applyStartValuesOrKeepForRollBack(context);
     }
     return () => void this.appliedContexts.delete(context);
   }
@@ -97,24 +97,24 @@ export class ContextState implements ValueHolder {
    * Sets the values that a node declares. A declared value that can't replace the shopper's value is only stored. It is
    * shown if the backend refuses the shopper's value.
    */
-  private applyStartValuesKeepingNewerOnes(context: NodeContext): void {
-    const source = this.timeline.sourceOrDrawnSource(context);
+  private applyStartValuesOrKeepForRollBack(context: NodeContext): void {
+    const source = this.timeline.sourceOrCurrentlyDrawnSource(context);
     const startValues = readStartValues(context);
     const newValues = startValues.filter(([path, value]) => this.mayStartValueOverwrite(context, path, value));
     const hiddenValues = startValues.filter((startValue) => !newValues.includes(startValue));
-    if (source) for (const [path, value] of hiddenValues) this.setRollBackValueAndRecalculate(path, value, source);
-    this.noteDeclaredValues(context, startValues);
+    if (source) for (const [path, value] of hiddenValues) this.setRollBackValueAndRerunObservers(path, value, source);
+    this.noteDeclaredValuesUnlessEditMayBeMissing(context, startValues);
     // Two product pages may use the same id. From now on, this page no longer changes the values of the other one.
     if (newValues.length > 0) this.detachFromOtherPage();
     this.setAll(newValues, source);
   }
 
   /** Notes the values of a document, because a document that only repeats them later doesn't undo the shopper's edits. */
-  private noteDeclaredValues(context: NodeContext, startValues: readonly StartValue[]): void {
+  private noteDeclaredValuesUnlessEditMayBeMissing(context: NodeContext, startValues: readonly StartValue[]): void {
     for (const [path, value] of startValues) {
       // The document may have been written before the backend knew the shopper's edit. If the next document has the same
       // value, the backend has kept this value in spite of the edit. So the value must still count as new then.
-      const mayMissEdit = this.timeline.mayDocumentMissEarlierEdit(context, this.sourceOfEntry(path));
+      const mayMissEdit = this.timeline.mayDocumentMissEdit(context, this.sourceOfEntry(path));
       if (!mayMissEdit) this.declaredValues.set(path, value);
     }
   }
@@ -125,7 +125,8 @@ export class ContextState implements ValueHolder {
     const currentSource = this.inheritedFrom ? undefined : this.sourceOfEntry(path);
     // A value that the shopper had chosen before isn't new. Example: the response to choosing Monday arrives after the
     // shopper has gone on to Tuesday.
-    const isNewValue = !this.declaredValues.has(path) || !isDeclaredOrSetByUser(this.getDeclaredEntry(path), value);
+    const isNewValue =
+      !this.declaredValues.has(path) || !isDeclaredOrSetByUser(this.getDeclaredValueWithRollBackChain(path), value);
     return this.timeline.mayDocumentOverwrite(context, currentSource, isNewValue);
   }
 
@@ -133,7 +134,9 @@ export class ContextState implements ValueHolder {
   get entriesSetByUser(): readonly EntrySetByUser[] {
     const { id } = this;
     return [...this.shared.entries].flatMap(([path, { value, source }]) =>
-      source instanceof Edit ? [{ id, path, value, seen: this.getDeclaredEntry(path), edit: source.rootEdit }] : [],
+      source instanceof Edit
+        ? [{ id, path, value, seen: this.getDeclaredValueWithRollBackChain(path), edit: source.rootEdit }]
+        : [],
     );
   }
 
@@ -141,7 +144,7 @@ export class ContextState implements ValueHolder {
    * The latest value that documents have declared for an entry. Its `rollBackTo` chain holds the values that the
    * shopper set before.
    */
-  private getDeclaredEntry(path: string): OptimisticValue {
+  private getDeclaredValueWithRollBackChain(path: string): OptimisticValue {
     return { value: this.declaredValues.get(path), rollBackTo: this.shared.entries.get(path)?.rollBackTo };
   }
 
@@ -233,7 +236,10 @@ export class ContextState implements ValueHolder {
     const { entries } = this.shared;
     if (source instanceof Edit) source.holders.add(this);
     this.storeAndNotify(
-      [...values].map(([path, value]) => [path, createValueWithRollBack(entries.get(path), value ?? null, source)]),
+      [...values].map(([path, value]) => [
+        path,
+        createValueWithRollBackIfEdit(entries.get(path), value ?? null, source),
+      ]),
     );
   }
 
@@ -241,7 +247,7 @@ export class ContextState implements ValueHolder {
    * Stores a value from a response that doesn't reflect the shopper's latest edit. The value is shown only if that edit
    * is refused. If observers have calculated the current value, they run again.
    */
-  setRollBackValueAndRecalculate(path: string, value: unknown, source: Source): void {
+  setRollBackValueAndRerunObservers(path: string, value: unknown, source: Source): void {
     const { entries } = this.shared;
     const current = entries.get(path);
     if (!current) return;

@@ -29,7 +29,7 @@ function wasSetByUser(current: OptimisticValue | undefined, value: unknown): boo
 }
 
 /** Sets a new value. If it comes from an edit, an earlier value is kept, to be restored if the backend refuses the edit. */
-export function createValueWithRollBack<T>(
+export function createValueWithRollBackIfEdit<T>(
   current: OptimisticValue<T> | undefined,
   value: T,
   source: Source | undefined,

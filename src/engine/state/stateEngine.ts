@@ -32,12 +32,12 @@ export class StateEngine {
     variables: Variables,
     source: Source = new Edit(),
   ): boolean {
-    const state = this.states.findStateCreatingMissing(targetId);
+    const state = this.states.findStateOnAnyPageOrCreateMissing(targetId);
     if (!state?.has(path)) return false;
     const operand = resolveOperand(expression.value, variables, state);
     const currentSource = state.sourceOfEntry(path);
     if (expression.operation === 'set' && currentSource && !source.reflects(currentSource)) {
-      state.setRollBackValueAndRecalculate(path, operand, source);
+      state.setRollBackValueAndRerunObservers(path, operand, source);
       return false;
     }
     const currentValue = state.get(path);
@@ -88,7 +88,7 @@ export class StateEngine {
   }
 
   private findStateWithEntry({ targetId, path }: Pick<LogicCondition, 'targetId' | 'path'>): ContextState | undefined {
-    const state = targetId === undefined ? undefined : this.states.findStateCreatingMissing(targetId);
+    const state = targetId === undefined ? undefined : this.states.findStateOnAnyPageOrCreateMissing(targetId);
     return path !== undefined && state?.has(path) ? state : undefined;
   }
 }

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { NodeContext } from '../nodes/node';
 import { ContextState } from './contextState';
-import { createValueWithRollBack, findLatestUnrefusedValue } from './optimisticValue';
+import { createValueWithRollBackIfEdit, findLatestUnrefusedValue } from './optimisticValue';
 import { Edit, RoundTrip, type Source, Timeline } from './timeline';
 
 /** Requests before, with and after an edit in which the shopper changes a count from 0 to 3. */
@@ -9,27 +9,31 @@ function changeCount(sent: 'alone' | 'with an order' | 'not at all') {
   const timeline = new Timeline();
   const context = (count: number) => NodeContext.read({ id: 'row', contextData: [{ path: 'count', value: count }] });
   const state = new ContextState(context(0), undefined, timeline);
-  state.applyStartValuesUnlessApplied(context(0));
-  const before = timeline.startRoundTripAndMarkEdits(false, []);
+  state.applyStartValuesUnlessAppliedOrGlobal(context(0));
+  const before = timeline.startRoundTripAndMarkEditsSentOrSearched(false, []);
   const edit = new Edit();
   state.set('count', 3, edit);
   const includedEdits = sent === 'with an order' ? [edit] : [];
-  const change = timeline.startRoundTripAndMarkEdits(true, includedEdits, sent === 'alone' ? edit : undefined);
-  const during = timeline.startRoundTripAndMarkEdits(false, []);
+  const change = timeline.startRoundTripAndMarkEditsSentOrSearched(
+    true,
+    includedEdits,
+    sent === 'alone' ? edit : undefined,
+  );
+  const during = timeline.startRoundTripAndMarkEditsSentOrSearched(false, []);
   change.noteResult('accepted');
   timeline.setLatestAnswer(change);
   const sources = {
     before,
     change,
     during,
-    after: timeline.startRoundTripAndMarkEdits(false, []),
+    after: timeline.startRoundTripAndMarkEditsSentOrSearched(false, []),
     'later edit': new Edit(),
   };
   return {
     /** Returns the count after a document from this source has declared one. */
     declareCount(from: keyof typeof sources, count: number) {
       const source: Source = sources[from];
-      timeline.drawWithSource(source, undefined, () => state.applyStartValuesUnlessApplied(context(count)));
+      timeline.drawWithSource(source, undefined, () => state.applyStartValuesUnlessAppliedOrGlobal(context(count)));
       return state.get('count');
     },
   };
@@ -65,7 +69,7 @@ test.each<
 /** Creates an edit of a control, which an order has sent along. */
 function createSentEdit(isReplaced: boolean): Edit {
   const edit = Object.assign(new Edit(), { isInputValue: true, isReplaced });
-  new Timeline().startRoundTripAndMarkEdits(true, [edit]).noteResult('accepted');
+  new Timeline().startRoundTripAndMarkEditsSentOrSearched(true, [edit]).noteResult('accepted');
   return edit;
 }
 
@@ -79,7 +83,10 @@ test.each<[what: string, source: Edit, isOverwritten: boolean]>([
 
 test('the response to a change may miss another change that was answered while it was on its way', () => {
   const timeline = new Timeline();
-  const changes = [timeline.startRoundTripAndMarkEdits(true, []), timeline.startRoundTripAndMarkEdits(true, [])];
+  const changes = [
+    timeline.startRoundTripAndMarkEditsSentOrSearched(true, []),
+    timeline.startRoundTripAndMarkEditsSentOrSearched(true, []),
+  ];
   for (const change of changes) change.markSent();
   for (const change of changes) {
     change.noteResult('accepted');
@@ -100,7 +107,7 @@ test('a search field is notified when a refused search is repeated with success,
 test('a page that was requested right after a change reflects what observers calculate from the change a frame later', () => {
   const timeline = new Timeline();
   const change = new Edit();
-  const page = timeline.startRoundTripAndMarkEdits(false, []);
+  const page = timeline.startRoundTripAndMarkEditsSentOrSearched(false, []);
   const sum = new Edit(undefined, change, 1);
   expect(page.reflects(sum)).toBe(true);
   expect(page.reflects(new Edit())).toBe(false);
@@ -108,10 +115,10 @@ test('a page that was requested right after a change reflects what observers cal
 
 test('after a refusal, a value that was only sent along with an order is skipped', () => {
   const [before, refused] = [new Edit(), new Edit()];
-  const sentWithOrder = createValueWithRollBack({ value: 'Monday' }, 'Tuesday', before);
+  const sentWithOrder = createValueWithRollBackIfEdit({ value: 'Monday' }, 'Tuesday', before);
   before.markSentWithOtherCall(answered('accepted'));
   before.isReplaced = true;
-  const latest = createValueWithRollBack(sentWithOrder, 'Friday', refused);
+  const latest = createValueWithRollBackIfEdit(sentWithOrder, 'Friday', refused);
   refused.markSentInOwnCall(answered('refused'));
   expect(findLatestUnrefusedValue(latest).value).toBe('Monday');
 });

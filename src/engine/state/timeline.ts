@@ -37,7 +37,7 @@ export class Edit {
    */
   ownCall: RoundTrip | undefined;
   /** The latest request that was made for something else, such as an order, and that includes the value of this edit. */
-  includedIn: RoundTrip | undefined;
+  includingCall: RoundTrip | undefined;
   /** Whether the edit still has to be sent, or sent again. No response can reflect the edit before that. */
   isPostponed = false;
   /**
@@ -56,12 +56,12 @@ export class Edit {
 
   /**
    * `cause` is the edit or response that last changed the component on which the edit was made. If observers made this
-   * edit, `partOf` is the change that triggered them, and `cascadeDepth` is the number of observer runs in a row that led
+   * edit, `triggeredBy` is the change that triggered them, and `cascadeDepth` is the number of observer runs in a row that led
    * to this edit.
    */
   constructor(
     cause?: Source,
-    readonly partOf?: Source,
+    readonly triggeredBy?: Source,
     readonly cascadeDepth = 0,
   ) {
     this.chain = new CauseChain(cause?.chain);
@@ -72,7 +72,7 @@ export class Edit {
    * edit led to this one, it is this edit itself.
    */
   get rootEdit(): Edit {
-    return this.partOf instanceof Edit ? this.partOf.rootEdit : this;
+    return this.triggeredBy instanceof Edit ? this.triggeredBy.rootEdit : this;
   }
 
   /** Whether a request was made for this edit alone. */
@@ -82,7 +82,7 @@ export class Edit {
 
   /** The request that has sent this edit to the backend. */
   get sentIn(): RoundTrip | undefined {
-    return this.ownCall ?? this.includedIn;
+    return this.ownCall ?? this.includingCall;
   }
 
   /** Whether the backend has refused the edit, or the request for it got lost. */
@@ -104,8 +104,8 @@ export class Edit {
    * request for that value alone counts.
    */
   get canBeOverwrittenByRepeatedValue(): boolean {
-    const { partOf, hasOwnCall, isInputValue, isReplaced, sentIn } = this.rootEdit;
-    const isCalculatedFromResponse = partOf !== undefined;
+    const { triggeredBy, hasOwnCall, isInputValue, isReplaced, sentIn } = this.rootEdit;
+    const isCalculatedFromResponse = triggeredBy !== undefined;
     if (isCalculatedFromResponse || hasOwnCall) return true;
     const isShownByControl = isInputValue && !isReplaced;
     return !isShownByControl && sentIn?.result === 'accepted';
@@ -134,7 +134,7 @@ export class Edit {
 
   /** Called when a request that was made for something else, such as an order, includes the value of this edit. */
   markSentWithOtherCall(roundTrip: RoundTrip): void {
-    this.includedIn = roundTrip;
+    this.includingCall = roundTrip;
   }
 
   rollBack(): void {
@@ -251,17 +251,17 @@ export class RoundTrip {
    * one for this edit alone before one that only includes its value.
    */
   private reflectsEdit(edit: Edit): boolean {
-    const { isPostponed, ownCall, isSearch, partOf, includedIn, createdAt } = edit;
+    const { isPostponed, ownCall, isSearch, triggeredBy, includingCall, createdAt } = edit;
     if (isPostponed) return false;
-    if (ownCall) return this.reflectsUnlessRefused(ownCall);
+    if (ownCall) return this.reflectsOrWasRefused(ownCall);
     // The backend doesn't store searches. Only the response to a request that contained the search text reflects the
     // edit.
     if (isSearch) return this.reflectsSearchesUntil >= createdAt;
     // What observers calculate is as old as the change that triggered them, although they run a frame later. Example: a
     // price changes, the page is requested 5 ms later, and observers calculate the sum after 16 ms. The response to the
     // page request replaces that sum, too.
-    if (partOf) return this.reflects(partOf);
-    if (includedIn) return this.reflectsUnlessRefused(includedIn);
+    if (triggeredBy) return this.reflects(triggeredBy);
+    if (includingCall) return this.reflectsOrWasRefused(includingCall);
     // The edit was never sent. A page that was requested after such an edit replaces it.
     return createdAt < this.createdAt;
   }
@@ -289,7 +289,7 @@ export class RoundTrip {
    * Whether this response reflects a change. Also true if the backend has refused the change, because there is nothing
    * to reflect then.
    */
-  reflectsUnlessRefused(change: RoundTrip): boolean {
+  reflectsOrWasRefused(change: RoundTrip): boolean {
     return change.result === 'refused' || this.reflects(change);
   }
 }
@@ -297,7 +297,7 @@ export class RoundTrip {
 /** A time during which the shopper saw an outdated value, in the app's logical time. */
 interface OutdatedPeriod {
   /** When the old value appeared on the screen. */
-  readonly visibleSince: number;
+  readonly oldValueVisibleSince: number;
   /** When the shopper must have noticed the new value. Infinite until then. */
   noticedAt: number;
 }
@@ -330,7 +330,7 @@ export class Timeline {
     this.sources.set(document, source);
   }
 
-  sourceOrDrawnSource(document: object): Source | undefined {
+  sourceOrCurrentlyDrawnSource(document: object): Source | undefined {
     return this.sources.get(document) ?? this.drawnSource;
   }
 
@@ -338,7 +338,11 @@ export class Timeline {
    * Creates the round trip of a request, and notes in the edits that they are sent. `triggeringEdit` is what the
    * shopper did to cause the request. `includedEdits` are earlier edits whose values the request contains, too.
    */
-  startRoundTripAndMarkEdits(isChange: boolean, includedEdits: readonly Edit[], triggeringEdit?: Edit): RoundTrip {
+  startRoundTripAndMarkEditsSentOrSearched(
+    isChange: boolean,
+    includedEdits: readonly Edit[],
+    triggeringEdit?: Edit,
+  ): RoundTrip {
     const roundTrip = new RoundTrip(isChange, triggeringEdit, this.latestAnswered);
     if (isChange) {
       for (const edit of includedEdits) edit.markSentWithOtherCall(roundTrip);
@@ -357,14 +361,14 @@ export class Timeline {
 
   /**
    * Records that a control's value has changed without the shopper doing anything. Orders that were pressed between
-   * `visibleSince` and `noticedAt` aren't sent, because the shopper saw the old value. By default, the shopper notices
+   * `oldValueVisibleSince` and `noticedAt` aren't sent, because the shopper saw the old value. By default, the shopper notices
    * the new value half a second from now.
    */
-  blockOrdersUntilChangeNoticed(visibleSince: number, noticedAt = Number.POSITIVE_INFINITY): void {
-    const period: OutdatedPeriod = { visibleSince, noticedAt };
+  blockOrdersUntilChangeNoticed(oldValueVisibleSince: number, noticedAt = Number.POSITIVE_INFINITY): void {
+    const period: OutdatedPeriod = { oldValueVisibleSince, noticedAt };
     // Periods within the new one are removed, because they block no additional orders.
     const otherPeriods = this.outdatedPeriods.filter(
-      (other) => other.visibleSince < visibleSince || other.noticedAt > noticedAt,
+      (other) => other.oldValueVisibleSince < oldValueVisibleSince || other.noticedAt > noticedAt,
     );
     this.outdatedPeriods = [...otherPeriods, period];
     if (noticedAt !== Number.POSITIVE_INFINITY) return;
@@ -378,7 +382,9 @@ export class Timeline {
    * without the shopper doing anything, and they hadn't noticed yet.
    */
   didShopperMissChangeAt(readAt: number): boolean {
-    return this.outdatedPeriods.some(({ visibleSince, noticedAt }) => visibleSince < readAt && readAt < noticedAt);
+    return this.outdatedPeriods.some(
+      ({ oldValueVisibleSince, noticedAt }) => oldValueVisibleSince < readAt && readAt < noticedAt,
+    );
   }
 
   /**
@@ -396,7 +402,7 @@ export class Timeline {
 
   /** Whether the backend knew the change when it wrote the document. */
   documentReflects(document: object, change: Source): boolean {
-    return this.sourceOrDrawnSource(document)?.reflects(change) ?? true;
+    return this.sourceOrCurrentlyDrawnSource(document)?.reflects(change) ?? true;
   }
 
   /**
@@ -404,23 +410,29 @@ export class Timeline {
    * value is new, the response to the order with the edit decides which value wins. Example: an order with size 4 is on
    * its way, and the document says 6, which was chosen on another phone.
    */
-  mayDocumentMissEarlierEdit(document: object, edit: Source | undefined): boolean {
-    const source = this.sourceOrDrawnSource(document);
-    if (!(edit instanceof Edit && source instanceof RoundTrip)) return false;
-    return source.isSentAfter(edit.rootEdit) && !source.reflects(edit);
+  mayDocumentMissEdit(document: object, earlierEdit: Source | undefined): boolean {
+    const source = this.sourceOrCurrentlyDrawnSource(document);
+    if (!(earlierEdit instanceof Edit && source instanceof RoundTrip)) return false;
+    return source.isSentAfter(earlierEdit.rootEdit) && !source.reflects(earlierEdit);
   }
 
   /**
-   * Whether a value in a document may replace the current value, which comes from `currentSource`. `isNewValue` tells
+   * Whether a value in a document may replace the current value, which comes from `currentSource`. `differsFromEarlierDocuments` tells
    * whether earlier documents had another value. A document that only repeats the old value doesn't undo an edit that
    * the backend has neither accepted nor refused yet.
    */
-  mayDocumentOverwrite(document: object, currentSource: Source | undefined, isNewValue: boolean): boolean {
-    const source = this.sourceOrDrawnSource(document);
+  mayDocumentOverwrite(
+    document: object,
+    currentSource: Source | undefined,
+    differsFromEarlierDocuments: boolean,
+  ): boolean {
+    const source = this.sourceOrCurrentlyDrawnSource(document);
     // Some nodes come from an action instead of a response. An old value in them says nothing about the backend.
-    if (!(source instanceof RoundTrip)) return isNewValue;
+    if (!(source instanceof RoundTrip)) return differsFromEarlierDocuments;
     if (!currentSource) return true;
     if (!source.reflects(currentSource)) return false;
-    return isNewValue || currentSource instanceof RoundTrip || currentSource.canBeOverwrittenByRepeatedValue;
+    return (
+      differsFromEarlierDocuments || currentSource instanceof RoundTrip || currentSource.canBeOverwrittenByRepeatedValue
+    );
   }
 }
