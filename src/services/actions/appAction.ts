@@ -21,28 +21,35 @@ type Run<F extends Fields> = (
 ) => Promise<ActionResult | undefined>;
 
 /**
- * Creates an app action from the table of its parameters. The parameters never contain secrets. The action doesn't run
- * if a required parameter is missing. With `receivesForm`, the values of the inputs on the page are parameters, too.
+ * Creates an app action from the table of its parameters. `run` receives them as a record, without secrets. If a
+ * required parameter is missing, an error is reported, and `run` isn't called. With `receivesForm`, the values of the
+ * inputs on the page are parameters, too.
  */
 export function appAction<F extends Fields>(fields: F, run: Run<F>, { receivesForm = false } = {}): AppAction {
   const parameterRecord = record('', fields);
-  const runOnce: ActionHandler = async ({ filledIn, ...call }, app) => {
+  const runWithOneSet: ActionHandler = async ({ filledIn: inputs, ...call }, app) => {
     // A parameter of the action itself replaces an input of the same name.
-    const request = receivesForm ? { ...call, parameters: { ...filledIn, ...call.parameters } } : call;
+    const request = receivesForm ? { ...call, parameters: { ...inputs, ...call.parameters } } : call;
     const given = collectOtherParameters(request, fields);
     // The result is undefined if a required parameter is missing.
     const parameters = readNestedAndReportOrThrow(parameterRecord, given, request.url ?? '', app.report);
     return parameters ? run(parameters, app, request) : emptyResult;
   };
-  return {
-    parameterRecord,
-    async run(request, app) {
-      // If there are several sets of parameters, only the last run reloads the page, so only its result counts.
-      let result: ActionResult | undefined;
-      for (const singleRequest of splitByParameterSets(request)) result = await runOnce(singleRequest, app);
-      return result;
-    },
-  };
+  return { parameterRecord, run: (request, app) => runForEachParameterSet(runWithOneSet, request, app) };
+}
+
+/**
+ * Runs an action once for each set of parameters, one after the other. Returns the last result: only the last run
+ * reloads the page, so that the shopper doesn't see several reloads.
+ */
+async function runForEachParameterSet(
+  runWithOneSet: ActionHandler,
+  request: ActionRequest,
+  app: AppServices,
+): Promise<ActionResult | undefined> {
+  let result: ActionResult | undefined;
+  for (const requestWithOneSet of splitByParameterSets(request)) result = await runWithOneSet(requestWithOneSet, app);
+  return result;
 }
 
 /**

@@ -26,26 +26,28 @@ import type { ActionRequest } from './actionHandler';
 import { loadRoutesUnlessRecent, waitForLatestRoutesResult } from './resources';
 import { runTasksAfterPageLoad } from './tasksAfterPageLoad';
 
-/** Sends a request to the URL of the action. With the parameter `silentLogout`, it also signs the shopper out. */
+/**
+ * Sends a request to the URL of the action. If the document has set the parameter `silentLogout`, signs the shopper out
+ * afterwards. The page stays open.
+ */
 export async function callBackendAndSignOutIfAsked(request: ActionRequest, app: AppServices): Promise<ActionResult> {
-  const { url = '', type: method = 'get', preferFresh, opensPage, role } = request;
   // URLs appear in the logs of proxies and servers, so secrets are only sent in a body.
-  const parameters = methodHasBody(method) ? (request.parameters ?? {}) : omitSecrets(request);
+  const parameters = methodHasBody(request.type ?? 'get') ? (request.parameters ?? {}) : omitSecrets(request);
   const { forceUpdate: skipCache, silentLogout } = RequestParameters.read(parameters, app.report);
-  const result = await app.network.request({
-    url,
-    method,
-    parameters: omitAppParameters(parameters),
-    skipCache,
-    preferFresh,
-    opensPage,
-    inBackground: role === 'notice' || undefined,
-    secretKeys: request.secretKeys,
-    fromPath: request.from,
-  });
+  const result = await callBackend({ ...request, parameters: omitAppParameters(parameters) }, skipCache, app);
   // Without a network, the request hasn't reached the backend, so the shopper stays signed in.
   if (silentLogout && app.device.isOnline()) await clearSession(app, { keepConfiguration: true });
   return result;
+}
+
+function callBackend(request: ActionRequest, skipCache: boolean, { network }: AppServices): Promise<ActionResult> {
+  const { url = '', type: method = 'get', parameters = {}, secretKeys, preferFresh, opensPage } = request;
+  return network.request({
+    ...{ url, method, parameters, secretKeys, skipCache, preferFresh, opensPage },
+    fromPath: request.from,
+    // A page sends a "notice" by itself, for example that the shopper has seen it. Nobody waits for the response.
+    inBackground: request.role === 'notice' || undefined,
+  });
 }
 
 /** Removes the parameters that the backend doesn't need. Inputs without a `formId` have an empty name. */
@@ -57,10 +59,7 @@ export function omitAppParameters({ forceUpdate, '': nameless, ...others }: Text
 export async function loadPageOrErrorPage(path: string, parameters: Texts, app: AppServices): Promise<ActionResult> {
   if (path === '') return emptyResult;
   const loading = path === licensesPath ? loadLicencesPage(app) : requestPage(path, parameters, app);
-  const response = await loading.catch((error) => {
-    app.report(error);
-    return failedResult;
-  });
+  const response = (await loading.catch(app.report)) ?? failedResult;
   const result = await withNotFoundPage(response, app);
   return hasNothingToShow(result) ? withErrorOrOfflinePage(app, path, result) : result;
 }
@@ -122,12 +121,14 @@ export async function fetchUrlOrReloadPage(request: ActionRequest, app: AppServi
 }
 
 /**
- * Changes the parameters of the page, and reloads the page with them. If the backend refuses the new parameters, the
- * page gets back the earlier ones.
+ * Changes the parameters of the page, for example a filter of a product list, and reloads the page with them. If the
+ * backend refuses the new parameters, the page gets back the earlier ones.
  */
 export async function changeParametersAndReloadPage(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const { navigation } = app;
   const page = findPageToChange(request, navigation);
+  // If the shopper changes a filter twice while a request is running, both calls run right after each other. Only the
+  // latest filter counts, so only the last call changes the page.
   if (!page || request.anotherCallFollows) return emptyResult;
 
   // `url`, `type` and `contextId` only belong to this request. All other parameters become those of the page.
@@ -135,9 +136,11 @@ export async function changeParametersAndReloadPage(request: ActionRequest, app:
   navigation.updatePage(page.id, { parameters });
   const result = await fetchUrlOrReloadPage({ ...request, page: request.page ?? page.id }, app);
 
+  // A refusal can come with new content. Without it, the page still shows the content for the earlier parameters.
   const showsOldContent = isRefused(result) && !result.render;
-  const wasChangedAgain = navigation.findPage(page.id)?.parameters !== parameters;
-  if (showsOldContent && !wasChangedAgain) navigation.updatePage(page.id, { parameters: page.parameters });
+  // The navigation keeps this very object until another call replaces it, even by equal parameters.
+  const hasStillTheseParameters = navigation.findPage(page.id)?.parameters === parameters;
+  if (showsOldContent && hasStillTheseParameters) navigation.updatePage(page.id, { parameters: page.parameters });
   return result;
 }
 
@@ -157,10 +160,14 @@ async function requestPage(path: string, parameters: Texts, app: AppServices): P
   // The first page may be cached from an earlier visit. The prices and the cart may have changed since.
   const request = { parameters, from: path, preferFresh: isFirstPage, opensPage: true };
   const result = await requestRoute(route, request, app);
-  // Without a route nothing has loaded, so no tasks follow.
+  // In place of a missing route, `route` is a text with the reason. Nothing has loaded then, so no tasks follow.
   if (typeof route === 'string') return result;
-  const movedPage = isFirstPage && isPageMissing(result) && (await requestMovedFirstPage(path, route, parameters, app));
-  if (movedPage) return movedPage;
+  if (isFirstPage && isPageMissing(result)) {
+    // The app opens its first page with the routes of the last visit, before the new ones arrive. The shop may have
+    // moved the page since. Later pages have the new routes.
+    const movedPage = await requestMovedFirstPage(path, route, parameters, app);
+    if (movedPage) return movedPage;
+  }
   runTasksAfterPageLoad(path, app, { hasFailed: result.outcome !== 'done' });
   return result;
 }

@@ -27,35 +27,22 @@ export async function openPageOrRequestPart(request: ActionRequest, app: AppServ
 
 /** If the URL of the request is the path of a page, opens that page. Otherwise requests a part of the current page. */
 async function openOrRequestTarget(request: ActionRequest, app: AppServices): Promise<ActionResult> {
-  switch (await findTarget(request, app)) {
-    case 'part':
-      return callBackendAndSignOutIfAsked(request, app);
-    case 'tab':
-      return openPageOrSite(request, app);
-    case 'page': {
-      // If the page is already open, the new one replaces it, so that the shopper doesn't find it twice when going
-      // back.
-      const parameters = { ...request.parameters, replaceRoute: 'true', introAnimation: 'fade' };
-      return openPageOrSite({ ...request, parameters }, app);
-    }
-    case 'unknownPage':
-      return emptyResult;
-  }
-}
-
-/** Finds out what the URL of a request names: a part of the page, a tab in the bottom bar, or another page. */
-async function findTarget(
-  { url = '', type }: ActionRequest,
-  app: AppServices,
-): Promise<'part' | 'tab' | 'page' | 'unknownPage'> {
-  if (!url.startsWith('/')) return 'part';
-  const { pagesInStack, bottomBarRoutes } = app.navigation;
+  const { url = '', type } = request;
+  if (!url.startsWith('/')) return callBackendAndSignOutIfAsked(request, app);
   const { path } = parseAppAddress(url);
-  if (pagesInStack.length > 1 && bottomBarRoutes.includes(path)) return 'tab';
+  const { pagesInStack, bottomBarRoutes } = app.navigation;
+  const isOtherTab = pagesInStack.length > 1 && bottomBarRoutes.includes(path);
+  if (isOtherTab) return openPageOrSite(request, app);
+
   if (type === 'navigation') {
     const route = await findRouteOrReloadRoutes(path, app);
-    return typeof route === 'string' ? 'unknownPage' : 'page';
+    const isUnknownPage = typeof route === 'string';
+    if (isUnknownPage) return emptyResult;
+  } else if (!(await findRoute(app.device.documents.routes, path))) {
+    // For types other than "navigation", a path without a route is a relative URL of the backend.
+    return callBackendAndSignOutIfAsked(request, app);
   }
-  // For types other than "navigation", a path without a route is a relative URL of the backend.
-  return (await findRoute(app.device.documents.routes, path)) ? 'page' : 'part';
+  // If the page is already open, the new one replaces it, so that the shopper doesn't find it twice when going back.
+  const parameters = { ...request.parameters, replaceRoute: 'true', introAnimation: 'fade' };
+  return openPageOrSite({ ...request, parameters }, app);
 }

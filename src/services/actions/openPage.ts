@@ -12,10 +12,12 @@ import type { PageRequest } from '../navigation/navigation';
 import type { ActionRequest } from './actionHandler';
 import { reloadCurrentPage, reloadPageOrSignOutIfRoutesLost } from './loadPage';
 
-/** Opens the page or the external URL that an action names. */
+/** Opens the page that an action names, or another website outside the app. */
 export async function openPageOrSite(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const { url = '' } = request;
+  // An action without a target does nothing.
   if (url === '' || url === '/') return emptyResult;
+  // This is the name of an app action, such as "action:pay", and not of a page or a website.
   if (isAppActionUrl(url)) return failedResult;
   if (!url.startsWith('/') && !hasOrigin(url, listOriginsInsideApp(app))) {
     app.device.openExternally(url);
@@ -25,8 +27,10 @@ export async function openPageOrSite(request: ActionRequest, app: AppServices): 
     app.report(new Error('The pages redirect to each other endlessly.'));
     return failedResult;
   }
-  const isLink = omitSecrets(request).deeplink !== undefined;
-  return isLink ? openLinkedPage(url, request, app) : openPage(parseAppAddress(url), request, app);
+  // The app sets this parameter when it opens a link from outside, such as one in an email. Anybody can write such a
+  // link, so it may open fewer pages than a document of the shop.
+  const isLinkFromOutside = omitSecrets(request).deeplink !== undefined;
+  return isLinkFromOutside ? openLinkedPage(url, request, app) : openPage(parseAppAddress(url), request, app);
 }
 
 /**
@@ -66,7 +70,8 @@ async function openPage(
 
 /** Removes the parameters that only the app uses, so that they are not sent to the backend. */
 function omitParametersForApp(parameters: Texts): Texts {
-  return Object.fromEntries(Object.entries(parameters).filter(([key]) => !appParameterNames.has(key)));
+  const { replaceRoute, routeToReplace, introAnimation, deeplink, contextId, ...others } = parameters;
+  return others;
 }
 
 /** Opens a page in the right place of the navigation stack. */
@@ -87,15 +92,6 @@ function addToNavigation(
     navigation.openPageUnlessJustOpened(page);
   }
 }
-
-/** Parameters that only the app uses. They are not sent to the backend. */
-const appParameterNames: ReadonlySet<string> = new Set([
-  'replaceRoute',
-  'routeToReplace',
-  'introAnimation',
-  'deeplink',
-  'contextId',
-]);
 
 /**
  * Whether this is one of the app's main pages. A main page is always the first page in the navigation stack, so there

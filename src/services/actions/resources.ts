@@ -58,15 +58,19 @@ export async function waitForLatestRoutesResult({ device }: Pick<Dependencies, '
   return (await latestLoads.get(device)) ?? emptyResult;
 }
 
-/** Loads the routes before the app's texts, because the configuration that contains the routes can set the language. */
+/** Loads the routes, and then the app's texts in the shopper's language. */
 async function loadResources(app: Dependencies, cache: CacheOptions): Promise<ActionResult> {
   const { device, report } = app;
+  // The request for the routes contains the language and the country. On the first visit, these are the phone's.
   storePhoneLocale(device.store);
   const loadingRoutes = loadRoutes(app, cache).catch(report);
   // The offline page is needed most when there is no response, so it doesn't wait for one.
   await storeOfflineRoute(device).catch(report);
   const result = await loadingRoutes;
+  // The response also lists the languages and countries of the shop. If there is only one of each, it replaces the
+  // phone's, and the shopper doesn't have to choose.
   storeOnlySupportedLocale(device.store);
+  // Only now is the language known in which the app shows its own texts.
   await switchToStoredLanguage(device).catch(report);
   return result ?? failedResult;
 }

@@ -65,8 +65,8 @@ export class Sections {
   private requestOrTimeout: Promise<void> | undefined;
   /** Resolves when the stored sections have been read. They are used until the flag service has responded. */
   private readonly restored: Promise<void>;
-  /** Whether sections are stored each time that they arrive. */
-  private isStoring = false;
+  /** Whether sections are stored each time that they arrive. False until the first page has appeared. */
+  private storesNewSections = false;
 
   constructor(private readonly dependencies: SectionDependencies) {
     this.restored = this.restoreSections().catch(dependencies.report);
@@ -112,7 +112,7 @@ export class Sections {
    * appeared, because it takes time.
    */
   async storeNowAndAfterChanges(): Promise<void> {
-    this.isStoring = true;
+    this.storesNewSections = true;
     if (this.latest?.latestRequest !== 'answered') return;
     const { country = '', sections } = this.latest;
     const { secrets, store } = this.dependencies.device;
@@ -151,12 +151,18 @@ export class Sections {
     return this.request;
   }
 
+  /**
+   * Fetches the sections for the shopper's country, and adds them to the known ones. If the request fails, the known
+   * ones stay, and the time of the failure is remembered.
+   */
   private async requestSections(): Promise<void> {
     const country = this.currentCountry;
     const received = await this.fetchSections();
-    // If the response arrives first, it is added to the stored sections, because it may not contain all of them.
+    // At the start, the stored sections are read during this request. If the response arrives first, it waits, so that
+    // the older sections don't replace the new ones.
     await this.restored;
-    // The received sections are the wrong ones if the shopper has changed the country in the meantime.
+    // If the shopper has changed the country during the request, these sections are the wrong ones, and those of the
+    // new country are requested.
     if (country !== this.currentCountry) return this.requestSections();
 
     this.latest = {
@@ -166,7 +172,8 @@ export class Sections {
       latestRequest: received ? 'answered' : 'failed',
       askedAt: Date.now(),
     };
-    if (this.isStoring) this.storeNowAndAfterChanges().catch(this.dependencies.report);
+    // Before the first page has appeared, storing would delay it. The app then calls `storeNowAndAfterChanges` itself.
+    if (this.storesNewSections) this.storeNowAndAfterChanges().catch(this.dependencies.report);
   }
 
   /** Fetches all sections from the flag service. Returns undefined if this fails. */

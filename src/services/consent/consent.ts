@@ -158,16 +158,24 @@ async function createPreferencesView(app: AppServices, identifier: string) {
   const purposes = createPurposesWithChoices(textsAndPurposes, choices);
   if (texts.title === '' || purposes.length === 0) return undefined;
   return ({ close }: Layer) => {
-    const save = async (changes: readonly ContactChoice[]) => {
-      // The choices are stored before the sheet closes, so that they can't get lost. The service replaces all choices
-      // of a purpose, so the unchanged ones are sent, too.
-      await queueContactChoices(app.device, identifier, omitUndecidedPurposes(mergeChoices(choices, changes)));
-      close();
-      await sendUnsentContactChoices(app);
-    };
-    const onSave = (changes: readonly ContactChoice[]) => void save(changes).catch(app.report);
+    // The service replaces all choices of a purpose, so the unchanged ones are saved, too.
+    const onSave = (changes: readonly ContactChoice[]) =>
+      void saveChoicesAndClose(identifier, mergeChoices(choices, changes), close, app).catch(app.report);
     return createElement(Preferences, { texts, purposes, onSave });
   };
+}
+
+/** Stores the choices, closes the sheet, and sends the choices to the consent service. */
+async function saveChoicesAndClose(
+  identifier: string,
+  choices: readonly ContactChoice[],
+  close: () => void,
+  app: AppServices,
+): Promise<void> {
+  // The choices are stored before the sheet closes, so that they can't get lost.
+  await queueContactChoices(app.device, identifier, omitUndecidedPurposes(choices));
+  close();
+  await sendUnsentContactChoices(app);
 }
 
 /** Allows or forbids all ways of contact. */
@@ -200,13 +208,8 @@ async function syncOrReadContactChoices(
   // The phone may have stored a single choice for everything, but the sheet shows a choice for each option.
   await expandUnsentChoicesForAllPurposes(device, () => allOptions);
   const config = readConsentServiceConfig(await sections.readAfterRefreshOrTimeout('privacy_config'), device.store);
-  try {
-    return await fetchChoicesAndQueueUndecided(device, identifier, allOptions, config);
-  } catch (error) {
-    report(error);
-    const { choices } = await mergeStoredIntoContactChoices(device.secrets, identifier, allOptions);
-    return choices;
-  }
+  const fromService = await fetchChoicesAndQueueUndecided(device, identifier, allOptions, config).catch(report);
+  return fromService ?? (await mergeStoredIntoContactChoices(device.secrets, identifier, allOptions)).choices;
 }
 
 async function shopperIdentifier({ session }: AppServices): Promise<string | undefined> {

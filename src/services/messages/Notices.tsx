@@ -77,10 +77,12 @@ function useReadingTimeAndLifetime(notice: Notice, messages: Messages): void {
 }
 
 /**
- * Moves an open dialog, tray or menu down, so that the notice fits above it. A tap that comes right after such a move
- * still reaches the element that was there before.
+ * Moves an open dialog, tray or menu down while the notice is shown, so that the notice fits above it. Shoppers who are
+ * just about to tap something when it moves still reach the element that was there before.
  */
 function useSpaceAboveOpenPanel(notice: RefObject<HTMLElement | null>, isPanelOpen: boolean): void {
+  // The panel moves twice: down when the notice appears, and back up when it disappears. Each time, the layout before
+  // the move is remembered. So this effect must come first: React also runs the cleanups in this order.
   useLayoutEffect(() => {
     rememberLayoutForLateTaps();
     return rememberLayoutForLateTaps;

@@ -65,8 +65,8 @@ export class Messages {
   private notices: readonly Notice[] = [];
   /** Whether the first notice was shown long enough to be read. */
   private isFirstRead = false;
-  /** Whether a notice was added just now. Another one that follows immediately comes from the same response. */
-  private isSameResponse = false;
+  /** Whether a response is adding its notices. It adds all of them synchronously. */
+  private isAddingNotices = false;
   private postponed: Parameters<Messages['show']>[] | undefined;
   private readonly listeners = new Listeners();
   /** The latest dialog and its content. */
@@ -106,18 +106,14 @@ export class Messages {
   private createNotice(content: MessageContent, { run = this.dependencies.run, call }: ShowOptions): Notice {
     const { type, style, message, actions = [] } = content;
     const isBanner = type === 'banner';
-    // If two controls fail with the same message, the message belongs to neither of them. Otherwise it would disappear
-    // when only one of them is corrected.
-    const hasOtherCause = this.notices.some(
-      (other) => other.message === message && other.call?.control !== call?.control,
-    );
     const notice: Notice = {
       ...(isBanner ? bannerFormat(content) : snackbarFormat(content)),
       id: randomId(),
       message,
       buttons: createButtons(actions, isBanner, run, () => this.hide(notice)),
       content,
-      call: hasOtherCause ? undefined : call,
+      // With this call, the notice disappears as soon as the shopper has corrected the error with the same control.
+      call: this.isSharedWithOtherControl(message, call) ? undefined : call,
       isImportant: style === 'error' || style === 'warning',
       readingTimeMs: estimateReadingTimeMs(message),
     };
@@ -125,20 +121,29 @@ export class Messages {
   }
 
   /**
-   * Adds a notice, which replaces older ones with the same text. Notices from earlier responses disappear, except for
-   * unread errors and warnings.
+   * Whether another control has caused a notice with the same text. The text then belongs to neither control. For
+   * example, if the amounts of two products are refused with the same error, it must stay when only one is corrected.
+   */
+  private isSharedWithOtherControl(message: string, call: ActionCall | undefined): boolean {
+    return this.notices.some((other) => other.message === message && other.call?.control !== call?.control);
+  }
+
+  /**
+   * Adds a notice, which replaces older ones with the same text. The first notice of a response also removes those of
+   * earlier responses, except for errors and warnings that the shopper hasn't had time to read.
    */
   private addNoticeAndDropReadOnes(notice: Notice): void {
-    const remaining = this.isSameResponse ? this.notices : this.unreadImportant;
+    const isFirstOfResponse = !this.isAddingNotices;
+    const remaining = isFirstOfResponse ? this.unreadImportant : this.notices;
     const others = remaining.filter(({ message }) => message !== notice.message);
-    // A success message is shown before older errors. A shopper who doesn't see that the order has arrived may place it
-    // again.
-    if (this.isSameResponse || notice.isImportant) this.setNotices([...others, notice]);
-    else this.setNotices([notice, ...others]);
-    // All messages of a response are added synchronously, so the next ones belong to it until this microtask runs.
-    this.isSameResponse = true;
+    // A success message is shown before the errors of earlier responses. A shopper who doesn't see that the order has
+    // arrived may place it again.
+    const isShownFirst = isFirstOfResponse && !notice.isImportant;
+    this.setNotices(isShownFirst ? [notice, ...others] : [...others, notice]);
+    this.isAddingNotices = true;
+    // This runs as soon as the response has added its last notice.
     queueMicrotask(() => {
-      this.isSameResponse = false;
+      this.isAddingNotices = false;
     });
   }
 

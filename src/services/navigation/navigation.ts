@@ -161,13 +161,18 @@ export class Navigation {
    */
   setTabsAndClosePagesBelowTab(paths: readonly string[], pageId: string): void {
     this.bottomBarRoutes = paths;
-    const pageIndex = this.stack.findIndex((entry) => entry.id === pageId);
-    const page = this.findPage(pageId);
-    if (pageIndex < 1 || !page || !paths.includes(page.path)) return;
-    const [first] = this.pagesInStack;
-    // If the first page belongs to another tab of the bottom bar, that tab stays in memory.
-    if (first && first.path !== page.path && paths.includes(first.path)) this.backgroundTabs = [first];
-    this.replaceStackAndNotifyClosedOverlays(this.stack.slice(pageIndex));
+    const page = this.pagesInStack.find(({ id }) => id === pageId);
+    const isTab = page !== undefined && paths.includes(page.path);
+    if (isTab) this.closePagesBelow(page);
+  }
+
+  /** Closes the pages below a tab. If the first one is another tab, it stays in memory, as after a switch of tabs. */
+  private closePagesBelow(tab: OpenPage): void {
+    const [first = tab] = this.pagesInStack;
+    if (first === tab) return;
+    const isOtherTab = first.path !== tab.path && this.bottomBarRoutes.includes(first.path);
+    if (isOtherTab) this.backgroundTabs = [first];
+    this.replaceStackAndNotifyClosedOverlays(this.stack.slice(this.stack.indexOf(tab)));
   }
 
   /**
@@ -267,11 +272,8 @@ export class Navigation {
    * is not marked.
    */
   markPagesOutdated({ keepTop }: { readonly keepTop: boolean }): void {
-    const top = this.current;
-    this.backgroundTabs = this.backgroundTabs.map((page) => ({ ...page, valid: false }));
-    this.replaceStackAndNotifyClosedOverlays(
-      this.stack.map((entry) => (isPage(entry) && !(keepTop && entry === top) ? { ...entry, valid: false } : entry)),
-    );
+    const keptPage = keepTop ? this.current : undefined;
+    this.replaceEachPage((page) => (page === keptPage ? page : { ...page, valid: false }));
   }
 
   /**
@@ -287,10 +289,13 @@ export class Navigation {
   }
 
   updatePage(id: string, changes: Partial<Pick<OpenPage, 'address' | 'parameters' | 'theme' | 'valid'>>): void {
-    this.backgroundTabs = this.backgroundTabs.map((page) => (page.id === id ? { ...page, ...changes } : page));
-    this.replaceStackAndNotifyClosedOverlays(
-      this.stack.map((entry) => (entry.id === id && isPage(entry) ? { ...entry, ...changes } : entry)),
-    );
+    this.replaceEachPage((page) => (page.id === id ? { ...page, ...changes } : page));
+  }
+
+  /** Replaces each open page by the result of `change`, also in the tabs in the background. */
+  private replaceEachPage(change: (page: OpenPage) => OpenPage): void {
+    this.backgroundTabs = this.backgroundTabs.map(change);
+    this.replaceStackAndNotifyClosedOverlays(this.stack.map((entry) => (isPage(entry) ? change(entry) : entry)));
   }
 
   /** Shows the entries to which the browser's back or forward button leads, unless a leave guard forbids that. */

@@ -67,18 +67,25 @@ export class Outbox<Message> {
     return this.sending;
   }
 
-  /** Sends the waiting messages that are still allowed, and schedules the next attempt if some remain. */
+  /**
+   * Sends the waiting messages that are still allowed, and drops the others. Messages that can't be sent return to the
+   * queue, and the next attempt is scheduled.
+   */
   private async sendAllowedAndDropOthers(): Promise<void> {
     clearTimeout(this.timer);
     this.timer = undefined;
-    const waiting = this.waiting;
+    const { waiting } = this;
     if (waiting.length === 0) return;
+    // Messages that are added from now on wait for the next request.
     this.waiting = [];
     this.pendingRequests++;
-    const allowed = await findAllowed(waiting);
-    if (allowed.length > 0) await this.sendOrRequeue(allowed);
-    this.pendingRequests--;
-    this.sendFullBatchOrSchedule();
+    try {
+      const allowed = await findAllowed(waiting);
+      if (allowed.length > 0) await this.sendOrRequeue(allowed);
+    } finally {
+      this.pendingRequests--;
+      this.sendFullBatchOrSchedule();
+    }
   }
 
   /** Sends messages with one request. If this fails, they return to the queue. */
@@ -89,9 +96,10 @@ export class Outbox<Message> {
       await send(waiting.map(({ message }) => message));
       this.hasFailed = false;
     } catch (error) {
-      // Only the first failure is reported, because the report itself may be a message that can't be sent.
-      if (device.isOnline() && !this.hasFailed) report(error);
+      const isFirstFailure = !this.hasFailed;
       this.requeue(waiting);
+      // Only the first failure is reported, because the report itself may be a message that can't be sent.
+      if (device.isOnline() && isFirstFailure) report(error);
     }
   }
 

@@ -60,17 +60,23 @@ function isTrackingAllowed(store: KeyValueStore): boolean {
   return readTrackingAnswer(store) === 'enabled';
 }
 
-/** Returns the ids by which analytics recognise the shopper on the sign-in pages, as far as the shopper allows this. */
+/**
+ * Returns the ids by which analytics recognise the shopper on the sign-in pages. There are two: the id of the account,
+ * and an anonymous id of this phone. `token` is the access token of a shopper who is signed in.
+ */
 async function createAnalyticsParameters(token: string | undefined, app: AppServices): Promise<Texts> {
   const { store } = app.device;
-  // The shop's settings can allow an anonymous id without consent. It is then only sent as a part of the context.
+  const isTracked = isTrackingAllowed(store);
+  // The id is undefined if neither the shopper's consent nor the shop's settings allow it.
   const anonymousId = readOrCreateAnonymousIdIfAllowed(app);
-  const context: Texts = anonymousId ? { context: await createEncodedSignInContext(anonymousId, app) } : {};
-  if (!isTrackingAllowed(store)) return context;
-  const identity = token ? analyticsIdentity(token, store) : {};
   // The sign-in pages expect the anonymous id under another name if nobody is signed in.
-  const idName = token ? 'ajs_aid' : 'ajs_iam_aid';
-  return { ...identity, ...(anonymousId && { [idName]: anonymousId }), ...context };
+  const anonymousIdName = token ? 'ajs_aid' : 'ajs_iam_aid';
+  return {
+    ...(isTracked && token && analyticsIdentity(token, store)),
+    ...(isTracked && anonymousId && { [anonymousIdName]: anonymousId }),
+    // If only the shop's settings allow the anonymous id, it is sent in this context and nowhere else.
+    ...(anonymousId && { context: await createEncodedSignInContext(anonymousId, app) }),
+  };
 }
 
 /** Returns the additional parameters from the page without their prefix: "additional-hint" becomes "hint". */

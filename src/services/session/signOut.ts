@@ -37,16 +37,18 @@ async function restart(app: AppServices): Promise<ActionResult> {
   return { ...emptyResult, goTo };
 }
 
-/** Deletes what is stored for the shopper. Never rejects. */
+/** Deletes the shopper's tokens, settings and everything else that is stored for them. Never rejects. */
 export async function clearSession(app: AppServices, { keepConfiguration = false } = {}): Promise<void> {
   const { session, device, report } = app;
-  // The tokens are deleted first, because the settings, which are cleared next, tell whether anybody is signed in.
-  const revocation = session.deleteTokensAndStartRevoking();
-  // The next two lines run before anything asynchronous, so that they can't delete what the next session stores.
+  // This call first reads from the settings whether anybody is signed in, so it starts before they are cleared. The
+  // tokens themselves are deleted while the other steps run.
+  const deletingTokens = session.deleteTokensAndStartRevoking();
+  // Nothing is awaited up to here. If the shopper signs in again at once, these two lines have already run, and can't
+  // delete the settings of the new session.
   clearTab(app);
   clearAllButPersistentSettings(device.store, { keepConfiguration });
   await clearStoragesAndPausePush(app, keepConfiguration);
-  const wasSignedIn = await revocation.catch(report);
+  const wasSignedIn = await deletingTokens.catch(report);
   // This setting keeps the consent banner from appearing right after the sign-out.
   if (wasSignedIn) device.store.write('runNextExecution', 'true');
 }

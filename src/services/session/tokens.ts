@@ -103,7 +103,10 @@ export function deleteTokens({ secrets, store }: Device): Promise<void> {
   });
 }
 
-/** Moves tokens from the settings, where earlier versions of the app stored them, to the encrypted secrets. */
+/**
+ * Moves tokens from the settings, where earlier versions of the app stored them, to the encrypted secrets. So shoppers
+ * stay signed in after an update of the app.
+ */
 async function moveFromSettings({ store, secrets }: Device): Promise<void> {
   const inSettings = allKeys.flatMap((key) => {
     const value = store.read(key);
@@ -111,10 +114,12 @@ async function moveFromSettings({ store, secrets }: Device): Promise<void> {
   });
   if (inSettings.length === 0) return;
   const inSecrets = await secrets.read(inSettings.map(([key]) => key));
+  // Tokens that are already among the secrets are newer, so they stay.
   const missing = inSettings.filter(([key]) => inSecrets[key] === undefined);
   await secrets.write(Object.fromEntries(missing));
   for (const [key] of inSettings) store.remove(key);
-  // This setting shows that somebody is signed in. "false" means that the tokens needn't be renewed.
+  // This setting exists while somebody is signed in, whatever its value is. With "true", the app would renew the tokens at
+  // once. That isn't necessary for the moved tokens: if they have expired, the next request renews them.
   if (store.read(sessionKey) === undefined) store.write(sessionKey, 'false');
 }
 

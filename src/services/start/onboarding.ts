@@ -26,8 +26,8 @@ export function hasAddress({ device: { store } }: AppServices): boolean {
 }
 
 /**
- * Asks the backend for the shopper's address. The response either contains settings with the address, or names a page
- * that the shopper has to visit first. Resolves to true only if the request succeeds and opens no page.
+ * Requests the shopper's address from the backend, which may open a page instead, for example to enter an address.
+ * Resolves to true if the request succeeds and opens no page. Even then, the backend may know no address.
  */
 export function requestDeliveryAddressOrOpenPage(app: AppServices): Promise<boolean> {
   return shareCheck(requestAddress(app), app);
@@ -49,6 +49,11 @@ function shareCheck(check: Promise<boolean>, { device }: AppServices): Promise<b
   return check;
 }
 
+/**
+ * Requests the shopper's address, which the response contains as settings. If the response names a page that the
+ * shopper has to visit first, for example to enter an address, opens this page. Resolves to whether the shopper can go
+ * on without such a page. That is false after a failed request, too.
+ */
 async function requestAddress(app: AppServices): Promise<boolean> {
   const { store, documents } = app.device;
   const route = await findRoute(documents.routes, readSpecialRoutes(store).onboardingValidation ?? '');
@@ -63,7 +68,6 @@ async function requestAddress(app: AppServices): Promise<boolean> {
   if (offline || outcome !== 'done') return false;
   // The backend has answered, so it isn't asked again at the next start, even if the shopper has no address yet.
   store.write('addressSynced', 'true');
-  if (!goTo) return true;
-  app.runOnPage({ action: goTo, type: 'navigation', parameters: {} });
-  return false;
+  if (goTo) app.runOnPage({ action: goTo, type: 'navigation', parameters: {} });
+  return !goTo;
 }

@@ -25,32 +25,36 @@ function isLocaleSupported(store: KeyValueStore): boolean {
   );
 }
 
-/** The id of the page that `replaceFirstPageIfWrong` is replacing. */
+/** The id of the latest page that `replaceFirstPageIfWrong` has replaced. */
 let replacedPageId: string | undefined;
 
 /**
- * Replaces the first page if it is no longer the right one, for example after the routes have changed. Does nothing if
- * the shopper is on another page. Returns whether the page is replaced. `startPath` is the path that the app has opened
- * itself, if the new routes may no longer name it.
+ * Replaces the first page if it is no longer the right one, for example when new routes name another home page. Does
+ * nothing if the shopper has opened another page. Resolves to whether the page is replaced, by this call or by an
+ * earlier one.
+ *
+ * Only pages that the app has opened by itself are replaced. The app recognises them by their paths in the routes. If
+ * the new routes may lack the path of the first page, pass it as `openedByApp`.
  */
-export async function replaceFirstPageIfWrong(app: AppServices, startPath?: string): Promise<boolean> {
+export async function replaceFirstPageIfWrong(app: AppServices, openedByApp?: string): Promise<boolean> {
   const { navigation, runOnPage } = app;
   const [page, ...pagesAbove] = navigation.pagesInStack;
   if (!page || pagesAbove.length > 0) return false;
-  const newPath = await findReplacement(page.path, startPath, app);
+  const newPath = await findReplacement(page.path, openedByApp, app);
   const hasOpenedOtherPage = navigation.current !== page;
   if (newPath === undefined || hasOpenedOtherPage) return false;
-  // If an earlier call is already replacing the page, it must not be replaced twice.
-  if (replacedPageId !== page.id)
-    runOnPage({ action: newPath, type: 'navigation', parameters: { clearStack: 'true' } });
+  // Two calls can find the same wrong page: one after the new routes have arrived, and one because the page itself no
+  // longer exists. Only the first call opens the new page.
+  const isAlreadyReplaced = replacedPageId === page.id;
   replacedPageId = page.id;
+  if (!isAlreadyReplaced) runOnPage({ action: newPath, type: 'navigation', parameters: { clearStack: 'true' } });
   return true;
 }
 
 /** Returns the path of the page that must replace the first page at `path`. Undefined if that page can stay. */
 async function findReplacement(
   path: string,
-  startPath: string | undefined,
+  openedByApp: string | undefined,
   app: AppServices,
 ): Promise<string | undefined> {
   const { store } = app.device;
@@ -59,7 +63,7 @@ async function findReplacement(
   const { home, entrance, onboarding, offline } = readSpecialRoutes(store);
   const rightPath = await chooseFirstPagePathForShopper(app);
   // The shopper has opened all other pages on purpose, so they stay.
-  const wasOpenedByApp = [entrance, onboarding, offline, startPath].includes(path);
+  const wasOpenedByApp = [entrance, onboarding, offline, openedByApp].includes(path);
   // Shoppers are not interrupted to ask for their address. A shop that never asks for it has no onboarding page, and
   // names its `home` or `entrance` page instead.
   const asksForAddress = rightPath === onboarding && ![home, entrance].includes(onboarding);
