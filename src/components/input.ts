@@ -201,7 +201,7 @@ export class Input<T> implements PageInput {
   /** Whether an order could be wrong because the shopper doesn't know the control's new value yet. */
   private affectsOrdersAndIsNotSetElsewhere(newValue: T): boolean {
     // Orders don't depend on searches and filters.
-    if (this.onlySearches) return false;
+    if (this.wasSearch || this.edit?.isSearch) return false;
     // If another input already sends the new value, such as the same control in a tray, the shopper has set it there.
     return !this.page.inputValues.hasOtherInputWithSameValues(this, this.options.toSentValues(newValue));
   }
@@ -216,11 +216,6 @@ export class Input<T> implements PageInput {
       this,
       (other) => other?.isShown === false && timeline.mayDocumentOverwrite(document, other.edit, isNewValue),
     );
-  }
-
-  /** Whether the control only searches or filters, and changes nothing at the backend. */
-  private get onlySearches(): boolean {
-    return this.wasSearch || this.edit?.isSearch === true;
   }
 
   /** Called when the backend has refused the edit. Refused text stays in the field, to be corrected. */

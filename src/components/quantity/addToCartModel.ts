@@ -29,7 +29,6 @@ export type RequestValues = Readonly<Record<string, string>> & { readonly quanti
 export class AddToCartModel {
   readonly picker: AmountPicker;
   readonly pendingChange: DebouncedChange;
-  private readonly pendingAddition: DebouncedChange;
 
   constructor(
     protected properties: AddToCartProperties,
@@ -37,7 +36,6 @@ export class AddToCartModel {
     surroundings: PickerSurroundings,
   ) {
     this.pendingChange = new DebouncedChange(page.outbox);
-    this.pendingAddition = new DebouncedChange(page.outbox);
     this.picker = new AmountPicker(createPickerOptions(properties), surroundings, page);
     this.picker.onChange = (change) =>
       this.scheduleChangeAction(findChangeAction(this.properties), this.picker, this.createChangeValues(change));
@@ -51,10 +49,6 @@ export class AddToCartModel {
   update(properties: AddToCartProperties): void {
     this.properties = properties;
     this.picker.update(createPickerOptions(properties));
-  }
-
-  get hasStateToKeep(): boolean {
-    return this.pickers.some((picker) => picker.wasTouchedByShopper);
   }
 
   subscribe(listener: Listener): () => void {
@@ -113,11 +107,11 @@ export class AddToCartModel {
     this.page.inputValues.readFrom(this.picker);
   }
 
-  /** Runs the action that puts the selected amounts into the cart. If it fails, their callbacks undo the check mark. */
+  /** Runs the action that puts the selected amounts into the cart. If it fails, the callbacks undo the check mark. */
   private sendSelection(action: Trigger, values: RequestValues): void {
     const run: UnsentChange['run'] = (callbacksAndEdit) => action(values, values.quantity, callbacksAndEdit);
     const callbacks = mergeCallbacksAndForbidRetry(this.pickers.map(({ amount }) => amount.createRequestCallbacks()));
-    this.pendingAddition.scheduleOrSend({ run, ...callbacks });
+    new DebouncedChange(this.page.outbox).scheduleOrSend({ run, ...callbacks });
   }
 
   /**

@@ -36,10 +36,6 @@ export class NumberModel {
     return [this.picker];
   }
 
-  get hasStateToKeep(): boolean {
-    return this.picker.wasTouchedByShopper;
-  }
-
   private runOnChangedWithoutDelay(amount: number): void {
     const { onChanged } = this.properties;
     if (!onChanged) return;

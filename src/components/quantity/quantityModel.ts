@@ -39,8 +39,8 @@ export class QuantityModel {
     return [this.picker];
   }
 
-  get hasStateToKeep(): boolean {
-    return this.picker.wasTouchedByShopper || this.lastReportedKey !== undefined;
+  get hasRunActions(): boolean {
+    return this.lastReportedKey !== undefined;
   }
 
   /**

@@ -33,8 +33,8 @@ interface PickerModel<P> {
    */
   runInitialValidationOncePerLimits?(): void;
   readonly pickers: readonly AmountPicker[];
-  /** Whether the model must be kept when its component is drawn again, for example because of the shopper's changes. */
-  readonly hasStateToKeep: boolean;
+  /** Whether the model has run actions that must not run again when its component is drawn again. */
+  readonly hasRunActions?: boolean;
 }
 
 type ModelType<P, M> = new (properties: P, page: PickerPage, surroundings: PickerSurroundings) => M;
@@ -70,7 +70,8 @@ export function useRememberedPickerModel<P extends Properties, M extends PickerM
   const component = { identity, context, node };
   const createModel = () => new modelClass(properties, page, surroundings);
   const remembered = useRememberedValue('pickers', component, createModel, {
-    isTouched: (model) => model.hasStateToKeep,
+    isTouched: ({ pickers, hasRunActions = false }) =>
+      hasRunActions || pickers.some((picker) => picker.wasTouchedByShopper),
     givenBy: amountFields,
   });
   useMountedModel(remembered, properties, surroundings);
