@@ -107,7 +107,7 @@ export class TextFieldModel implements FormField {
     if (text === this.text) return;
     this.text = text;
     if (this.element) this.element.value = text;
-    if (this.shownError !== undefined) this.setShownError(this.findError());
+    if (this.shownError !== undefined) this.showError();
     this.listeners.notify();
   }
 

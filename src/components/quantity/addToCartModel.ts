@@ -1,6 +1,6 @@
 import { DebouncedChange, type UnsentChange } from '../../engine/actions/debouncedChange';
 import type { Resolved, Trigger } from '../../engine/nodes/resolveProperties';
-import type { Listener } from '../../engine/state/listeners';
+import { combineCleanups, type Listener } from '../../engine/state/listeners';
 import type { RecordOf } from '../../records/record';
 import { mergeCallbacksAndForbidRetry } from './amount';
 import { clampToLimitsUnlessZero } from './amountLimits';
@@ -51,9 +51,8 @@ export class AddToCartModel {
     this.picker.update(createPickerOptions(properties));
   }
 
-  subscribe(listener: Listener): () => void {
-    return this.picker.subscribe(listener);
-  }
+  readonly subscribe = (listener: Listener) =>
+    combineCleanups(this.pickers.map((picker) => picker.subscribe(listener)));
 
   /**
    * What a tap on the button does: it adds the product to the cart, or updates its amount. It does nothing if the cart

@@ -1,6 +1,5 @@
-import { type ReactNode, useCallback, useSyncExternalStore } from 'react';
+import { type ReactNode, useSyncExternalStore } from 'react';
 import { partName } from '../../engine/nodes/partName';
-import type { Listener } from '../../engine/state/listeners';
 import { Button } from '../buttons/Button';
 import type { AddToCartModel, AddToCartProperties } from './addToCartModel';
 import css from './addToCartParts.module.css';
@@ -16,8 +15,7 @@ interface AddToCartButtonProps {
 /** The button that puts the selected amount into the cart. It shows a check mark when the cart has that amount. */
 export function AddToCartButton({ model, properties, size, testId }: AddToCartButtonProps): ReactNode {
   const { addButtonText, updateButtonText, isLoading, disabled, semanticLabel } = properties;
-  const subscribe = useCallback((listener: Listener) => model.subscribe(listener), [model]);
-  const effectOfTap = useSyncExternalStore(subscribe, () => model.effectOfTap);
+  const effectOfTap = useSyncExternalStore(model.subscribe, () => model.effectOfTap);
   const texts = { add: addButtonText, update: updateButtonText, alreadyInCart: '', noneSelected: addButtonText };
   const text = texts[effectOfTap];
   // The check mark has no text, so screen readers read the usual text of the button.

@@ -1,5 +1,5 @@
 import type { Resolved } from '../../engine/nodes/resolveProperties';
-import { combineCleanups, type Listener } from '../../engine/state/listeners';
+import { combineCleanups } from '../../engine/state/listeners';
 import type { RecordOf } from '../../records/record';
 import { AddToCartModel, type RequestValues } from './addToCartModel';
 import {
@@ -47,10 +47,6 @@ export class ReturnableModel extends AddToCartModel {
     super.update(properties);
     this.returnedPicker.update(this.createReturnedPickerOptions());
     this.isUpdating = false;
-  }
-
-  override subscribe(listener: Listener): () => void {
-    return combineCleanups([super.subscribe(listener), this.returnedPicker.subscribe(listener)]);
   }
 
   override get pickers(): readonly AmountPicker[] {

@@ -205,14 +205,27 @@ function applyLargestFittingSizes(searches: readonly FontSizeSearch[]): void {
   for (const search of searches) search.applyFoundSize();
 }
 
+/**
+ * Calls `measure` for all items, and then `change` with the results. If each item were changed right after it is
+ * measured, the browser would have to calculate the layout again for every item.
+ */
+function measureAllThenChange<T, M>(
+  items: readonly T[],
+  measure: (item: T) => M,
+  change: (item: T, measured: M) => void,
+): void {
+  const measured = items.map((item) => [item, measure(item)] as const);
+  for (const [item, measurement] of measured) change(item, measurement);
+}
+
 /** Tells the style sheet at which side a text is cut off, or that its words have to be split. */
 function markCutTexts(texts: readonly FittedText[]): void {
-  const marks = texts.map((text) => {
+  const findMark = (text: FittedText) => {
     if (countVisibleLines(text) === Number.POSITIVE_INFINITY) return 'words';
     return isRightToLeft(text.element) ? 'left' : 'right';
-  });
-  texts.forEach(({ element }, index) => {
-    element.dataset.cut = marks[index];
+  };
+  measureAllThenChange(texts, findMark, ({ element }, mark) => {
+    element.dataset.cut = mark;
   });
 }
 
@@ -226,22 +239,20 @@ function scaleMaxLines({ element, limits: { maxLines } }: FittedText): number {
 }
 
 function addLinesForLargeLetters(texts: readonly FittedText[]): void {
-  const maxLines = texts.map(scaleMaxLines);
-  texts.forEach((text, index) => {
-    text.maxLines = maxLines[index] ?? text.limits.maxLines;
+  measureAllThenChange(texts, scaleMaxLines, (text, maxLines) => {
+    text.maxLines = maxLines;
     applyVisibleLines(text);
   });
 }
 
 /**
  * Wraps texts that are too long for one line. Labels get as many lines as they need, other texts only get more lines if
- * the shopper has increased the text size. All texts are measured before the first one is changed, and changed before
- * they are measured again, so that the browser calculates the layout only once for each step.
+ * the shopper has increased the text size.
  */
 function wrapToMoreLines(texts: readonly FittedText[]): void {
-  const maxLines = texts.map((text) => (text.limits.canAddLines ? Number.POSITIVE_INFINITY : scaleMaxLines(text)));
-  texts.forEach((text, index) => {
-    text.maxLines = maxLines[index] ?? 1;
+  const findMaxLines = (text: FittedText) => (text.limits.canAddLines ? Number.POSITIVE_INFINITY : scaleMaxLines(text));
+  measureAllThenChange(texts, findMaxLines, (text, maxLines) => {
+    text.maxLines = maxLines;
     // A label must be readable as a whole, even if its button becomes higher than planned.
     if (text.limits.canAddLines) text.height = undefined;
     applyVisibleLines(text);
@@ -257,9 +268,8 @@ function wrapToMoreLines(texts: readonly FittedText[]): void {
  * instead.
  */
 function shrinkToLongestWord(elements: readonly HTMLElement[]): void {
-  const scales = elements.map(({ clientWidth, scrollWidth }) => clientWidth / scrollWidth);
-  elements.forEach(({ style }, index) => {
-    const scale = scales[index] ?? 1;
+  const findFittingScale = ({ clientWidth, scrollWidth }: HTMLElement) => clientWidth / scrollWidth;
+  measureAllThenChange(elements, findFittingScale, ({ style }, scale) => {
     if (scale < 0.5) style.overflowWrap = 'anywhere';
     else if (scale < 1) style.fontSize = `calc(${style.fontSize} * ${scale})`;
   });
