@@ -135,9 +135,7 @@ function CheckboxOption({ properties, self }: OptionProps) {
   const isSelectedInDocument = ({ value, selected }: Properties) => value === true || selected;
   const toSentValues = (isSelected: boolean) => createSentValues(formId, String(isSelected));
   const choice = useInput(self, isSelectedInDocument, toSentValues);
-  useAlwaysValidFormField(() => {
-    if (enabled) choice.addToRequest();
-  });
+  useAlwaysValidFormField(() => enabled && choice.addToRequest());
   const toggle = () => {
     choice.set(!choice.current());
     choice.run(onTap, String(choice.current()));
@@ -196,9 +194,7 @@ function RadioOption({ properties, self, value, group }: OptionProps & { readonl
   const { formId, enabled, onTap } = properties;
   const { name, choice } = group;
   const isSelected = useSyncExternalStore(choice.subscribe, choice.current) === value;
-  useAlwaysValidFormField(() => {
-    if (enabled) choice.addToRequest();
-  });
+  useAlwaysValidFormField(() => enabled && choice.addToRequest());
   const select = () => {
     choice.set(value);
     choice.run(onTap, value, createSentValues(formId, value));
