@@ -32,48 +32,34 @@ export function SwipeToDismiss({ direction, onStart, onEnd, children }: Props): 
 
 /**
  * Keeps the box in the middle of its scroll container until the shopper swipes it, and reports the swipes. Returns a
- * function that stops this.
+ * function that stops observing the size.
  */
 function observeSwipes(container: HTMLElement, onStart: () => void, onEnd: (gone: boolean) => void): () => void {
   let isSwiping = false;
-  /** The size of the container when the box was last moved to the middle. */
-  let centeredSize = '';
-  const centerBox = () => {
-    centeredSize = readSize(container);
+  let knownSize = '';
+  const centerBoxIfResized = () => {
+    const size = `${container.clientWidth} ${container.clientHeight}`;
+    if (size === knownSize) return;
+    knownSize = size;
     const { x, y } = distanceFromCenter(container);
     container.scrollBy(x, y);
   };
-  const wasResized = () => readSize(container) !== centeredSize;
-  const onScroll = () => {
+  container.onscroll = () => {
     if (isSwiping) return;
-    // The browser also scrolls the container when its size changes, for example because the phone was rotated.
-    if (wasResized()) {
-      centerBox();
-    } else if (!isCentered(container)) {
-      isSwiping = true;
-      onStart();
-    }
+    // The container also scrolls when its size changes, for example because the phone was rotated. That is no swipe, so
+    // the box returns to the middle first.
+    centerBoxIfResized();
+    if (isCentered(container)) return;
+    isSwiping = true;
+    onStart();
   };
-  const onScrollEnd = () => {
+  container.onscrollend = () => {
     if (!isSwiping) return;
     isSwiping = false;
     onEnd(!isCentered(container));
   };
-  container.addEventListener('scroll', onScroll, { passive: true });
-  container.addEventListener('scrollend', onScrollEnd);
-  centerBox();
-  const stopObserving = observeSize([container], () => {
-    if (wasResized()) centerBox();
-  });
-  return () => {
-    stopObserving();
-    container.removeEventListener('scroll', onScroll);
-    container.removeEventListener('scrollend', onScrollEnd);
-  };
-}
-
-function readSize({ clientWidth, clientHeight }: HTMLElement): string {
-  return `${clientWidth} ${clientHeight}`;
+  centerBoxIfResized();
+  return observeSize([container], centerBoxIfResized);
 }
 
 function isCentered(container: HTMLElement): boolean {

@@ -12,7 +12,6 @@ import { record } from '../../records/record';
 import { ariaImageOrHidden } from '../ariaRole';
 import css from './Animation.module.css';
 import { quoteUrlWithoutQuery, resolvePictureSource } from './pictureUrl';
-import type { PlaybackCallbacks, PlaybackOptions } from './playAnimation';
 
 export const ImageAnimationDefinition = record('ImageAnimationDefinition', {
   ...header,
@@ -84,37 +83,32 @@ function useLoadedAnimation(container: RefObject<HTMLElement | null>, props: Ani
   const onLoaded = useEffectEvent(() => runAsAutomaticAction(() => props.onLoaded?.()));
   const onFinished = useEffectEvent(() => runAsAutomaticAction(() => props.onFinished?.()));
   const onWarning = useEffectEvent((message: string) => runAsAutomaticAction(() => props.onWarning?.(message)));
-  const onError = useEffectEvent((error: Error) => {
+  const onError = useEffectEvent(({ message }: Error) => {
+    const error = new Error(`The animation ${quoteUrlWithoutQuery(path)} can't be shown: ${message}.`);
     scope?.report({ type: 'imageAnimation', key: testId, error });
     runAsAutomaticAction(() => props.onError?.());
   });
 
   useEffect(() => {
-    if (!container.current) return;
     const abortController = new AbortController();
     const { signal } = abortController;
-    const options = { animate, repeat, reverse, fill: fit };
-    const callbacks = { onLoaded, onWarning, onFinished };
-    loadAndPlay(container.current, path, packageName, options, callbacks, signal).catch(({ message }) => {
-      if (!signal.aborted)
-        onError(new Error(`The animation ${quoteUrlWithoutQuery(path)} can't be shown: ${message}.`));
-    });
+    const loadAndPlay = async (element: HTMLElement) => {
+      const [{ playAnimation }, response] = await loadWithPlayer(path, packageName, signal);
+      const options = { animate, repeat, reverse, fill: fit };
+      await playAnimation(element, response, options, { onLoaded, onWarning, onFinished }, signal);
+    };
+    if (container.current) {
+      loadAndPlay(container.current).catch((error) => {
+        if (!signal.aborted) onError(error);
+      });
+    }
     return () => abortController.abort();
   }, [container, path, packageName, animate, repeat, reverse, fit]);
 }
 
-/** Loads an animation together with the code of the player. Throws if one of them can't be loaded. */
-async function loadAndPlay(
-  element: HTMLElement,
-  path: string,
-  packageName: string | undefined,
-  options: PlaybackOptions,
-  callbacks: PlaybackCallbacks,
-  signal: AbortSignal,
-): Promise<void> {
+/** Loads an animation, and at the same time the code of the player. */
+async function loadWithPlayer(path: string, packageName: string | undefined, signal: AbortSignal) {
   const source = resolvePictureSource(path, packageName);
   if (!source) throw new Error('its URL is not allowed');
-  const loading = [import('./playAnimation'), fetch(source.url, { signal })] as const;
-  const [{ playAnimation }, response] = await Promise.all(loading);
-  await playAnimation(element, response, options, callbacks, signal);
+  return Promise.all([import('./playAnimation'), fetch(source.url, { signal })]);
 }

@@ -4,7 +4,7 @@ import player from 'lottie-web/build/player/lottie_light';
 import type { imageFill } from '../../design/enumerations';
 import { isMap } from '../../records/codecs';
 
-export interface PlaybackOptions {
+interface PlaybackOptions {
   /** If false, only the first frame is shown. */
   readonly animate: boolean;
   readonly repeat: boolean;
@@ -13,7 +13,7 @@ export interface PlaybackOptions {
   readonly fill: Fill;
 }
 
-export interface PlaybackCallbacks {
+interface PlaybackCallbacks {
   readonly onLoaded: () => void;
   /** Called once if a frame can't be drawn. */
   readonly onWarning: (message: string) => void;
