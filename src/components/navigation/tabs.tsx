@@ -55,8 +55,10 @@ export const tabs = component(
     const id = useId();
     const row = useRef<HTMLDivElement>(null);
     const pages = useRef<HTMLDivElement>(null);
-    // If the backend has removed tabs, the page that was in the middle may be gone.
-    const selected = Math.min(useCenteredPage(pages), Math.max(tabs.length - 1, 0));
+    /** The page that is in the middle, also while the shopper swipes. */
+    const [centeredPage, setCenteredPage] = useState(0);
+    // If the backend has removed tabs since the last swipe, the last one is selected.
+    const selected = Math.min(centeredPage, Math.max(tabs.length - 1, 0));
     useSameScrollPositionForAllPages(pages, selected);
     useSelectedTitleInMiddle(row, selected);
     const spacing = overrides?.spacer ?? style[spacerStyles[spacer]];
@@ -82,7 +84,12 @@ export const tabs = component(
             self={self}
           />
         </div>
-        <div ref={pages} className={css.pages} data-testid={self.partName('tab_bar_view')}>
+        <div
+          ref={pages}
+          className={css.pages}
+          data-testid={self.partName('tab_bar_view')}
+          onScroll={({ currentTarget }) => setCenteredPage(findCenteredPage(currentTarget).page)}
+        >
           {tabs.map(({ page }, index) => (
             <div
               // biome-ignore lint/suspicious/noArrayIndexKey: a page belongs to the title with the same index
@@ -171,20 +178,6 @@ const spacerStyles = {
   medium: 'initialSpacerMediumSize',
   large: 'initialSpacerLargeSize',
 } as const;
-
-/** Returns the index of the page that is in the middle of a scroll container, also while the shopper swipes. */
-function useCenteredPage(pages: RefObject<HTMLElement | null>): number {
-  const [centeredPage, setCenteredPage] = useState(0);
-  useEffect(() => {
-    const scroller = pages.current;
-    const updateCenteredPage = () => {
-      if (scroller) setCenteredPage(findCenteredPage(scroller).page);
-    };
-    scroller?.addEventListener('scroll', updateCenteredPage, { passive: true });
-    return () => scroller?.removeEventListener('scroll', updateCenteredPage);
-  }, [pages]);
-  return centeredPage;
-}
 
 /** Scrolls the row of titles so that the selected one is in the middle, or as near to it as possible. */
 function useSelectedTitleInMiddle(row: RefObject<HTMLElement | null>, selected: number): void {
