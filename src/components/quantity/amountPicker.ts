@@ -279,6 +279,7 @@ export class AmountPicker implements PageInput {
     // `sent` reads the amount from the view.
     this.updateView();
     this.page.inputValues.readFrom(this);
+    // An amount that the app has reduced by itself doesn't count as the shopper's input.
     if (method !== 'limit') this.page.inputValues.noteUserInput(this.sent());
     this.onChange({ amount, previousAmount, method });
   }

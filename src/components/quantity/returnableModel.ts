@@ -94,8 +94,8 @@ export class ReturnableModel extends AddToCartModel {
     const { initialValue: amountInCart, packSize } = this.properties;
     return {
       parameters,
-      // If the cart has another amount of the product, or its packs have another size, the number of returned containers
-      // belongs to a different purchase. So the picker then takes the number from the document again.
+      // The document's number of returned containers belongs to this amount in the cart, and to this size of a pack. If
+      // one of them changes, the picker shows the number from the document again.
       countedItem: `${amountInCart} ${packSize}`,
       amount,
       confirmed: amount,

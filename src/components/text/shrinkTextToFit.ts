@@ -131,8 +131,8 @@ function requestFit(): void {
 /**
  * Called by the browser with all observed elements that were resized, up to several times in a frame. Texts are only
  * fitted when the `ruler`, an invisible line at the top of the document, is among these elements: only then does the
- * browser still report in the same frame which texts the fitting has resized. `requestFit` makes the browser report the
- * ruler in the next frame.
+ * browser still report in the same frame which texts the fitting has resized. Otherwise `requestFit` runs in the next
+ * frame, and makes the browser report the ruler.
  */
 function handleResizes(entries: readonly ResizeObserverEntry[]): void {
   for (const { target, contentRect } of entries) {
