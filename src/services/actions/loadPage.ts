@@ -139,8 +139,8 @@ export async function changeParametersAndReloadPage(request: ActionRequest, app:
   // A refusal can come with new content. Without it, the page still shows the content for the earlier parameters.
   const showsOldContent = isRefused(result) && !result.render;
   // The navigation keeps this very object until another call replaces it, even by equal parameters.
-  const hasStillTheseParameters = navigation.findPage(page.id)?.parameters === parameters;
-  if (showsOldContent && hasStillTheseParameters) navigation.updatePage(page.id, { parameters: page.parameters });
+  const stillHasTheseParameters = navigation.findPage(page.id)?.parameters === parameters;
+  if (showsOldContent && stillHasTheseParameters) navigation.updatePage(page.id, { parameters: page.parameters });
   return result;
 }
 

@@ -45,7 +45,10 @@ export async function renewOrPausePush(app: AppServices): Promise<void> {
   await sendPushToken(app);
 }
 
-/** Stops push messages when the shopper signs out. Otherwise the next person who uses the phone could read them. */
+/**
+ * Stops push messages when the shopper signs out. Otherwise the next person who uses the phone could read them. The
+ * shop's settings can forbid this.
+ */
 export async function pausePushAndCloseNotificationsUnlessShopKeepsThem(app: AppServices): Promise<void> {
   if (app.sections.readNowAndRefreshIfOutdated('notification').wipeToken === false) return;
   await pausePush(app);

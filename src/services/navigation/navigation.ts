@@ -101,7 +101,7 @@ export class Navigation {
     return this.stack.findLast(isPage);
   }
 
-  /** The dialog or tray on top of everything. Undefined if there is none. */
+  /** The dialog or tray on top of everything. Undefined if a page is on top. */
   get overlayOnTop(): Layer | undefined {
     const top = this.stack.findLast(isClosedByBackButton);
     return top && !isPage(top) ? this.createLayerControls(top.id) : undefined;
@@ -218,7 +218,10 @@ export class Navigation {
     };
   }
 
-  /** Closes the dialog, tray or page on top. Skips entries that the back button ignores, such as tooltips. */
+  /**
+   * Closes the dialog, tray or page on top, even if one of its leave guards would forbid that. Skips entries that the
+   * back button ignores, such as tooltips.
+   */
   closeTopWithoutAskingGuards(): void {
     const top = this.stack.findLast(isClosedByBackButton);
     if (top) this.closePageOrOverlay(top.id);

@@ -34,8 +34,9 @@ export class OutsideServices {
   }
 
   /**
-   * Starts the services that the shopper allows, and stops all others. Called at the start, after a sign-out, and when
-   * the shopper has changed their consent.
+   * Starts the services that the shopper allows, and stops all others. The attribution service can open the page of the
+   * campaign that has led to the installation. Called at the start, after a sign-out, and when the shopper has changed
+   * their consent.
    */
   async startOrStopServicesIdentifyUserAndOpenCampaignPage(): Promise<void> {
     await this.waitAndReportErrors([

@@ -38,7 +38,10 @@ async function renewAgingTokens({ session, device }: AppServices): Promise<void>
   if (isAging(tokens, device) || wasPostponed) await session.renewTokens(tokens.token);
 }
 
-/** Starts the outside services. This is also called when the shopper has changed their consent. */
+/**
+ * Starts the outside services and push messages as far as the shopper allows them, and stops the others. This is also
+ * called when the shopper has changed their consent.
+ */
 export async function startOrStopOutsideServicesAndPush(app: AppServices): Promise<void> {
   const outsideServices = await app.outsideServices();
   await outsideServices?.startOrStopServicesIdentifyUserAndOpenCampaignPage();
