@@ -172,7 +172,7 @@ export class Navigation {
     if (first === tab) return;
     const isOtherTab = first.path !== tab.path && this.bottomBarRoutes.includes(first.path);
     if (isOtherTab) this.backgroundTabs = [first];
-    this.replaceStackAndNotifyClosedOverlays(this.stack.slice(this.stack.indexOf(tab)));
+    this.replaceStackAndCallOnClose(this.stack.slice(this.stack.indexOf(tab)));
   }
 
   /**
@@ -200,7 +200,7 @@ export class Navigation {
     };
     const layer = { ...controls, close };
     const opened = { ...options, id, view: view(layer), chain };
-    this.replaceStackAndNotifyClosedOverlays(this.stack.toSpliced(this.indexAfterOverlays(pageIndex), 0, opened));
+    this.replaceStackAndCallOnClose(this.stack.toSpliced(this.indexAfterOverlays(pageIndex), 0, opened));
     return layer;
   }
 
@@ -245,7 +245,7 @@ export class Navigation {
     const entry = this.stack[index];
     if (!entry || (isPage(entry) && this.pagesInStack.length === 1)) return;
     const count = isPage(entry) ? this.indexAfterOverlays(index) - index : 1;
-    this.replaceStackAndNotifyClosedOverlays(this.stack.toSpliced(index, count));
+    this.replaceStackAndCallOnClose(this.stack.toSpliced(index, count));
   }
 
   /** Whether the shopper has opened a dialog or tray on the current page since the action or response in `cause`. */
@@ -261,13 +261,13 @@ export class Navigation {
   closeOverlays(cause = new CauseChain()): void {
     const top = this.stack.findLastIndex(isPage);
     const isNewer = (entry: PageOrOverlay) => !isPage(entry) && entry.chain.hasUserActedSince(cause);
-    this.replaceStackAndNotifyClosedOverlays(this.stack.filter((entry, index) => index <= top || isNewer(entry)));
+    this.replaceStackAndCallOnClose(this.stack.filter((entry, index) => index <= top || isNewer(entry)));
   }
 
   /** Closes all pages between the first page and the page on top. */
   closePagesBetweenFirstAndTop(): void {
     const top = this.stack.findLastIndex(isPage);
-    if (top > 0) this.replaceStackAndNotifyClosedOverlays([...this.stack.slice(0, 1), ...this.stack.slice(top)]);
+    if (top > 0) this.replaceStackAndCallOnClose([...this.stack.slice(0, 1), ...this.stack.slice(top)]);
   }
 
   /**
@@ -286,7 +286,7 @@ export class Navigation {
   reloadPagesBelowTopAndCloseTabsAndOverlays(): void {
     const top = this.current;
     this.backgroundTabs = [];
-    this.replaceStackAndNotifyClosedOverlays(
+    this.replaceStackAndCallOnClose(
       this.pagesInStack.map((page) => (page === top ? page : { ...page, id: randomId(), valid: true })),
     );
   }
@@ -298,7 +298,7 @@ export class Navigation {
   /** Replaces each open page by the result of `change`, also in the tabs in the background. */
   private replaceEachPage(change: (page: OpenPage) => OpenPage): void {
     this.backgroundTabs = this.backgroundTabs.map(change);
-    this.replaceStackAndNotifyClosedOverlays(this.stack.map((entry) => (isPage(entry) ? change(entry) : entry)));
+    this.replaceStackAndCallOnClose(this.stack.map((entry) => (isPage(entry) ? change(entry) : entry)));
   }
 
   /** Shows the entries to which the browser's back or forward button leads, unless a leave guard forbids that. */
@@ -308,7 +308,7 @@ export class Navigation {
     if (closing.reverse().every((entry) => this.mayLeave(entry))) {
       // The page of a background tab may be among the entries. It is then no longer in the background.
       this.backgroundTabs = this.backgroundTabs.filter((page) => !entries.some(({ id }) => id === page.id));
-      this.replaceStackAndNotifyClosedOverlays(entries);
+      this.replaceStackAndCallOnClose(entries);
     } else {
       // The browser has already changed its history. This notification makes the history match the open pages again.
       this.listeners.notify();
@@ -338,11 +338,11 @@ export class Navigation {
     this.latestReferrerPath = this.current?.path ?? this.latestReferrerPath;
     const closesNow = (entry: PageOrOverlay) =>
       !isPage(entry) && (entry.isIgnoredByBackButton || entry.closesOnNavigation === true);
-    this.replaceStackAndNotifyClosedOverlays([...below.filter((entry) => !closesNow(entry)), page]);
+    this.replaceStackAndCallOnClose([...below.filter((entry) => !closesNow(entry)), page]);
   }
 
   /** Replaces the open pages and overlays, and calls `onClose` of the overlays that are no longer open. */
-  private replaceStackAndNotifyClosedOverlays(entries: readonly PageOrOverlay[]): void {
+  private replaceStackAndCallOnClose(entries: readonly PageOrOverlay[]): void {
     const closed = this.stack.filter((entry) => !entries.some(({ id }) => id === entry.id));
     const hasNewPage = entries.findLast(isPage)?.id !== this.current?.id;
     // The chain of pages that have opened each other without a tap shows whether they redirect to each other endlessly.
