@@ -123,18 +123,22 @@ export class CallQueue {
     if (this.isSendingSingleChange) return;
     const lostChanges = this.changesToRetry.filter(({ call }) => !call.control || call.control !== exceptOf);
     const unsentChanges = [...this.unsentChanges];
-    if (lostChanges.length + unsentChanges.length === 0) return;
-    this.hasSentInThisMicrotask = true;
-    queueMicrotask(() => {
-      this.hasSentInThisMicrotask = false;
-    });
+    if (lostChanges.length + unsentChanges.length > 0) this.noteSendingUntilRendered();
     for (const lost of lostChanges) this.retryOrCancelObsolete(lost);
     for (const change of unsentChanges) change.send();
   }
 
+  /** Lets `hasJustSentOtherChanges` return true until components have rendered. They do so in the next microtask. */
+  private noteSendingUntilRendered(): void {
+    this.hasSentInThisMicrotask = true;
+    queueMicrotask(() => {
+      this.hasSentInThisMicrotask = false;
+    });
+  }
+
   /**
-   * Whether other changes were sent just now. The next action has to wait until components have rendered the effects of
-   * these changes.
+   * Whether other changes were sent just now. All actions of the same tap then wait until components have rendered the
+   * effects of these changes.
    */
   get hasJustSentOtherChanges(): boolean {
     return this.hasSentInThisMicrotask && !this.isSendingSingleChange;
@@ -152,18 +156,24 @@ export class CallQueue {
   }
 
   /**
-   * Adds a call at the end of the queue, where it stays until its response is drawn. Cancels earlier searches and unsent
-   * values that the new call replaces.
+   * Adds a call at the end of the queue, where it stays until its response is drawn. The new call can replace earlier
+   * ones, or need them.
    */
   addAndUpdateEarlierCalls(call: ActionCall, caller: Caller = this.callerWithoutPage): QueueEntry {
     const entry = new QueueEntry(call, this.createSessionCheck(), caller);
-    this.markReplacedSearches(entry);
-    this.cancelOlderValues(entry);
-    if (call.role === 'sessionChange') this.allowChangesOfSameTapInNewSession(call);
-    if (call.role === 'order') this.retryLostChangesAndBlockAfterUnnoticedFailure(entry);
+    this.updateEarlierCalls(entry);
     this.entries = [...this.entries, entry];
     if (entry.isUserChange) this.userChangeCount++;
     return entry;
+  }
+
+  /** What happens to earlier calls depends on what the new call is for. */
+  private updateEarlierCalls(newer: QueueEntry): void {
+    const { role } = newer.call;
+    if (roles[role].isSearch) this.markReplacedSearches(newer);
+    else if (roles[role].isIdempotent) this.cancelOlderValues(newer);
+    else if (role === 'sessionChange') this.allowChangesOfSameTapInNewSession(newer.call);
+    else if (role === 'order') this.retryLostChangesAndBlockAfterUnnoticedFailure(newer);
   }
 
   /** Makes sure that the backend has all earlier changes when it gets a new order. */
@@ -227,6 +237,10 @@ export class CallQueue {
     return this.entries.slice(0, this.entries.indexOf(entry));
   }
 
+  private entriesAfter(entry: QueueEntry): readonly QueueEntry[] {
+    return this.entries.slice(this.entries.indexOf(entry) + 1);
+  }
+
   private get changesToRetry(): readonly QueueEntry[] {
     return this.entries.filter(({ needsRetry }) => needsRetry);
   }
@@ -241,19 +255,25 @@ export class CallQueue {
     }
   }
 
-  /** Called when a control sends a new value. Cancels its older values that are unsent or lost. */
+  /**
+   * Called when a control sends a new value. Its older values no longer matter: unsent and lost ones are cancelled, and a
+   * refused one doesn't hold back orders any more.
+   */
   private cancelOlderValues(newer: QueueEntry): void {
-    // The shopper has replaced a refused value, so it no longer holds back orders.
     this.unnoticedFailures = this.unnoticedFailures.filter(({ call }) => !areSettingsOfSameControl(call, newer.call));
     // An unsent order needs the values that were set before it, so they must still be sent.
-    const latestUnsentOrder = this.entries.findLastIndex((other) => other.call.role === 'order' && other.isUnsent);
-    const entriesSinceOrder = this.entries.slice(latestUnsentOrder + 1);
-    for (const older of entriesSinceOrder.filter((other) => isValueReplacedBy(other, newer))) {
-      older.cancelInFavorOf(newer);
-      // A lost value has an answer, which the page has already handled.
-      if (older.answer) this.remove(older);
-      else void this.applyAnswerAndSendNext(older);
-    }
+    const latestUnsentOrder = this.entries.findLast((other) => other.call.role === 'order' && other.isUnsent);
+    const replaceableEntries = latestUnsentOrder ? this.entriesAfter(latestUnsentOrder) : this.entries;
+    for (const older of replaceableEntries.filter((other) => isValueReplacedBy(other, newer)))
+      this.cancelOlderValue(older, newer);
+  }
+
+  private cancelOlderValue(older: QueueEntry, newer: QueueEntry): void {
+    const wasUnsent = older.isUnsent;
+    older.cancelInFavorOf(newer);
+    // The page still waits for an unsent call. For a lost call, it has stopped waiting when the call got lost.
+    if (wasUnsent) void this.applyAnswerAndSendNext(older);
+    else this.remove(older);
   }
 
   /**
@@ -316,7 +336,7 @@ export class CallQueue {
    * Returns why a call can't be sent now, or undefined if it can. Calls of the same `batch` don't wait for each other.
    */
   private findObstacle(entry: QueueEntry, batch: readonly QueueEntry[] = []): Obstacle | undefined {
-    if (entry.permanentObstacle) return entry.permanentObstacle;
+    if (entry.isNeverSent) return entry.obstacle;
     const awaited = this.entriesAheadOf(entry).find(
       (other) => !batch.includes(other) && entry.mustWaitFor(other, this.isAppInBackground),
     );
@@ -399,15 +419,18 @@ export class CallQueue {
     for (const [index, entry] of entries.entries())
       this.storeAnswerAndNotifyUnlessRetrying(entry, results[index] ?? failedResult);
     // Orders that need a failed change are held back before `sendReadyEntries` could send them.
-    for (const entry of entries) {
-      if (entry.needsRetry) this.retryIfNeededOrHoldBackOrders(entry);
-      else if (entry.answer?.outcome !== 'done') this.holdBackWaitingAndNewOrdersAfterFailure(entry);
-    }
+    for (const entry of entries) this.retryOrHoldBackOrdersIfFailed(entry);
     // Each failed call restores what the page showed before it. The first call comes last, so that the page ends up as it
-    // was before all of them.
+    // was before all of them. Pages apply a response immediately. The promises only resolve later, when the result is
+    // drawn, and the next calls needn't wait for that.
     for (const entry of entries.toReversed()) void this.applyAnswerAndSendNext(entry);
     this.sendReadyEntries();
     this.refetchResponsesIfMissingChangesSettled();
+  }
+
+  private retryOrHoldBackOrdersIfFailed(entry: QueueEntry): void {
+    if (entry.needsRetry) this.retryOnceIfNeededByLaterCall(entry);
+    else if (entry.answer?.outcome !== 'done') this.holdBackWaitingAndNewOrdersAfterFailure(entry);
   }
 
   private storeAnswerAndNotifyUnlessRetrying(entry: QueueEntry, answer: ActionResult): void {
@@ -447,16 +470,17 @@ export class CallQueue {
   }
 
   /**
-   * Sends a lost change again immediately if a later call in the queue needs the change. Otherwise it is sent again with
-   * the shopper's next action. If it got lost a second time, orders that need it aren't sent.
+   * Sends a lost change again immediately if a later call in the queue needs the change. Otherwise, or if the change got
+   * lost a second time, it is sent again with the shopper's next action.
    */
-  private retryIfNeededOrHoldBackOrders(lost: QueueEntry): void {
-    if (lost.isRetry) {
-      this.holdBackOrdersDependingOn(lost);
-    } else if (this.isNeededByLaterCall(lost)) {
-      lost.caller.retry(lost);
-      return;
-    }
+  private retryOnceIfNeededByLaterCall(lost: QueueEntry): void {
+    if (!lost.isRetry && this.isNeededByLaterCall(lost)) lost.caller.retry(lost);
+    else this.keepUntilNextActionUnlessReplaced(lost);
+  }
+
+  private keepUntilNextActionUnlessReplaced(lost: QueueEntry): void {
+    // The orders that need the change would have to wait until the shopper does something else. They aren't sent.
+    if (lost.isRetry) this.holdBackOrdersDependingOn(lost);
     // If the queue contains a newer value of the same control, the lost value isn't sent again, because it would arrive
     // after the newer one.
     const newerValue = this.findNextValueOfSameControl(lost);
@@ -499,16 +523,14 @@ export class CallQueue {
   /** Returns the unsent calls after a change, up to the next change of the same control. */
   private findUnsentCallsDependingOn(change: QueueEntry): readonly QueueEntry[] {
     const newerValue = this.findNextValueOfSameControl(change);
-    const entriesUntilNewerSetting = newerValue ? this.entriesAheadOf(newerValue) : this.entries;
-    return entriesUntilNewerSetting
-      .slice(this.entries.indexOf(change) + 1)
-      .filter((later) => later.isUnsent && !haveDifferentQueues(change.call, later.call));
+    const entriesBeforeNewerValue = newerValue ? this.entriesAheadOf(newerValue) : this.entries;
+    const dependentEntries = this.entriesAfter(change).filter((later) => entriesBeforeNewerValue.includes(later));
+    return dependentEntries.filter((later) => later.isUnsent && !haveDifferentQueues(change.call, later.call));
   }
 
   /** Returns the next change of the same control. Orders after that newer change no longer depend on the given one. */
   private findNextValueOfSameControl(change: QueueEntry): QueueEntry | undefined {
-    const laterEntries = this.entries.slice(this.entries.indexOf(change) + 1);
-    return laterEntries.find((other) => areSettingsOfSameControl(change.call, other.call));
+    return this.entriesAfter(change).find((other) => areSettingsOfSameControl(change.call, other.call));
   }
 
   private retryOrCancelObsolete(lost: QueueEntry): void {
@@ -547,7 +569,8 @@ function isValueReplacedBy(older: QueueEntry, newer: QueueEntry): boolean {
 
 /** Makes sure that a call is never sent if it is an order that the failed change blocks. */
 function holdBackIfBlocked(entry: QueueEntry, failed: QueueEntry): void {
-  if (isOrderBlockedBy(entry, failed)) entry.permanentObstacle ??= createObstacleAfterFailure(failed);
+  // If several changes have failed, the shopper reads the message of the first one.
+  if (!entry.isNeverSent && isOrderBlockedBy(entry, failed)) entry.obstacle = createObstacleAfterFailure(failed);
 }
 
 /** Whether a call is an order that must not be sent after an earlier call has failed. */

@@ -54,9 +54,9 @@ export class QueueEntry {
   readonly roundTrip: RoundTrip;
   /**
    * "gathered" calls wait until the current event handler has finished, so that calls of one queue can be sent
-   * together.
+   * together. "lost" calls are changes that have to be sent again.
    */
-  state: 'gathered' | 'waiting' | 'sent' | 'ended' = 'gathered';
+  state: 'gathered' | 'waiting' | 'sent' | 'lost' | 'ended' = 'gathered';
   answer: ActionResult | undefined;
   /** Whether a newer call has replaced this one. Its response is then ignored. */
   isReplaced = false;
@@ -65,15 +65,11 @@ export class QueueEntry {
    * the response to this call are used.
    */
   hasNewerSearch = false;
-  /** Whether this change got lost and has to be sent again. */
-  needsRetry = false;
   /** Whether this call repeats a lost one. If it gets lost, too, the shopper doesn't see a second message. */
   isRetry = false;
   /** Whether this page or search has waited long enough for earlier changes. */
   hasWaitedEnough = false;
-  /** Why the order is never sent: an earlier change has failed. */
-  permanentObstacle: Obstacle | undefined;
-  /** Why the call hasn't been sent yet. */
+  /** Why the call hasn't been sent yet, or why it is never sent. */
   obstacle: Obstacle | undefined;
   /**
    * Earlier changes that had no response when this call was sent. They may be missing from the response to this call.
@@ -108,7 +104,12 @@ export class QueueEntry {
 
   /** Whether the response has arrived, or the call was cancelled. A lost call has ended, too: another one repeats it. */
   get isAttemptOver(): boolean {
-    return this.state === 'ended';
+    return this.state === 'ended' || this.needsRetry;
+  }
+
+  /** Whether this change got lost and has to be sent again. */
+  get needsRetry(): boolean {
+    return this.state === 'lost';
   }
 
   /** Whether the control has a newer value, or the shopper has switched to another account or shop. */
@@ -120,6 +121,11 @@ export class QueueEntry {
 
   get isUnsent(): boolean {
     return this.state === 'gathered' || this.state === 'waiting';
+  }
+
+  /** Whether an obstacle has already decided how this call ends. Example: the change before an order has failed. */
+  get isNeverSent(): boolean {
+    return this.obstacle?.result !== undefined;
   }
 
   /** Whether the shopper changes something at the backend with this call. */
@@ -144,7 +150,7 @@ export class QueueEntry {
 
   /** Whether the backend has responded to this value, or to the newer one that was sent instead. */
   get isLatestSuccessorSettled(): boolean {
-    return this.latestSuccessorOrSelf.isAttemptOver && !this.latestSuccessorOrSelf.needsRetry;
+    return this.latestSuccessorOrSelf.state === 'ended';
   }
 
   /** The edits that this call sends. */
@@ -153,17 +159,26 @@ export class QueueEntry {
     return callbacks?.edits ?? (edit ? [edit] : []);
   }
 
-  /** Whether this call has to wait for the response to another one ahead of it. */
+  /** Whether this call can't be sent yet because of another one ahead of it in the queue. */
   mustWaitFor(other: QueueEntry, isAppInBackground = false): boolean {
     if (other.isAttemptOver || !this.mustArriveAfter(other)) return false;
-    // The phone may end an app in the background at any time, so calls only wait until the other one is sent. An order
-    // still waits for the responses to amounts and choices.
-    if (isAppInBackground) return other.isUnsent || (this.call.role === 'order' && other.blocksOrdersWhenFailed);
+    return isAppInBackground ? this.mustWaitInBackgroundFor(other) : this.mustWaitForAnswerTo(other);
+  }
+
+  /**
+   * The phone may end an app in the background at any time, so calls only wait until the other one is sent. But an order
+   * still waits for the responses to amounts and choices, because it isn't sent if one of them fails.
+   */
+  private mustWaitInBackgroundFor(other: QueueEntry): boolean {
+    return other.isUnsent || (this.call.role === 'order' && other.blocksOrdersWhenFailed);
+  }
+
+  private mustWaitForAnswerTo(other: QueueEntry): boolean {
     const { changeBy, waitsForChanges = false } = roles[this.call.role];
-    // The backend must receive changes in the right order, however long that takes. Pages and searches only wait for a
-    // while.
-    const waitsWithoutLimit = changeBy !== undefined || areInSameQueue(this.call, other.call);
-    return waitsWithoutLimit || (waitsForChanges && !this.hasWaitedEnough);
+    // The backend must receive changes, and the calls of a named queue, in the right order, however long that takes.
+    if (changeBy || areInSameQueue(this.call, other.call)) return true;
+    // Pages and searches only wait for a while.
+    return waitsForChanges && !this.hasWaitedEnough;
   }
 
   /** Whether the backend has to receive the other call first: a change by the shopper, or a call of the same queue. */
@@ -179,26 +194,35 @@ export class QueueEntry {
     onWaitEnd();
   }
 
-  /** Stores the response. Tells the component that made the call whether its change was accepted, once that is certain. */
+  /** Ends the call with a response. Tells the component whether its change was accepted, unless that is still open. */
   receiveAnswerAndNotifyUnlessRetrying(answer: ActionResult): void {
     this.answer = answer;
-    const isLost = answer.outcome === 'done' ? this.mayHaveOvertakenEarlierCall : isLostChange(this.call, answer);
-    this.needsRetry = this.isSafeToRepeat && isLost;
-    this.endWithResult(toRoundTripResult(answer));
-    // If the session has ended, the edits are kept, so that the shopper finds the values again after signing in.
-    if (this.needsRetry || endsSession(answer)) {
-      for (const edit of this.edits) edit.isPostponed = true;
-      return;
-    }
-    const { callbacks } = this.call;
-    if (answer.outcome === 'done') callbacks?.onAccepted?.();
-    else callbacks?.onRefused?.();
+    this.endWithResult(toRoundTripResult(answer), this.mustBeSentAgainAfter(answer) ? 'lost' : 'ended');
+    // If the session has ended, the shopper finds the values again after signing in, and can send them then.
+    const willBeSentLater = this.needsRetry || endsSession(answer);
+    if (willBeSentLater) this.setEditsPostponed(true);
+    else if (answer.outcome === 'done') this.call.callbacks?.onAccepted?.();
+    else this.call.callbacks?.onRefused?.();
   }
 
-  private endWithResult(result: NonNullable<RoundTrip['result']>): void {
+  /**
+   * Whether the backend may lack the value of this call, so that it has to be sent again. That is possible even after a
+   * success: an earlier value may have arrived later, and replaced this one.
+   */
+  private mustBeSentAgainAfter(answer: ActionResult): boolean {
+    if (!this.isSafeToRepeat) return false;
+    return answer.outcome === 'done' ? this.mayHaveOvertakenEarlierCall : isLostChange(this.call, answer);
+  }
+
+  private endWithResult(result: NonNullable<RoundTrip['result']>, state: 'lost' | 'ended'): void {
     this.roundTrip.noteResult(result);
-    this.state = 'ended';
+    this.state = state;
     this.stopWaitTimers();
+  }
+
+  /** While edits are postponed, no response can overwrite them, because the backend doesn't know them. */
+  private setEditsPostponed(isPostponed: boolean): void {
+    for (const edit of this.edits) edit.isPostponed = isPostponed;
   }
 
   /** Whether the call sets a value, such as an amount, so that sending it twice does no harm. */
@@ -222,7 +246,10 @@ export class QueueEntry {
     this.stopWaitTimers();
   }
 
-  /** Ends a call that is never sent, or not sent again, because `newer` sends another value of the same control. */
+  /**
+   * Ends a call that is never sent, or not sent again, because `newer` sends another value of the same control. The call
+   * gets no answer.
+   */
   cancelInFavorOf(newer: QueueEntry): void {
     this.successor = newer;
     this.endAsRefused();
@@ -235,12 +262,11 @@ export class QueueEntry {
     for (const edit of this.edits) edit.rollBack();
   }
 
+  /** The backend never had the value. It counts as refused, so that no rollback restores it. */
   private endAsRefused(): void {
     this.isReplaced = true;
-    this.needsRetry = false;
-    for (const edit of this.edits) edit.isPostponed = false;
-    // The backend never had the value. It counts as refused, so that no rollback restores it.
-    this.endWithResult('refused');
+    this.setEditsPostponed(false);
+    this.endWithResult('refused', 'ended');
   }
 }
 

@@ -38,19 +38,23 @@ export function createValueWithRollBackIfEdit<T>(
   return { value, source, rollBackTo: findValueBefore(source, current) };
 }
 
-/** Returns the value to restore if the backend refuses a new edit. */
+/**
+ * Returns the value to restore if the backend refuses a new edit. If the backend may refuse that value, too, its own
+ * `rollBackTo` is kept.
+ */
 function findValueBefore<T>(edit: Edit, current: OptimisticValue<T> | undefined): OptimisticValue<T> | undefined {
-  // The edit may set the value a second time.
-  if (!current || current.source === edit) return current?.rollBackTo;
-  const earlier = findLatestUnrefusedValue(current);
-  if (!(earlier.source instanceof Edit)) return earlier;
+  // The edit sets the value a second time, so the value from before the first time is restored.
+  if (current?.source === edit) return current.rollBackTo;
+  const earlier = current && findLatestUnrefusedValue(current);
+  if (!(earlier?.source instanceof Edit)) return earlier;
   const { value, source, rollBackTo } = earlier;
-  const { isReplacedWithoutOwnCall, sentIn, mayStillFail } = source;
-  // A slider passes $5 on its way to $8. If $8 is refused, the slider returns to the value before $5.
-  if (isReplacedWithoutOwnCall && !sentIn) return findValueBefore(edit, rollBackTo);
-  // If an order has included the $5, the next document may contain it, so the value is kept with those before it. Once
-  // the backend has accepted a value of its own request, the values before it aren't needed.
-  return isReplacedWithoutOwnCall || mayStillFail ? earlier : { value, source };
+  if (source.isReplacedWithoutOwnCall) {
+    // A slider passes $5 on its way to $8. If $8 is refused, the slider returns to the value before $5. But if an order
+    // has included the $5, the next document may contain it, so it is kept with the values before it.
+    return source.sentIn ? earlier : findValueBefore(edit, rollBackTo);
+  }
+  // Once the backend has accepted a value, the values before it are never restored.
+  return source.mayStillFail ? earlier : { value, source };
 }
 
 /**
@@ -61,22 +65,26 @@ function findValueBefore<T>(edit: Edit, current: OptimisticValue<T> | undefined)
 export function withNewRollBackValue<T>(current: OptimisticValue<T>, value: T, source: Source): OptimisticValue<T> {
   if (!(current.source instanceof Edit)) return current;
   const earlier = current.rollBackTo && findLatestUnrefusedValue(current.rollBackTo);
-  // If the response doesn't reflect the earlier edit either, its value is only shown if both edits are refused. So it
-  // is stored below the earlier edit in the `rollBackTo` chain.
-  if (earlier?.source && !source.reflects(earlier.source))
-    return { ...current, rollBackTo: withNewRollBackValue(earlier, value, source) };
-  return { ...current, rollBackTo: { value, source } };
+  const reflectsEarlier = !earlier?.source || source.reflects(earlier.source);
+  if (reflectsEarlier) return { ...current, rollBackTo: { value, source } };
+  // The response doesn't reflect the edit before the latest one either, so its value is only shown if both are refused.
+  // Example: the shopper chose Tuesday and then Wednesday before Friday arrived. If only Wednesday is refused, Tuesday is
+  // shown.
+  return { ...current, rollBackTo: withNewRollBackValue(earlier, value, source) };
 }
 
-/** Returns the current value or, if the backend has refused it, the latest earlier value that wasn't refused. */
+/**
+ * Returns the current value or, if the backend has refused it, the latest earlier value that the backend hasn't refused.
+ */
 export function findLatestUnrefusedValue<T>(current: OptimisticValue<T>): OptimisticValue<T> {
   const hasFailed = current.source instanceof Edit && current.source.hasFailed;
   return hasFailed ? findLastSentValue(current) : current;
 }
 
 /**
- * Returns the latest value that wasn't refused. Skips values that were replaced by a newer one before they got a
- * request of their own.
+ * Returns the latest value that wasn't refused. Also skips values that got no request of their own before the shopper
+ * replaced them, such as the $5 that a slider passes on its way to $8. If there is no other value, the oldest one is
+ * returned.
  */
 function findLastSentValue<T>(current: OptimisticValue<T>): OptimisticValue<T> {
   const { source, rollBackTo } = current;

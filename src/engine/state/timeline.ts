@@ -230,7 +230,7 @@ export class RoundTrip {
    * without that change.
    */
   get mayMissRecentChange(): boolean {
-    return latestAnsweredChanges.some((other) => other !== this && this.sentAt < (other.answeredAt ?? 0));
+    return latestAnsweredChanges.some((other) => other !== this && !other.isAnsweredBeforeSending(this));
   }
 
   isSentAfter(edit: Edit): boolean {
@@ -247,23 +247,24 @@ export class RoundTrip {
   }
 
   /**
-   * Compares this response with the request that has told the backend about the edit. The most specific request counts:
-   * one for this edit alone before one that only includes its value.
+   * Whether the backend knew the edit when it wrote this response. There are several ways in which the backend can have
+   * learned of an edit. The most certain one is checked first, and decides alone.
    */
   private reflectsEdit(edit: Edit): boolean {
-    const { isPostponed, ownCall, isSearch, triggeredBy, includingCall, createdAt } = edit;
-    if (isPostponed) return false;
-    if (ownCall) return this.reflectsOrWasRefused(ownCall);
-    // The backend doesn't store searches. Only the response to a request that contained the search text reflects the
-    // edit.
-    if (isSearch) return this.reflectsSearchesUntil >= createdAt;
+    // The backend can't know an edit that still has to be sent.
+    if (edit.isPostponed) return false;
+    // A request was made for this edit alone, such as for the choice of a day.
+    if (edit.ownCall) return this.reflectsOrWasRefused(edit.ownCall);
+    // The backend doesn't store search texts and filters. A response only reflects them if its request contained them.
+    if (edit.isSearch) return this.reflectsSearchesUntil >= edit.createdAt;
     // What observers calculate is as old as the change that triggered them, although they run a frame later. Example: a
     // price changes, the page is requested 5 ms later, and observers calculate the sum after 16 ms. The response to the
     // page request replaces that sum, too.
-    if (triggeredBy) return this.reflects(triggeredBy);
-    if (includingCall) return this.reflectsOrWasRefused(includingCall);
+    if (edit.triggeredBy) return this.reflects(edit.triggeredBy);
+    // An order contained the value, such as the comment in a text field.
+    if (edit.includingCall) return this.reflectsOrWasRefused(edit.includingCall);
     // The edit was never sent. A page that was requested after such an edit replaces it.
-    return createdAt < this.createdAt;
+    return this.createdAt > edit.createdAt;
   }
 
   /**
@@ -277,12 +278,22 @@ export class RoundTrip {
     // The backend handles calls of the same HTTP request in the order in which they were created.
     if (this.batch && this.batch === other.batch) return this.createdAt > other.createdAt;
     // The backend is only known to have made a change once it has responded to that change.
-    if (other.isChange) return other.answeredAt !== undefined && other.answeredAt < this.sentAt;
-    if (this.sentAt > other.sentAt) return true;
-    // Example: "Add" is sent at 0 ms, and a search at 100 ms. The response to "Add" contains the new product, but the
-    // results of the search may not, although they were requested later. A whole page wins nevertheless, because it is
-    // requested again if it is missing a change.
-    return !other.isPageLoad && this.answeredAt !== undefined && this.answeredAt > other.sentAt;
+    if (other.isChange) return other.isAnsweredBeforeSending(this);
+    const wasSentLater = this.sentAt > other.sentAt;
+    return wasSentLater || this.isChangeMissingFrom(other);
+  }
+
+  /**
+   * Whether this request is a change that may be missing from the response to a later search. Example: "Add" is sent at
+   * 0 ms, a search at 100 ms, and the response to "Add" arrives at 200 ms. It contains the new product, but the results
+   * of the search may not. A whole page doesn't count, because it is requested again if it is missing a change.
+   */
+  private isChangeMissingFrom(laterRead: RoundTrip): boolean {
+    return this.isChange && !laterRead.isPageLoad && !this.isAnsweredBeforeSending(laterRead);
+  }
+
+  private isAnsweredBeforeSending(later: RoundTrip): boolean {
+    return this.answeredAt !== undefined && this.answeredAt < later.sentAt;
   }
 
   /**
@@ -298,8 +309,8 @@ export class RoundTrip {
 interface OutdatedPeriod {
   /** When the old value appeared on the screen. */
   readonly oldValueVisibleSince: number;
-  /** When the shopper must have noticed the new value. Infinite until then. */
-  noticedAt: number;
+  /** When the shopper must have noticed the new value. Undefined until then. */
+  noticedAt: number | undefined;
 }
 
 /** Where a value comes from: an edit, or the response to a request. */
@@ -364,14 +375,11 @@ export class Timeline {
    * `oldValueVisibleSince` and `noticedAt` aren't sent, because the shopper saw the old value. By default, the shopper notices
    * the new value half a second from now.
    */
-  blockOrdersUntilChangeNoticed(oldValueVisibleSince: number, noticedAt = Number.POSITIVE_INFINITY): void {
+  blockOrdersUntilChangeNoticed(oldValueVisibleSince: number, noticedAt?: number): void {
     const period: OutdatedPeriod = { oldValueVisibleSince, noticedAt };
-    // Periods within the new one are removed, because they block no additional orders.
-    const otherPeriods = this.outdatedPeriods.filter(
-      (other) => other.oldValueVisibleSince < oldValueVisibleSince || other.noticedAt > noticedAt,
-    );
-    this.outdatedPeriods = [...otherPeriods, period];
-    if (noticedAt !== Number.POSITIVE_INFINITY) return;
+    this.outdatedPeriods = [...this.outdatedPeriods, period];
+    if (noticedAt !== undefined) return;
+    // The period stays open for half a second. Then it ends at the logical time that the clock has reached by then.
     void delay(reactionTimeMs).then(() => {
       period.noticedAt = ++latestLogicalTime;
     });
@@ -383,7 +391,8 @@ export class Timeline {
    */
   didShopperMissChangeAt(readAt: number): boolean {
     return this.outdatedPeriods.some(
-      ({ oldValueVisibleSince, noticedAt }) => oldValueVisibleSince < readAt && readAt < noticedAt,
+      ({ oldValueVisibleSince, noticedAt = Number.POSITIVE_INFINITY }) =>
+        oldValueVisibleSince < readAt && readAt < noticedAt,
     );
   }
 
