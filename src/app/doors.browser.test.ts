@@ -41,9 +41,7 @@ type App = Awaited<ReturnType<typeof startApp>>;
  * that was started before.
  */
 const call = ({ pages, engine }: App, action: string) =>
-  pages.topPage?.queueCallAndWaitUntilDone(
-    createActionCallFromItem({ action, type: 'post', parameters: {} }, engine.states),
-  );
+  pages.topPage?.queueCall(createActionCallFromItem({ action, type: 'post', parameters: {} }, engine.states));
 
 test.each([
   '/product?id=cola',

@@ -148,7 +148,7 @@ export class SimulatedApp {
     const { client, shop, navigation, report } = this;
     const engine = new StateEngine(new ContextDataStore(), report);
     const runOnPage = (action: ActionItem) =>
-      void this.pages.topPage?.queueCallAndWaitUntilDone(createActionCallFromItem(action, engine.states));
+      void this.pages.topPage?.queueCall(createActionCallFromItem(action, engine.states));
     const request = (call: BackendCall) =>
       client.isAlive ? shop.handleRequest(call, client) : new Promise<never>(() => {});
     return {

@@ -118,15 +118,16 @@ function createTemplateUse(
 }
 
 /**
- * Like `getFilledTemplateCopiesOrThrow`, but accepts a document, too, and returns no copies if the template is missing.
- * The missing template is reported when the node is drawn.
+ * Like `getFilledTemplateCopiesOrThrow`, but accepts any part of a document, too. Returns no copies if the part doesn't
+ * use a template, or if the template is missing. The missing template is reported when the node is drawn.
  */
 export function getFilledTemplateCopiesOrEmpty(
   storedTemplates: readonly StoredTemplate[],
-  templateNode: JsonMap | NodeDefinition,
+  part: object,
 ): readonly JsonMap[] {
+  if (!('template' in part && isMap(part.template))) return [];
   try {
-    return getFilledTemplateCopiesOrThrow(storedTemplates, definitionOf(templateNode));
+    return getFilledTemplateCopiesOrThrow(storedTemplates, definitionOf(part));
   } catch {
     return [];
   }
@@ -160,12 +161,11 @@ export function containsValueEqualToText(
   // conversion is slow.
   if ((!hasParts || /^[[{]/.test(text)) && formatAnyValue(document) === text) return true;
   if (!hasParts) return false;
-  const copies =
-    isMap(document) && isMap(document.template) ? getFilledTemplateCopiesOrEmpty(storedTemplates, document) : [];
+  const copies = getFilledTemplateCopiesOrEmpty(storedTemplates, document);
   return [...Object.values(document), ...copies].some((part) => containsValueEqualToText(storedTemplates, part, text));
 }
 
-function definitionOf(documentOrNode: JsonMap | NodeDefinition): NodeDefinition {
+function definitionOf(documentOrNode: object): NodeDefinition {
   const isNode = recordTypeOf(documentOrNode) !== undefined;
   return isNode ? (documentOrNode as NodeDefinition) : node.read(documentOrNode);
 }

@@ -108,11 +108,7 @@ export class PageController implements Caller {
     const { inputValues, runObservers } = this.runner;
     this.outbox = new PageOutbox(queue);
     this.loads = new PageLoads(queue);
-    this.refetcher = new Refetcher(
-      this.content,
-      inputValues,
-      (call) => this.isClosed || void this.queueCallAndWaitUntilDone(call),
-    );
+    this.refetcher = new Refetcher(this.content, inputValues, (call) => this.isClosed || void this.queueCall(call));
     this.placeholder = new Placeholder(this.content, () => this.pendingCalls, options);
     this.postponedActions = new PostponedActions((action) => this.runTimedActionRetryingReads(action));
     this.answers = new PageAnswers(this, options);
@@ -154,7 +150,7 @@ export class PageController implements Caller {
 
   startLoading(): void {
     const { path, parameters } = this.options;
-    void this.queueCallAndWaitUntilDone({
+    void this.queueCall({
       ...this.createNavigationCall('action:load_page'),
       parameters: { ...parameters, path },
     });
@@ -227,7 +223,7 @@ export class PageController implements Caller {
     const updatesPage = event === 'onAppResumed' || event === 'onPageResumed';
     const retry = updatesPage ? this.reloadQuietly : undefined;
     for (const item of this.postponedActions.actionsFor(event))
-      void this.queueCallAndWaitUntilDone({ ...createActionCallFromItem(item, this.scope.states, 'page'), retry });
+      void this.queueCall({ ...createActionCallFromItem(item, this.scope.states, 'page'), retry });
   }
 
   /**
@@ -238,8 +234,8 @@ export class PageController implements Caller {
   private takeOverInputOfEarlierVisit(): UserInput {
     const { queue, openedBy } = this.options;
     // A page inside another page has the same path as that page, so its earlier visits can't be found by their path.
-    if (openedBy) return { inputs: [], entries: [] };
-    const earlierVisit = queue.unconfirmedChanges.map(({ caller }) => caller).findLast(this.isSamePage);
+    const callers = openedBy ? [] : queue.unconfirmedChanges.map(({ caller }) => caller);
+    const earlierVisit = callers.findLast(this.isSamePage);
     const { inputs = [], entries = [] } = earlierVisit?.unconfirmedWhenLeft ?? {};
     // The backend may have confirmed some of the values since the shopper left.
     const isUnconfirmed = ({ edit }: { readonly edit: Edit }) => edit.mayStillFail;
@@ -318,9 +314,7 @@ export class PageController implements Caller {
     // A reload that is still in the queue will bring the latest state anyway.
     if (this.content.isCoveredByOtherPage || this.isClosed || this.loads.latestLoad?.isUnsent) return;
     this.outbox.sendLostAndPostponedChanges();
-    void this.queueCallAndWaitUntilDone(
-      this.createNavigationCall('action:reload_page', mode === 'visibly' ? 'press' : 'page'),
-    );
+    void this.queueCall(this.createNavigationCall('action:reload_page', mode === 'visibly' ? 'press' : 'page'));
   }
 
   readonly reloadQuietly = (): void => this.reloadNowOrLater('quietly');
@@ -379,7 +373,7 @@ export class PageController implements Caller {
     // Requests that trigger each other in a loop are slowed down.
     const delayMs = call.edit?.chain.requestDelayMs;
     if (delayMs) await delay(delayMs);
-    await this.queueCallAndWaitUntilDone(call);
+    await this.queueCall(call);
   }
 
   /**
@@ -408,7 +402,7 @@ export class PageController implements Caller {
   private runTimedActionRetryingReads(action: ActionItem): void {
     const call = createActionCallFromItem(action, this.scope.states, 'page');
     const retry = roles[call.role].changeBy ? undefined : () => this.runTimedActionRetryingReads(action);
-    void this.queueCallAndWaitUntilDone({ ...call, retry });
+    void this.queueCall({ ...call, retry });
   }
 
   /** Opens a page whose document is a part of this page's document. This page is paused until the other one closes. */
@@ -440,11 +434,10 @@ export class PageController implements Caller {
    * Adds a call to the queue. Resolves when the backend has responded, and everything that the response asks for has been
    * done.
    */
-  async queueCallAndWaitUntilDone(call: ActionCall): Promise<void> {
+  async queueCall(call: ActionCall): Promise<void> {
     const { nearestPageWithUrl } = this;
     // A page without a URL of its own can't be loaded alone.
-    if (nearestPageWithUrl !== this && roles[call.role].loadsPage)
-      return nearestPageWithUrl.queueCallAndWaitUntilDone(call);
+    if (nearestPageWithUrl !== this && roles[call.role].loadsPage) return nearestPageWithUrl.queueCall(call);
     if (call.url !== '') await this.addToQueueAndSend(call).done;
   }
 
@@ -463,18 +456,13 @@ export class PageController implements Caller {
     // The response to a request that is inserted before others can't reflect the changes behind it in the queue.
     if (!next) this.loads.countChangesShownAfter(entry);
     if (roles[call.role].loadsPage) this.loads.latestLoad = entry;
-    this.guardOrderFromOutdatedPage(entry);
+    // If an order was pressed on an outdated page, it is only sent if the reloaded page still shows the same.
+    if (call.role === 'order' && this.mayShopperHaveReadOutdatedPage)
+      this.staleOrderGuards.set(entry, new StaleOrderGuard(this, call.control?.document, call.edit));
     this.refetcher.trackNewSearchAndRepeatFailedOnes(entry);
     this.startMeasurementAndPlaceholderTimer(entry);
     queue.sendWhenReady(entry);
     return entry;
-  }
-
-  /** If an order was pressed on an outdated page, it is only sent if the reloaded page still shows the same. */
-  private guardOrderFromOutdatedPage(entry: QueueEntry): void {
-    const { role, control, edit } = entry.call;
-    if (role === 'order' && this.mayShopperHaveReadOutdatedPage)
-      this.staleOrderGuards.set(entry, new StaleOrderGuard(this, control?.document, edit));
   }
 
   /** Measures how long the page waits for the response, and shows a placeholder if that takes long. */

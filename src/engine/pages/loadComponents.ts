@@ -1,4 +1,3 @@
-import { isMap } from '../../records/codecs';
 import type { ComponentRegistry, ComponentType } from '../nodes/componentRegistry';
 import { isNode } from '../nodes/node';
 import { getFilledTemplateCopiesOrEmpty, type StoredTemplate } from '../nodes/templates';
@@ -51,7 +50,7 @@ function separateUnseenParts(document: object, templates: readonly StoredTemplat
   const unseen: object[] = [];
   const visit = (part: object) => {
     visible.push(part);
-    const copies = isMap(part) && isMap(part.template) ? getFilledTemplateCopiesOrEmpty(templates, part) : [];
+    const copies = getFilledTemplateCopiesOrEmpty(templates, part);
     for (const copy of copies.slice(0, maxCheckedCopies)) visit(copy);
     // Pages have thousands of objects. `Object.entries` would create an array for each of them, which takes longer than
     // all other work here.
@@ -76,8 +75,7 @@ function isUnseenAtFirst(property: string, part: object): boolean {
 export function containsInput(source: ComponentSource, part: unknown): boolean {
   if (typeof part !== 'object' || part === null) return false;
   if (isNode(part) && source.components.isInputType(part.type)) return true;
-  const copies =
-    isMap(part) && isMap(part.template) ? getFilledTemplateCopiesOrEmpty(source.templates ?? [], part) : [];
+  const copies = getFilledTemplateCopiesOrEmpty(source.templates ?? [], part);
   const inner = Object.entries(part).flatMap(([name, value]) => (unseenProperties.has(name) ? [] : [value]));
   return [...copies, ...inner].some((value) => containsInput(source, value));
 }

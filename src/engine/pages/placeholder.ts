@@ -64,7 +64,7 @@ export class Placeholder {
    * to the page.
    */
   removeSoonUnlessNeeded(): void {
-    if (!this.shown || this.mustStayForPageOrAnyRequest(this.shown)) return;
+    if (!this.shown || mustStayForPageOrRequests(this.content, this.findPendingCalls(), this.shown.entry)) return;
     this.cancelRemoval();
     const remainingMs = this.shown.minShownUntil - performance.now();
     if (remainingMs > 0) {
@@ -73,16 +73,6 @@ export class Placeholder {
     }
     this.shown = undefined;
     this.content.removePlaceholder();
-  }
-
-  private mustStayForPageOrAnyRequest({ entry }: ShownPlaceholder): boolean {
-    const { latestPage, isCoveredByOtherPage } = this.content;
-    // Without a page, the placeholder is the only thing to show.
-    if (!latestPage) return true;
-    // The shopper has been taken to another page, which may still be sliding in above the placeholder.
-    if (isCoveredByOtherPage) return true;
-    // The placeholder also stays for other slow requests, unless they ask for no placeholder.
-    return this.findPendingCalls().some((pending) => pending === entry || pending.call.skeleton !== '');
   }
 
   /** Call this when the page closes. */
@@ -98,4 +88,18 @@ export class Placeholder {
 function wouldInterruptTyping({ call }: QueueEntry, { latestPage }: PageContent): boolean {
   const isSelfUpdate = latestPage !== undefined && !call.edit;
   return isSelfUpdate && isTyping();
+}
+
+/** Whether the placeholder must stay. `entry` is the request for which it was shown. */
+function mustStayForPageOrRequests(
+  { latestPage, isCoveredByOtherPage }: PageContent,
+  pendingCalls: readonly QueueEntry[],
+  entry: QueueEntry,
+): boolean {
+  // Without a page, the placeholder is the only thing to show.
+  if (!latestPage) return true;
+  // The shopper has been taken to another page, which may still be sliding in above the placeholder.
+  if (isCoveredByOtherPage) return true;
+  // The placeholder also stays for other slow requests, unless they ask for no placeholder.
+  return pendingCalls.some((pending) => pending === entry || pending.call.skeleton !== '');
 }

@@ -38,7 +38,7 @@ export class Refetcher {
   trackNewSearchAndRepeatFailedOnes(entry: QueueEntry): void {
     if (!isSearch(entry)) return;
     // A repeated search doesn't repeat others, or two refused searches would repeat each other forever.
-    if (!entry.call.isRefetch) void this.repeatSearchesStillNeeded(this.searches.filter(hasEndedWithoutResult));
+    if (!entry.call.isRefetch) void this.repeatNeededSearches(this.searches.filter(hasEndedWithoutResult));
     this.searches = [...this.searches, entry];
   }
 
@@ -63,7 +63,7 @@ export class Refetcher {
     // A refused text stays in its field, to be corrected, and other searches would fail with it again.
     const isRefusedValueGone = hasFailed && !this.isValueStillInControl(search);
     if (isRefusedValueGone)
-      void this.repeatSearchesStillNeeded(this.searches.filter((other) => this.isValueStillInControl(other)));
+      void this.repeatNeededSearches(this.searches.filter((other) => this.isValueStillInControl(other)));
   }
 
   /**
@@ -71,10 +71,9 @@ export class Refetcher {
    * overwritten.
    */
   repeatOverwrittenSearches(latest: QueueEntry): void {
-    const decisions = new Map(this.searches.map((search) => [search, this.decideAbout(search, latest)]));
-    const findSearches = (decision: Decision) => this.searches.filter((search) => decisions.get(search) === decision);
-    this.forget(findSearches('forget'));
-    void this.repeatSearchesStillNeeded(findSearches('repeat'));
+    const overwritten = this.searches.filter((search) => this.decideAbout(search, latest) === 'repeat');
+    this.searches = this.searches.filter((search) => this.decideAbout(search, latest) !== 'forget');
+    void this.repeatNeededSearches(overwritten);
   }
 
   /** Decides what to do with a search after the response to `latest` has changed the page. */
@@ -102,7 +101,7 @@ export class Refetcher {
 
   /** Call this when the network may be back. */
   repeatFailedSearchesAndParts(): void {
-    void this.repeatSearchesStillNeeded(this.searches.filter(hasEndedWithoutResult));
+    void this.repeatNeededSearches(this.searches.filter(hasEndedWithoutResult));
     // Only parts of the current page are retried. A page that arrived after the failure has requested its own parts.
     const missingParts = this.failedParts.filter(({ roundTrip }) => this.content.happenedOnCurrentPage(roundTrip));
     this.failedParts = [];
@@ -111,14 +110,14 @@ export class Refetcher {
 
   /** Repeats a search whose result may be missing an earlier change, unless the search is no longer needed. */
   repeatSearchIfStillNeeded(entry: QueueEntry): void {
-    void this.repeatSearchesStillNeeded(this.searches.filter((search) => search === entry));
+    void this.repeatNeededSearches(this.searches.filter((search) => search === entry));
   }
 
   /**
    * Repeats the searches whose results the shopper still wants: those of controls that still have the same value, and
    * those of buttons that haven't failed. After a failure, the shopper has read a message and can press the button again.
    */
-  private async repeatSearchesStillNeeded(searches: readonly QueueEntry[]): Promise<void> {
+  private async repeatNeededSearches(searches: readonly QueueEntry[]): Promise<void> {
     const ofControls = searches.filter((search) => this.isValueStillInControl(search));
     const ofButtons = searches.filter((search) => !ofControls.includes(search) && !hasEndedWithoutResult(search));
     // The repeated searches are tracked in place of these.

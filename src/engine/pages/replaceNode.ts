@@ -35,9 +35,7 @@ export function replaceNode(
 export function findNodeById(part: unknown, id: string, templates: readonly StoredTemplate[]): JsonMap | undefined {
   if (Array.isArray(part)) return findInList(part, id, templates);
   if (!isMap(part)) return undefined;
-  let found = isMap(part.template)
-    ? findInList(getFilledTemplateCopiesOrEmpty(templates, part), id, templates)
-    : undefined;
+  let found = findInList(getFilledTemplateCopiesOrEmpty(templates, part), id, templates);
   for (const key in part) {
     const inner = part[key];
     if (mayContainDrawnNodes(key, inner)) found = findNodeById(inner, id, templates) ?? found;
@@ -99,9 +97,7 @@ function replaceInMap(map: JsonMap, replacement: NodeReplacement, templates: rea
     if (changedInner !== inner) lastChange = { [key]: changedInner };
   }
   if (lastChange) return { ...map, ...lastChange };
-  const withChangedCopies = isMap(map.template)
-    ? changeTemplateCopies(templates, map, (copy) => replaceIn(copy, replacement, templates))
-    : map;
+  const withChangedCopies = changeTemplateCopies(templates, map, (copy) => replaceIn(copy, replacement, templates));
   if (withChangedCopies !== map) return withChangedCopies;
   return isNodeWithId(map, replacement.targetNodeId) ? replacement.widget : map;
 }

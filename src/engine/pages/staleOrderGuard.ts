@@ -85,7 +85,7 @@ export class StaleOrderGuard {
     if (!isMap(part)) return part;
     if (typeof part.reactivePath === 'string') return this.readBoundValue(part.reactivePath, part, state);
     // If a node has a `context`, the node and everything inside it use the state with the context's id.
-    const ownState = isMap(part.context) ? this.findOrCreateStateEvenIfPageIsClosed(part.context.id) : state;
+    const ownState = isMap(part.context) ? this.findOrCreateState(part.context.id) : state;
     const shown = Object.entries(part).filter(([name]) => !ignoredNames.has(name));
     return Object.fromEntries(shown.map(([name, inner]) => [name, this.readAsShownBeforeTap(inner, ownState)]));
   }
@@ -95,8 +95,11 @@ export class StaleOrderGuard {
     return state?.getWithout(this.tap, path) ?? value ?? values;
   }
 
-  /** Returns the state that has this id in the document. The id null stands for the state without a name. */
-  private findOrCreateStateEvenIfPageIsClosed(idInDocument: unknown): ContextState | undefined {
+  /**
+   * Returns the state that has this id in the document, even if the page has been closed since. The id null stands for the
+   * state without a name.
+   */
+  private findOrCreateState(idInDocument: unknown): ContextState | undefined {
     const id = idInDocument === null ? undefined : String(idInDocument);
     const state = this.page.scope.states.findStateOnAnyPageOrCreateMissing(id) ?? this.knownStates.get(id);
     this.knownStates.set(id, state);
