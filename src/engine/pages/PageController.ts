@@ -205,7 +205,6 @@ export class PageController implements Caller {
     this.isClosed = true;
     for (const entry of this.pendingCalls) entry.stopWaitTimers();
     this.postponedActions.cancelTimedActions();
-    this.placeholder.cancelRemoval();
   }
 
   /** Call this when the shopper switches to another app, and when they return. */

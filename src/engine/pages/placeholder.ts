@@ -26,7 +26,6 @@ interface ShownPlaceholder {
 /** The placeholder that covers a page while a request is slow. */
 export class Placeholder {
   private shown: ShownPlaceholder | undefined;
-  private removalTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
     private readonly content: PageContent,
@@ -65,19 +64,14 @@ export class Placeholder {
    */
   removeSoonUnlessNeeded(): void {
     if (!this.shown || mustStayForPageOrRequests(this.content, this.findPendingCalls(), this.shown.entry)) return;
-    this.cancelRemoval();
     const remainingMs = this.shown.minShownUntil - performance.now();
     if (remainingMs > 0) {
-      this.removalTimer = setTimeout(() => this.removeSoonUnlessNeeded(), remainingMs);
+      // The page may need the placeholder again by then, so everything is checked once more.
+      setTimeout(() => this.removeSoonUnlessNeeded(), remainingMs);
       return;
     }
     this.shown = undefined;
     this.content.removePlaceholder();
-  }
-
-  /** Call this when the page closes. */
-  cancelRemoval(): void {
-    clearTimeout(this.removalTimer);
   }
 }
 
