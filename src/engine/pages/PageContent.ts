@@ -59,6 +59,11 @@ export class PageContent extends ContentStore {
     return this.latestContent.remembered !== undefined;
   }
 
+  /** The most recent request that returned the page. */
+  get latestSource(): RoundTrip | undefined {
+    return this.latestDocument.latestSource;
+  }
+
   /** Whether further parts of a long list were appended to the page while the shopper scrolled down. */
   get hasAppendedParts(): boolean {
     return this.latestDocument.hasAppendedParts;
@@ -85,8 +90,7 @@ export class PageContent extends ContentStore {
 
   /** Whether the response of this request is newer than the shown document. */
   isOlderThan(roundTrip: RoundTrip): boolean {
-    const { latestSource } = this.latestDocument;
-    return !latestSource || roundTrip.reflects(latestSource);
+    return !this.latestSource || roundTrip.reflects(this.latestSource);
   }
 
   /**
@@ -189,19 +193,10 @@ export class PageContent extends ContentStore {
   }
 
   /**
-   * Without `replacements`, returns the latest request that returned the page. Otherwise returns the source of each node
-   * that they replace.
-   */
-  sourcesOfPageOrNodes(replacements?: readonly NodeReplacement[]): readonly (Source | undefined)[] {
-    if (!replacements) return [this.latestDocument.latestSource];
-    return replacements.map(({ targetNodeId }) => this.findSourceOfNode(targetNodeId));
-  }
-
-  /**
    * Returns the response or edit that last replaced a node or one of its ancestors. For a node that was never replaced,
    * this is the first request that returned the page: if the backend sends an equal page again, no node is redrawn.
    */
-  private findSourceOfNode(id: string): Source | undefined {
+  findSourceOfNode(id: string): Source | undefined {
     let latest: Source | undefined = this.latestDocument.firstSource;
     for (const { source, replacement } of this.replacements) {
       const containsNode =

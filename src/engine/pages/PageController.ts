@@ -310,7 +310,8 @@ export class PageController implements Caller {
   /** Reloads the page now, or when the shopper returns to it. */
   reloadNowOrLater(mode: ReloadMode = 'visibly'): void {
     this.markForLaterReload(mode);
-    // A reload that is still in the queue will bring the latest state anyway.
+    // A covered page reloads when the shopper returns, and a reload that is still in the queue will bring the latest state
+    // anyway.
     if (this.content.isCoveredByOtherPage || this.isClosed || this.loads.latestLoad?.isUnsent) return;
     this.outbox.sendLostAndPostponedChanges();
     void this.queueCall(this.createNavigationCall('action:reload_page', mode === 'visibly' ? 'press' : 'page'));

@@ -102,7 +102,7 @@ export class PageAnswers {
     if (mayLeavePageOutdated(entry, answer)) page.reloadQuietly();
     // If the shopper has searched for something else since, the results of this search aren't shown.
     if (!entry.isReplaced) await this.showResultAndScheduleActions(this.omitUnwantedParts(answer, entry), entry);
-    // If the response has opened another page, the placeholder has covered this one until now.
+    // This comes last. If the response opens another page, the old page must not flash up before that.
     page.placeholder.removeSoonUnlessNeeded();
     this.showErrorPageIfNothingElseComes(answer);
   }

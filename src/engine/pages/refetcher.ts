@@ -140,7 +140,8 @@ export class Refetcher {
   private findSourcesShownInsteadOf(search: QueueEntry): readonly (Source | undefined)[] {
     const { answer } = search;
     const mayBeWholePage = !answer || answer.render || hasEndedWithoutResult(search);
-    return this.content.sourcesOfPageOrNodes(mayBeWholePage ? undefined : answer.partialUpdates);
+    if (mayBeWholePage) return [this.content.latestSource];
+    return answer.partialUpdates.map(({ targetNodeId }) => this.content.findSourceOfNode(targetNodeId));
   }
 
   /** Whether the control still has the value for which the request was sent. */
