@@ -54,7 +54,7 @@ export class ContextDataStore {
   /** The states that only this page uses, and that are removed with the page. */
   get statesOwnedByThisPage(): readonly ContextState[] {
     const states = [...this.usages.keys()].flatMap((id) => this.findStateMountedOnThisPage(id) ?? []);
-    return states.filter(({ hasValuesOfOwnPage, isGlobal }) => hasValuesOfOwnPage && !isGlobal);
+    return states.filter(({ isOwnedByPage }) => isOwnedByPage);
   }
 
   /**
@@ -119,7 +119,12 @@ export class ContextDataStore {
     usage.nodeCount++;
     return () => {
       usage.nodeCount--;
-      if (usage.nodeCount === 0) this.endUsageAndKeepUserEntries(usage);
+      if (usage.nodeCount > 0) return;
+      if (state.isOwnedByPage) this.keepEntriesOfRemovedState(state);
+      // Another node takes over the state, such as the next product in the same row. All values that it declares count
+      // as new.
+      if (this.reservedStates.has(state)) state.forgetDeclaredValues();
+      this.removeUsageUnlessLastOfGlobalState(usage);
     };
   }
 
@@ -149,8 +154,11 @@ export class ContextDataStore {
   }
 
   private findOnThisOrLatestPage(id: Id): ContextState | undefined {
-    const usages = this.usagesOf(id).filter(({ state }) => state.isGlobal || !this.endedIds.has(id));
-    return this.findStateMountedOnThisPage(id) ?? this.prepared.get(id) ?? usages.at(-1)?.state;
+    const stateOfThisPage = this.findStateMountedOnThisPage(id) ?? this.prepared.get(id);
+    if (stateOfThisPage) return stateOfThisPage;
+    // If this page had a state of its own, the local states of other pages have nothing to do with it.
+    const mayUseLocalStates = !this.endedIds.has(id);
+    return this.usagesOf(id).findLast(({ state }) => state.isGlobal || mayUseLocalStates)?.state;
   }
 
   private createMissingStates(): void {
@@ -176,25 +184,22 @@ export class ContextDataStore {
     return usage;
   }
 
-  /** Called when the last node of this page that uses a state is unmounted. Keeps the shopper's entries for later. */
-  private endUsageAndKeepUserEntries(usage: Usage): void {
+  private removeUsageUnlessLastOfGlobalState(usage: Usage): void {
     const { state } = usage;
-    if (state.hasValuesOfOwnPage && !state.isGlobal) {
-      this.endedIds.add(state.id);
-      this.keepEntriesSetByControls(state.entriesSetByUser);
-    }
-    // Another node takes over the state, such as the next product in the same row. All values that it declares count as
-    // new.
-    if (this.reservedStates.has(state)) state.forgetDeclaredValues();
     const otherUsages = this.usagesOf(state.id).filter((other) => other !== usage);
-    // The last usage of a global state stays, because pages find the state by it even when no node uses the state.
+    // Pages find a global state by its last usage, even when no node uses the state.
     if (state.isGlobal && !otherUsages.some((other) => other.state === state)) return;
     if (otherUsages.length > 0) this.usages.set(state.id, otherUsages);
     else this.usages.delete(state.id);
   }
 
-  private keepEntriesSetByControls(entries: readonly EntrySetByUser[]): void {
-    for (const entry of entries.filter(({ edit }) => edit.isInputValue)) {
+  /**
+   * Called when no node of this page uses a local state any more. Keeps the entries that controls have set, until
+   * `restoreEntriesOfRemovedStates` is called.
+   */
+  private keepEntriesOfRemovedState({ id, entriesSetByUser }: ContextState): void {
+    this.endedIds.add(id);
+    for (const entry of entriesSetByUser.filter(({ edit }) => edit.isInputValue)) {
       const earlierEntries = this.removedEntriesByEdit.get(entry.edit) ?? [];
       this.removedEntriesByEdit.set(entry.edit, [...earlierEntries, entry]);
     }

@@ -69,23 +69,24 @@ export class ContextState implements ValueHolder {
     return this.firstContext.id;
   }
 
-  /** Whether this page has declared values of its own, instead of using the state of another page. */
-  get hasValuesOfOwnPage(): boolean {
-    return this.inheritedFrom === undefined;
+  /** Whether the state is removed with its page. Other states are global, or still use the values of another page. */
+  get isOwnedByPage(): boolean {
+    return this.inheritedFrom === undefined && !this.isGlobal;
   }
 
+  /** Whether all pages share the state, even after the page that has created it is closed. */
   get isGlobal(): boolean {
     return this.firstContext.keepState;
   }
 
   /**
-   * Applies the start values that a node declares, except for entries with a newer value. Returns a function to call
-   * when the node is removed or gets another context.
+   * Applies the start values that a node declares, once for each context. Returns a function to call when the node is
+   * removed or gets another context.
    */
   applyStartValuesUnlessAppliedOrGlobal(context: NodeContext): () => void {
-    // A global state keeps the values of its first node.
-    const isLate = this.isGlobal && !this.mayNextNodeResetValues && context !== this.firstContext;
-    if (!isLate && !this.appliedContexts.has(context)) {
+    // A global state keeps the values of its first node, unless these come from a page that was stored on the phone.
+    const keepsFirstValues = this.isGlobal && !this.mayNextNodeResetValues && context !== this.firstContext;
+    if (!keepsFirstValues && !this.appliedContexts.has(context)) {
       this.mayNextNodeResetValues = false;
       this.appliedContexts.add(context);
       this.applyStartValuesOrKeepForRollBack(context);
@@ -101,8 +102,9 @@ export class ContextState implements ValueHolder {
     const source = this.timeline.sourceOrCurrentlyDrawnSource(context);
     const startValues = readStartValues(context);
     const newValues = startValues.filter(([path, value]) => this.mayStartValueOverwrite(context, path, value));
-    const hiddenValues = startValues.filter((startValue) => !newValues.includes(startValue));
-    if (source) for (const [path, value] of hiddenValues) this.setRollBackValueAndRerunObservers(path, value, source);
+    const valuesForRollBack = startValues.filter((startValue) => !newValues.includes(startValue));
+    for (const [path, value] of valuesForRollBack) this.setRollBackValueAndRerunObservers(path, value, source);
+    // The new values are set last, because `noteDeclaredValuesUnlessEditMayBeMissing` needs the edits that they replace.
     this.noteDeclaredValuesUnlessEditMayBeMissing(context, startValues);
     // Two product pages may use the same id. From now on, this page no longer changes the values of the other one.
     if (newValues.length > 0) this.detachFromOtherPage();
@@ -247,16 +249,25 @@ export class ContextState implements ValueHolder {
    * Stores a value from a response that doesn't reflect the shopper's latest edit. The value is shown only if that edit
    * is refused. If observers have calculated the current value, they run again.
    */
-  setRollBackValueAndRerunObservers(path: string, value: unknown, source: Source): void {
+  setRollBackValueAndRerunObservers(path: string, value: unknown, source: Source | undefined): void {
     const { entries } = this.shared;
     const current = entries.get(path);
-    if (!current) return;
+    if (!current || !source) return;
     entries.set(path, withNewRollBackValue(current, value, source));
     this.entriesWithNewRollBackValue.add(path);
     const isCalculated = current.source instanceof Edit && current.source.cascadeDepth > 0;
-    // The response may have changed a price in the formula. Observers run if an entry differs from its previous value.
-    // Here that is the backend's result, so they only run if their own result differs from it.
-    if (isCalculated) this.notify(new Map([[path, value]]));
+    if (isCalculated) this.rerunObserversUnlessResultIs(path, value);
+  }
+
+  /**
+   * Lets observers calculate an entry again, because a response may have changed a price in their formula. If their
+   * current result is the same as the backend's, they needn't run.
+   */
+  private rerunObserversUnlessResultIs(path: string, resultOfBackend: unknown): void {
+    // Observers run if an entry differs from the previous value that listeners are told. So the backend's result is passed
+    // as the previous value, although the page has never shown it.
+    const previousValues = new Map([[path, resultOfBackend]]);
+    this.notify(previousValues);
   }
 
   /**

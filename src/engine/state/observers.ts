@@ -88,7 +88,7 @@ interface PendingChanges {
 /** Decides when the observers of a node run. */
 class ObserverTrigger {
   private pending: PendingChanges | undefined;
-  private isCycleReported = false;
+  private hasReportedCycle = false;
 
   constructor(private readonly observation: Observation) {}
 
@@ -111,20 +111,25 @@ class ObserverTrigger {
     this.pending = undefined;
     // The entries may have changed back in the meantime.
     const isChanged = ([path, value]: [string, unknown]) => !Object.is(this.observation.state.get(path), value);
-    if (pending && [...pending.previousValues].some(isChanged)) return this.runUnlessInCycle(pending.cause);
+    if (pending && [...pending.previousValues].some(isChanged)) return this.runObserversUnlessInCycle(pending.cause);
   };
 
-  /** Observers that keep triggering each other are reported once, and wait for a change from elsewhere. */
-  private runUnlessInCycle(cause: Source | undefined): Promise<void> | void {
-    const { state, observers, run, report } = this.observation;
+  /**
+   * Runs all observers of the node whose entry exists. Observers that keep triggering each other aren't run again until
+   * something else changes the state.
+   */
+  private runObserversUnlessInCycle(cause: Source | undefined): Promise<void> | void {
+    const { state, observers, run } = this.observation;
     const edit = new Edit(undefined, cause, cascadeDepthOf(cause) + 1);
-    if (edit.cascadeDepth <= maxCascadeDepth)
-      return run(
-        observers().filter(({ pathToListen }) => state.has(pathToListen)),
-        edit,
-      );
-    if (!this.isCycleReported) report(new Error(cycleMessage));
-    this.isCycleReported = true;
+    if (edit.cascadeDepth > maxCascadeDepth) return this.reportFirstCycle();
+    const triggered = observers().filter(({ pathToListen }) => state.has(pathToListen));
+    return run(triggered, edit);
+  }
+
+  /** Later cycles of the same node aren't reported, because there could be one with every change of the state. */
+  private reportFirstCycle(): void {
+    if (!this.hasReportedCycle) this.observation.report(new Error(cycleMessage));
+    this.hasReportedCycle = true;
   }
 }
 

@@ -36,19 +36,15 @@ export class StateEngine {
     if (!state?.has(path)) return false;
     const operand = resolveOperand(expression.value, variables, state);
     const currentSource = state.sourceOfEntry(path);
-    if (expression.operation === 'set' && currentSource && !source.reflects(currentSource)) {
+    const isOutdated = currentSource !== undefined && !source.reflects(currentSource);
+    if (isOutdated && expression.operation === 'set') {
       state.setRollBackValueAndRerunObservers(path, operand, source);
       return false;
     }
-    const currentValue = state.get(path);
-    const newValue = assignments[expression.operation]?.(currentValue, operand, expression.args);
+    const newValue = assignments[expression.operation]?.(state.get(path), operand, expression.args);
+    // The operation doesn't exist, or can't be applied to this value, such as adding a number to a list.
     if (newValue === undefined) return false;
-    const isChanged = !deepEqual(newValue, currentValue);
-    // An edit by the shopper is stored even if the value stays the same, so that no older response can overwrite the
-    // value. An edit by observers isn't, because observers often run without changing anything.
-    const isByShopper = source instanceof Edit && source.cascadeDepth === 0;
-    if (isChanged || isByShopper) state.set(path, isChanged ? newValue : currentValue, source);
-    return isChanged;
+    return storeAndCheckIfChanged(state, path, newValue, source);
   }
 
   /** Applies the state changes of a response. A change that fails is reported, and the others are still applied. */
@@ -67,17 +63,28 @@ export class StateEngine {
    * undefined if the state or its entry doesn't exist. Neither branch of the condition runs then.
    */
   evaluateConditionIntoVariables(condition: LogicCondition | LogicReaction, variables: Variables): boolean | undefined {
-    const { operation, additionalOperations, path = '', value } = condition;
-    if (operation === 'and' || operation === 'or') {
-      const results = additionalOperations.map((inner) => this.evaluateConditionIntoVariables(inner, variables));
-      return compareAndStore(condition, undefined, results, variables);
-    }
+    const hasInnerConditions = condition.operation === 'and' || condition.operation === 'or';
+    return hasInnerConditions
+      ? this.combineInnerConditions(condition, variables)
+      : this.compareEntryIfExists(condition, variables);
+  }
+
+  /** Evaluates "and" or "or". An inner condition whose entry doesn't exist counts as false. */
+  private combineInnerConditions(condition: LogicCondition | LogicReaction, variables: Variables): boolean {
+    const results = condition.additionalOperations.map((inner) =>
+      this.evaluateConditionIntoVariables(inner, variables),
+    );
+    // These two operations compare no entry. Their operand is the list of results.
+    return compareAndStore(condition, undefined, results, variables);
+  }
+
+  private compareEntryIfExists(condition: LogicCondition | LogicReaction, variables: Variables): boolean | undefined {
     const state = this.findStateWithEntry(condition);
     if (!state) return undefined;
-    const current = state.get(path);
+    const current = state.get(condition.path ?? '');
     // Without an operation, a boolean entry itself is the result. It needs no variable: "[path:name]" already stands for it.
-    if (!operation && typeof current === 'boolean') return current;
-    return compareAndStore(condition, current, resolveOperand(value, variables, state), variables);
+    if (!condition.operation && typeof current === 'boolean') return current;
+    return compareAndStore(condition, current, resolveOperand(condition.value, variables, state), variables);
   }
 
   /** Calculates with an entry, step by step, and stores the results as variables. The entry itself doesn't change. */
@@ -93,6 +100,18 @@ export class StateEngine {
   }
 }
 
+/** Stores a new value of an entry, with its source. Returns whether it differs from the current value. */
+function storeAndCheckIfChanged(state: ContextState, path: string, newValue: unknown, source: Source): boolean {
+  const currentValue = state.get(path);
+  const isChanged = !deepEqual(newValue, currentValue);
+  // An edit by the shopper is stored even if the value stays the same, so that no older response can overwrite the
+  // value. An edit by observers isn't, because observers often run without changing anything.
+  const isByShopper = source instanceof Edit && source.cascadeDepth === 0;
+  if (isChanged) state.set(path, newValue, source);
+  else if (isByShopper) state.set(path, currentValue, source);
+  return isChanged;
+}
+
 /** Compares two values and stores the result as a variable. Conditions without a valid operation are false. */
 function compareAndStore(
   { operation, reverse, tempVarName }: LogicCondition | LogicReaction,
@@ -106,16 +125,16 @@ function compareAndStore(
   return result;
 }
 
-/** Runs one step of a calculation, and then the steps that continue with its result. */
+/**
+ * Runs one step of a calculation, and then the steps that continue with its result. Returns the result of the last step.
+ */
 function calculateStep(step: CalculationStep, current: unknown, variables: Variables, state: ContextState): unknown {
   const operand = resolveOperand(step.value, variables, state);
   const calculate = step.operation && calculations[step.operation];
-  const result = calculate?.(current, operand, step.reverse) ?? 0;
+  let result: unknown = calculate?.(current, operand, step.reverse) ?? 0;
   if (step.tempVarName) variables.set(step.tempVarName, result);
-  return step.additionalOperations.reduce<unknown>(
-    (running, next) => calculateStep(next, running, variables, state),
-    result,
-  );
+  for (const next of step.additionalOperations) result = calculateStep(next, result, variables, state);
+  return result;
 }
 
 /**
