@@ -88,10 +88,10 @@ function convertMapParameters(parameters: JsonMap): JsonMap {
   const others = Object.fromEntries(entries.filter(([key]) => !providerKeys.includes(key)));
   const olderSettings = entries.filter(([key]) => providerKeys.includes(key));
   if (olderSettings.length === 0) return others;
-  const currentSettings = isMap(parameters.generalMapsProviderConfig) ? parameters.generalMapsProviderConfig : {};
+  const { generalMapsProviderConfig: currentSettings } = parameters;
   // null means that the document doesn't give the setting, so it doesn't replace a current one.
   const givenSettings = Object.fromEntries(olderSettings.filter(([, value]) => value !== null));
-  return { ...others, generalMapsProviderConfig: { ...currentSettings, ...givenSettings } };
+  return { ...others, generalMapsProviderConfig: { ...(isMap(currentSettings) && currentSettings), ...givenSettings } };
 }
 
 /** Makes keys unique with a number: "item", "item.1", "item.2", or "row3", "row4". */

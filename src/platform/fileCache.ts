@@ -11,7 +11,7 @@ export interface FileCache {
    */
   write(key: string, text: string, lifetimeSeconds: number, requestedAt?: number): Promise<void>;
   /** Deletes all texts. Responses that were requested before aren't stored any more when they arrive. */
-  deleteAllAndRefuseOlderResponses(): Promise<void>;
+  deleteAllAndRefuseOlder(): Promise<void>;
   /**
    * Deletes the texts that were stored before a time (milliseconds since 1970). Responses that were requested before it
    * aren't stored any more when they arrive.
@@ -57,7 +57,7 @@ export const browserFileCache: FileCache = {
     await deleteFiles([...files.keys()].slice(0, -maxFiles), files);
   },
 
-  async deleteAllAndRefuseOlderResponses() {
+  async deleteAllAndRefuseOlder() {
     deletedUntil = Date.now();
     await caches.delete(cacheName);
     fileList = undefined;
@@ -116,7 +116,7 @@ export function memoryFileCache(): FileCache {
       if (isOlderThanDeletion(requestedAt, deletedUntil)) return;
       files.set(key, { text, writtenAt: Date.now(), seconds });
     },
-    async deleteAllAndRefuseOlderResponses() {
+    async deleteAllAndRefuseOlder() {
       deletedUntil = Date.now();
       files.clear();
     },

@@ -168,7 +168,8 @@ function findRowIdName(previousRows: readonly NodeIds[], rows: readonly NodeIds[
   // share are compared.
   const commonNames = findCommonNames(rows);
   const names = [...findCommonNames(previousRows)].filter((name) => commonNames.has(name));
-  const candidates = names.map((name) => compareValues(name, previousRows, rows)).filter(canIdentifyRows);
+  const comparisons = names.map((name) => compareValues(name, previousRows, rows));
+  const candidates = comparisons.filter(({ canIdentifyRows }) => canIdentifyRows);
   // The best parameter is the one whose values are still the same in most rows. An amount may recur as often as a
   // product, but amounts are numbers, and most ids contain letters.
   candidates.sort((a, b) => b.recurringCount - a.recurringCount || Number(b.hasLetters) - Number(a.hasLetters));
@@ -182,24 +183,21 @@ function findCommonNames(rows: readonly NodeIds[]): ReadonlySet<string> {
   return new Set(occurrences.filter(([, { length }]) => 2 * length > rows.length).map(([name]) => name));
 }
 
-/** Compares the values of one parameter, such as "product", in the previous and the current rows of a list. */
+/**
+ * Compares the values of one parameter, such as "product", in the previous and the current rows of a list, to find out
+ * whether the parameter tells which row is which.
+ */
 function compareValues(name: string, previousRows: readonly NodeIds[], rows: readonly NodeIds[]) {
   const previousRowByValue = indexByUniqueId(previousRows.keys(), (row) => previousRows[row]?.sentValues.get(name));
   const rowByValue = indexByUniqueId(rows.keys(), (row) => rows[row]?.sentValues.get(name));
   const values = [...rowByValue.keys()];
   const recurringCount = values.filter((value) => previousRowByValue.has(value)).length;
   const hasLetters = values.some((value) => /\D/.test(value));
-  return { name, previousRowByValue, rowByValue, recurringCount, hasLetters };
-}
-
-/** Whether the values of a parameter say which row is which. Row numbers and totals don't. */
-function canIdentifyRows(comparison: ReturnType<typeof compareValues>): boolean {
-  const { previousRowByValue, rowByValue, recurringCount, hasLetters } = comparison;
   // Numbers such as 1, 2, 3 say where a row is, not which one it is.
-  if (areRowNumbers(previousRowByValue) && areRowNumbers(rowByValue)) return false;
+  const isPosition = areRowNumbers(previousRowByValue) && areRowNumbers(rowByValue);
   // If only one row had a value, and now there is a new number instead, it may be a total that has changed.
   const mayBeTotal = previousRowByValue.size <= 1 && recurringCount === 0 && !hasLetters;
-  return !mayBeTotal;
+  return { name, recurringCount, hasLetters, canIdentifyRows: !isPosition && !mayBeTotal };
 }
 
 /** Whether each value is the number of its row, counted from any start. */

@@ -4,6 +4,7 @@ import {
   type RefObject,
   startTransition,
   use,
+  useCallback,
   useEffect,
   useRef,
   useState,
@@ -22,31 +23,35 @@ export const ScreensAhead = createContext<number | undefined>(undefined);
 
 /**
  * Returns how many nodes of a long list to draw: first a screenful, then more whenever the shopper scrolls near the
- * last one. Nodes that were drawn stay drawn, so that their inputs keep their text, even if nodes are added or removed
- * above them.
- *
- * The count changes in two ways: at once while rendering, if the list itself has changed, and later through an
- * observer, when the last drawn node comes near the screen. The observer finds that node by `endRef`, which marks the
- * end.
+ * last one. `endRef` is for an element behind the last drawn node, by which the hook finds that node.
  */
 export function useDrawnCount(views: readonly ReactElement[]): DrawnCountAndEndRef {
   const ahead = use(ScreensAhead) ?? 5;
-  const [drawn, setDrawn] = useState<DrawnPart>({ views, count: nodesPerScreen });
-  const count = countNodesToDraw(drawn, views, ahead);
-  // A state that is set while rendering makes React repeat this render at once, before it draws anything. In an effect,
-  // it would first draw the changed list with the old count, and remove nodes that were drawn.
-  if (views !== drawn.views || count !== drawn.count) setDrawn({ views, count });
-
+  const [drawnCount, drawMore] = useGrowingCount(views, ahead);
   const endRef = useRef<HTMLTemplateElement>(null);
   useEffect(() => {
-    const isComplete = count >= views.length;
+    const isComplete = drawnCount >= views.length;
     if (isComplete || !endRef.current) return;
+    return addNodesNearEnd(endRef.current, ahead, drawnCount, drawMore);
+  }, [views, drawnCount, ahead, drawMore]);
+  return { drawnCount, endRef };
+}
+
+/**
+ * Returns the number of drawn nodes, and a function that adds to it. Nodes that were drawn stay drawn, so that their
+ * inputs keep their text, even if nodes are added or removed above them.
+ */
+function useGrowingCount(views: readonly ReactElement[], ahead: number) {
+  const [drawn, setDrawn] = useState<DrawnPart>({ views, count: nodesPerScreen });
+  const count = countNodesToDraw(drawn, views, ahead);
+  // If the list has changed, React repeats this render at once, before it draws anything. An effect would be too late:
+  // the changed list would first be drawn with the old count.
+  if (views !== drawn.views || count !== drawn.count) setDrawn({ views, count });
+  const drawMore = useCallback((addedCount: number) => {
     // A transition, so that the shopper's taps don't wait until the new nodes are drawn.
-    const drawMore = (addedCount: number) =>
-      startTransition(() => setDrawn((latest) => ({ ...latest, count: latest.count + addedCount })));
-    return addNodesNearEnd(endRef.current, ahead, count, drawMore);
-  }, [views, count, ahead]);
-  return { drawnCount: count, endRef };
+    startTransition(() => setDrawn((latest) => ({ ...latest, count: latest.count + addedCount })));
+  }, []);
+  return [count, drawMore] as const;
 }
 
 interface DrawnCountAndEndRef {

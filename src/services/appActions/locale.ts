@@ -27,7 +27,7 @@ export const actions = {
       await storeAndApplyLocale({ ...readStoredLocale(app.device.store), country }, app);
       startOrStopOutsideServicesAndPush(app).catch(app.report);
       app.navigation.markPagesOutdated({ keepTop: false });
-      await app.device.fileCache.deleteAllAndRefuseOlderResponses();
+      await app.device.fileCache.deleteAllAndRefuseOlder();
       return fetchUrlOrReloadPage(request, app);
     },
     { receivesForm: true },
@@ -44,7 +44,7 @@ export const actions = {
       await storeAndApplyLocale({ ...readStoredLocale(app.device.store), language }, app);
       app.outsideServices().then((services) => services?.engagement.sendLanguageIfAllowed(language), app.report);
       app.navigation.markPagesOutdated({ keepTop: false });
-      await app.device.fileCache.deleteAllAndRefuseOlderResponses();
+      await app.device.fileCache.deleteAllAndRefuseOlder();
       await withTimeout(loadRoutesAndTexts(app), resourcesTimeoutMs);
       return fetchUrlOrReloadPage(request, app);
     },

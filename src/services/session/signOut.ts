@@ -59,7 +59,7 @@ async function clearStoragesAndPausePush(app: AppServices, keepConfiguration: bo
   const shopperDocuments = [documents.themes, documents.templates];
   const configurationDocuments = keepConfiguration ? [] : [documents.routes, documents.skeletons];
   const results = await Promise.allSettled([
-    fileCache.deleteAllAndRefuseOlderResponses(),
+    fileCache.deleteAllAndRefuseOlder(),
     clearPictureCaches(),
     ...[...shopperDocuments, ...configurationDocuments].map((documentStore) => documentStore.replace(new Map())),
     app.device.loadPhone().then(({ files }) => files.abortDownloadsAndDeleteAll()),

@@ -40,7 +40,7 @@ async function replaceSession(tokens: TokenRecord, { session, device }: AppServi
   }
   await saveTokens(device, tokens);
   // The cached responses were meant for somebody who was not signed in, or for another shopper.
-  await device.fileCache.deleteAllAndRefuseOlderResponses();
+  await device.fileCache.deleteAllAndRefuseOlder();
 }
 
 /** Renews the tokens if `isForced` is set, or if an earlier renewal was postponed. */
