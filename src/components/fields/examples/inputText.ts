@@ -61,7 +61,7 @@ export const examples: Examples = {
   'With an icon before the text and a button after it': node('inputText', {
     label: 'Voucher',
     prefixIcon: { iconName: 'tag' },
-    suffixWidget: node('textButton', { label: 'Use it', onPressed: postAction('/voucher') }),
+    suffixWidget: node('textButton', { label: 'Use it', onPressed: postAction('/api/voucher') }),
     formId: 'voucher',
     size: 'large',
   }),
