@@ -16,7 +16,10 @@ const spinner = NodeDefinition.read({ type: 'loadingSpinner' });
  */
 export function EndOfPage({ page, onNear }: { page: PageScaffold; onNear: ShownPage['loadMore'] }): ReactNode {
   const element = useRef<HTMLDivElement>(null);
-  /** The latest request, until its part has arrived. The spinner is visible meanwhile, also before a failed one is repeated. */
+  /**
+   * The latest request, until its part has arrived. The spinner is visible meanwhile, also before a failed one is
+   * repeated.
+   */
   const [pendingRequest, setPendingRequest] = useState<Promise<boolean>>();
   const checkAgain = useNotifyWhenNear(element, (retry) => {
     const request = onNear(retry);
@@ -40,13 +43,10 @@ export function EndOfPage({ page, onNear }: { page: PageScaffold; onNear: ShownP
 
 /**
  * Calls `onNear` when the shopper comes within half a screen of the element, so that the next part is there when they
- * arrive. Returns `checkAgain`, which calls `onNear` again if the element is still that near. `onNear` gets this function,
- * too.
+ * arrive. Returns `checkAgain`, which calls `onNear` again if the element is still that near. `onNear` gets this
+ * function as `retry`.
  */
-function useNotifyWhenNear(
-  element: RefObject<HTMLElement | null>,
-  onNear: (checkAgain: () => void) => void,
-): () => void {
+function useNotifyWhenNear(element: RefObject<HTMLElement | null>, onNear: (retry: () => void) => void): () => void {
   const observer = useRef<IntersectionObserver>(undefined);
   const checkAgain = () => {
     if (!element.current) return;

@@ -167,8 +167,8 @@ export class PageContent extends ContentStore {
   ): boolean {
     if (!documentSource.reflects(source)) return false;
     if (!isInputWithoutOwnCall(source)) return true;
-    // A control has replaced the node, and the backend doesn't know the control's value. The replacement stays until the
-    // backend describes the node differently.
+    // A control has replaced the node, and the backend doesn't know the control's value. The replacement stays until
+    // the backend describes the node differently.
     const findNode = (page?: JsonMap) => page && findNodeById(page, replacement.targetNodeId, this.scope.templates);
     return !deepEqual(findNode(this.latestDocument.document), findNode(document));
   }
@@ -311,7 +311,9 @@ export class PageContent extends ContentStore {
   }
 }
 
-/** Whether the source is a control's value that has no request of its own. Other requests may still include the value. */
+/**
+ * Whether the source is a control's value that has no request of its own. Other requests may still include the value.
+ */
 function isInputWithoutOwnCall(source: Source): boolean {
   return source instanceof Edit && source.rootEdit.isInputValue && !source.rootEdit.hasOwnCall;
 }

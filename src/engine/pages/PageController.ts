@@ -227,8 +227,8 @@ export class PageController implements Caller {
 
   /**
    * Takes over the values that the shopper set during the latest earlier visit to this page and that the backend hasn't
-   * confirmed yet. Example: the shopper chooses Tuesday, goes back and opens the page again. The new document still says
-   * Monday, but the page shows and orders Tuesday.
+   * confirmed yet. Example: the shopper chooses Tuesday, goes back and opens the page again. The new document still
+   * says Monday, but the page shows and orders Tuesday.
    */
   private takeOverInputOfEarlierVisit(): UserInput {
     const { queue, openedBy } = this.options;
@@ -239,8 +239,8 @@ export class PageController implements Caller {
     // The backend may have confirmed some of the values since the shopper left.
     const isUnconfirmed = ({ edit }: { readonly edit: Edit }) => edit.mayStillFail;
     const unconfirmed = { inputs: inputs.filter(isUnconfirmed), entries: entries.filter(isUnconfirmed) };
-    // A refused edit is rolled back in its `holders`. These are still the controls and states of the closed page. Those of
-    // this page add themselves when they show the values.
+    // A refused edit is rolled back in its `holders`. These are still the controls and states of the closed page. Those
+    // of this page add themselves when they show the values.
     for (const { edit } of [...unconfirmed.inputs, ...unconfirmed.entries]) edit.holders.clear();
     return unconfirmed;
   }
@@ -254,8 +254,9 @@ export class PageController implements Caller {
   };
 
   /**
-   * Called just before a new page is drawn. Removes the values that actions of the previous page have added to requests.
-   * If the stored page of the last visit was shown before, the new page may also replace all values of the states.
+   * Called just before a new page is drawn. Removes the values that actions of the previous page have added to
+   * requests. If the stored page of the last visit was shown before, the new page may also replace all values of the
+   * states.
    */
   private resetValuesForNewPage(isSameDocument: boolean, wasRemembered: boolean): void {
     const { inputValues, states } = this.scope;
@@ -310,8 +311,8 @@ export class PageController implements Caller {
   /** Reloads the page now, or when the shopper returns to it. */
   reloadNowOrLater(mode: ReloadMode = 'visibly'): void {
     this.markForLaterReload(mode);
-    // A covered page reloads when the shopper returns, and a reload that is still in the queue will bring the latest state
-    // anyway.
+    // A covered page reloads when the shopper returns, and a reload that is still in the queue will bring the latest
+    // state anyway.
     if (this.content.isCoveredByOtherPage || this.isClosed || this.loads.latestLoad?.isUnsent) return;
     this.outbox.sendLostAndPostponedChanges();
     void this.queueCall(this.createNavigationCall('action:reload_page', mode === 'visibly' ? 'press' : 'page'));
@@ -343,8 +344,8 @@ export class PageController implements Caller {
   };
 
   /**
-   * Sends all waiting changes, updates the page's state, and then runs the action. Usually there is nothing to wait for,
-   * and the action runs at once.
+   * Sends all waiting changes, updates the page's state, and then runs the action. Usually there is nothing to wait
+   * for, and the action runs at once.
    */
   private sendChangesAndRunAction(action: ActionDefinition, event: ActionEvent): Promise<void> {
     const run = () => this.runner.runOrLoadMissingFields(action, event);
@@ -377,8 +378,8 @@ export class PageController implements Caller {
   }
 
   /**
-   * Returns the call of the latest tap that `call` may repeat, because both have the same URL. `ActionRunner` then compares
-   * the buttons and the values of both, so that a double tap on "Order" doesn't order twice.
+   * Returns the call of the latest tap that `call` may repeat, because both have the same URL. `ActionRunner` then
+   * compares the buttons and the values of both, so that a double tap on "Order" doesn't order twice.
    */
   private findEarlierTapRepeatedBy(call: ActionCall): ActionCall | undefined {
     // An order is compared with those of an earlier visit to this page, too. Otherwise a shopper who goes back, opens
@@ -390,8 +391,8 @@ export class PageController implements Caller {
     // A new page needs its own search results, even if the previous page has just sent the same search.
     const isRead = roles[earlier.role].changeBy === undefined;
     if (isRead && !this.content.happenedOnCurrentPage(earlier.edit)) return undefined;
-    // `ActionRunner` recognises a button by its `control` object. After the page was opened again, the same button has a
-    // new object, so the earlier call is returned with the new object.
+    // `ActionRunner` recognises a button by its `control` object. After the page was opened again, the same button has
+    // a new object, so the earlier call is returned with the new object.
     return isButtonOpenedAgain(earlier, call, this.options.id) ? { ...earlier, control: call.control } : earlier;
   }
 
@@ -431,8 +432,8 @@ export class PageController implements Caller {
   }
 
   /**
-   * Adds a call to the queue. Resolves when the backend has responded, and everything that the response asks for has been
-   * done.
+   * Adds a call to the queue. Resolves when the backend has responded, and everything that the response asks for has
+   * been done.
    */
   async queueCall(call: ActionCall): Promise<void> {
     const { nearestPageWithUrl } = this;
@@ -476,8 +477,8 @@ export class PageController implements Caller {
   }
 
   /**
-   * Creates the round trip of a call, and notes in the shopper's edits that the call sends them: `edit` is the tap that has
-   * caused the call, and `editsBefore` are the values that the shopper had set before, such as a delivery day.
+   * Creates the round trip of a call, and notes in the shopper's edits that the call sends them: `edit` is the tap that
+   * has caused the call, and `editsBefore` are the values that the shopper had set before, such as a delivery day.
    */
   private startRoundTripAndMarkEdits({ role, edit, editsBefore, callbacks }: ActionCall): RoundTrip {
     const { loadsPage = false, isSearch, changeBy } = roles[role];
@@ -505,8 +506,8 @@ export class PageController implements Caller {
 
   /**
    * Updates the page if the response to a call may lack changes that were sent before it. Called once the backend has
-   * responded to all these changes, `entry.unansweredBefore`. Example: the shopper taps "Add", and opens the cart before
-   * the backend has responded. The cart may come without the new product.
+   * responded to all these changes, `entry.unansweredBefore`. Example: the shopper taps "Add", and opens the cart
+   * before the backend has responded. The cart may come without the new product.
    */
   reloadOrRefetchIfStale(entry: QueueEntry): void {
     const { loadsPage, changeBy } = roles[entry.call.role];
@@ -514,8 +515,8 @@ export class PageController implements Caller {
       // If the page was requested again since, that later response already contains the changes.
       if (!this.wasLatestLoadSentAfter(entry.unansweredBefore)) this.reloadQuietly();
     } else if (changeBy) {
-      // The response may have shown a total without the earlier changes. The request itself can't be sent again, because
-      // it would change something a second time.
+      // The response may have shown a total without the earlier changes. The request itself can't be sent again,
+      // because it would change something a second time.
       if (entry.answer && changesPage(entry.answer)) this.reloadQuietly();
     } else {
       // A search changes nothing at the backend, so it can simply be sent again.
@@ -532,8 +533,8 @@ export class PageController implements Caller {
   }
 
   /**
-   * Returns why an order can't be sent, for example because the page is outdated, or now shows another total. If a reload
-   * may help, the obstacle contains a function for it, which adds the reload to the queue ahead of the order.
+   * Returns why an order can't be sent, for example because the page is outdated, or now shows another total. If a
+   * reload may help, the obstacle contains a function for it, which adds the reload to the queue ahead of the order.
    */
   findObstacleToOrder(order: QueueEntry): Obstacle | undefined {
     const { nearestPageWithUrl } = this;
@@ -548,8 +549,8 @@ export class PageController implements Caller {
 }
 
 /**
- * Whether both calls come from the same button, but its page or tray was closed and opened again in between. `pageId` is
- * the id of the page that is making the second call.
+ * Whether both calls come from the same button, but its page or tray was closed and opened again in between. `pageId`
+ * is the id of the page that is making the second call.
  */
 function isButtonOpenedAgain(earlier: ActionCall, { control, layer }: ActionCall, pageId: string): boolean {
   const wasOpenedAgain = earlier.page !== pageId || earlier.layer !== layer;

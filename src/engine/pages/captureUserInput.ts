@@ -49,8 +49,8 @@ export function captureRestorableUserInput(page: Page): SerializedUserInput {
 }
 
 /**
- * Returns the values that the shopper has set on a page and that the backend hasn't confirmed yet. The next page with the
- * same URL shows these values.
+ * Returns the values that the shopper has set on a page and that the backend hasn't confirmed yet. The next page with
+ * the same URL shows these values.
  */
 export function findUnconfirmedUserInput(page: Page): UserInput {
   const { inputs, entries } = collectUserInput(page, ({ mayStillFail }) => mayStillFail);
@@ -69,8 +69,8 @@ function isNewerNamesake(other: InputSetByUser, { name, tray, edit }: InputSetBy
 /**
  * Collects the values of inputs, amounts and states that match `isWanted`.
  *
- * Values that belong together are restored together or not at all: those that were set by the same edit, and the entries
- * of a state. Otherwise the page might show a total without the amount that it was calculated from.
+ * Values that belong together are restored together or not at all: those that were set by the same edit, and the
+ * entries of a state. Otherwise the page might show a total without the amount that it was calculated from.
  */
 function collectUserInput(page: Page, isWanted: IsWanted): UserInput {
   const inputs = collectInputs(page, isWanted);
@@ -80,7 +80,8 @@ function collectUserInput(page: Page, isWanted: IsWanted): UserInput {
   // Quantity pickers set entries, too, for example a total. Restoring their amounts sets these entries again.
   const mayBeSetByAmount = (edit: Edit) => amounts.length > 0 && !isSetByInput(edit);
   const omittedEntries = entries.filter(({ edit, value }) => mayBeSetByAmount(edit) || isSecret(page, value));
-  // One omitted entry leaves out its whole state. The state in turn leaves out the inputs that were set together with it.
+  // One omitted entry leaves out its whole state. The state in turn leaves out the inputs that were set together with
+  // it.
   const omittedStates = new Set<ValueHolder>(omittedEntries.map(({ holder }) => holder));
   const candidates = [
     ...inputs.map(({ holder }) => holder),

@@ -59,15 +59,16 @@ export class ContentStore {
   }
 
   /**
-   * Applies a change, and draws it when its components are loaded. `newerChanges` are later changes that the page already
-   * contains. Example: a response replaces a list, in which the shopper has changed an amount since the request.
+   * Applies a change, and draws it when its components are loaded. `newerChanges` are later changes that the page
+   * already contains. Example: a response replaces a list, in which the shopper has changed an amount since the
+   * request.
    */
   protected applyAndDrawWhenLoaded(change: ContentChange, newerChanges: readonly ContentChange[] = []): void {
     const changed = change.apply(this.latestContent);
     // Nothing has changed, for example because the page doesn't contain the node to replace.
     if (changed === this.latestContent) return;
-    // This change may have overwritten the newer ones, so they are applied once more after it: now in the latest content,
-    // and later on the screen, which is drawn from `changes` in their order.
+    // This change may have overwritten the newer ones, so they are applied once more after it: now in the latest
+    // content, and later on the screen, which is drawn from `changes` in their order.
     this.latestContent = applyAll(changed, newerChanges);
     this.changes = [...this.changes, change, ...newerChanges];
     const draw = () => {
@@ -88,8 +89,8 @@ export class ContentStore {
   }
 
   /**
-   * Draws the page with all changes whose components are loaded, and without the others. `source` is the edit or response
-   * that has made the latest of the loaded changes.
+   * Draws the page with all changes whose components are loaded, and without the others. `source` is the edit or
+   * response that has made the latest of the loaded changes.
    */
   private drawChangesWithLoadedComponents(source: Source | undefined): void {
     // A new page replaces what earlier changes have drawn, so only the changes after it are left in `changes`.

@@ -58,17 +58,14 @@ function separateUnseenParts(document: object, templates: readonly StoredTemplat
       const inner: unknown = part[key as keyof typeof part];
       // The content of `template` is only drawn as part of its copies.
       if (typeof inner !== 'object' || inner === null || key === 'template') continue;
-      if (isUnseenAtFirst(key, part)) unseen.push(inner);
+      // In trays and dialogs, `child` is the button on the page, and `content` is what it opens.
+      const isUnseen = unseenProperties.has(key) || (key === 'content' && 'child' in part);
+      if (isUnseen) unseen.push(inner);
       else visit(inner);
     }
   };
   visit(document);
   return { visible, unseen };
-}
-
-function isUnseenAtFirst(property: string, part: object): boolean {
-  // In trays and dialogs, `child` is the button on the page, and `content` is what it opens.
-  return unseenProperties.has(property) || (property === 'content' && 'child' in part);
 }
 
 /** Whether a part of a document contains a component in which shoppers enter or choose something. */

@@ -95,6 +95,7 @@ export class PageAnswers {
       : this.applyAnswerToOpenPage(entry, answer);
   }
 
+  /** Applies a response to the page that has sent the request, and then to the rest of the app. */
   private async applyAnswerToOpenPage(entry: QueueEntry, answer: ActionResult): Promise<void> {
     const { page } = this;
     page.loads.updateFreshnessAfterAnswer(entry);
@@ -118,13 +119,15 @@ export class PageAnswers {
   }
 
   /**
-   * Applies the response to the page's states. If the request has failed, its own changes of states and nodes are rolled
-   * back.
+   * Applies the response to the page's states. If the request has failed, its own changes of states and nodes are
+   * rolled back.
    */
   private applyReactionsAndRollBackIfFailed({ call, roundTrip, needsRetry }: QueueEntry, answer: ActionResult): void {
     const { content, engine } = this.page;
     engine.applyEachBindingOrReport(answer.reactions, roundTrip);
     if (!mustRollBack(call, answer)) return;
+    // A change that got lost stays on the screen, because it is sent again. Refused searches are rolled back by the
+    // refetcher.
     if (roles[call.role].changeBy && !needsRetry) call.edit?.rollBack();
     engine.applyEachBindingOrReport(call.reactions, roundTrip);
     content.rollBackNodes(call.partialUpdates, roundTrip);
@@ -197,8 +200,8 @@ export class PageAnswers {
    * longer open a page.
    */
   private applyRestOfResultForClosedPage(result: ActionResult, call: ActionCall): Promise<void> {
-    // Timed actions stop when the page closes, so they are removed from the response. If that leaves the response empty,
-    // for example because the session has ended, the app reports a general failure.
+    // Timed actions stop when the page closes, so they are removed from the response. If that leaves the response
+    // empty, for example because the session has ended, the app reports a general failure.
     if (roles[call.role].changeBy === 'shopper') return this.applyResultBeyondPage({ ...result, pollings: [] }, call);
     const { message, overlayMessage, invalidateStack } = result;
     const rest = { ...emptyResult, message, overlayMessage, invalidateStack };
@@ -208,7 +211,8 @@ export class PageAnswers {
   /** Shows an error page if the response has left the screen empty, and no other request can bring a page. */
   private showErrorPageIfNothingElseComes(answer: ActionResult): void {
     const { content, isClosed, pendingCalls, postponedActions } = this.page;
-    // The response may have closed the page. A page that is covered by another one loads again when the shopper returns.
+    // The response may have closed the page. A page that is covered by another one loads again when the shopper
+    // returns.
     if (isClosed || content.latestPage || content.isCoveredByOtherPage || pendingCalls.length > 0) return;
     this.emptyAnswerCount++;
     // The response may have scheduled another attempt to load the page.

@@ -26,16 +26,16 @@ function findCover({ page, placeholder, paused }: Content): Cover {
 }
 
 /**
- * Focuses the page when nothing covers it any more: the element that had the focus when the page was covered, or else the
- * page as a whole.
+ * Focuses the page when nothing covers it any more: the element that had the focus when the page was covered, or else
+ * the page as a whole.
  */
 function useFocusWhenUncovered(screen: ScreenRef, cover: Cover): void {
   /** The element that had the focus when something covered the page. */
   const focusWhenCovered = useRef<Element>(null);
   useLayoutEffect(() => {
     if (cover) return undefined;
-    // This cleanup runs as soon as something covers the page. The covered page is inert and soon loses the focus, so the
-    // cleanup of a normal effect would come too late.
+    // This cleanup runs as soon as something covers the page. The covered page is inert and soon loses the focus, so
+    // the cleanup of a normal effect would come too late.
     return () => {
       focusWhenCovered.current = document.activeElement;
     };
@@ -43,8 +43,8 @@ function useFocusWhenUncovered(screen: ScreenRef, cover: Cover): void {
 
   useEffect(() => {
     const focused = focusWhenCovered.current;
-    // After a placeholder, the text field gets the focus back, so that the shopper can go on typing. But when they return
-    // from another page, that would open the keyboard, so the element around the field will get the focus.
+    // After a placeholder, the text field gets the focus back, so that the shopper can go on typing. But when they
+    // return from another page, that would open the keyboard, so the element around the field will get the focus.
     if (cover === 'otherPage' && focused?.matches('input, textarea')) focusWhenCovered.current = focused.parentElement;
     if (cover) return;
     const isFocusInUse = screen.current?.contains(document.activeElement) || isFocusInOverlay();

@@ -81,8 +81,8 @@ export class PageForm {
 
   /**
    * Call this when the shopper sends the form. Adds the values of all fields to the request, unless an invalid field
-   * prevents that. If the shopper has pressed a button, shows the errors, and focuses the first invalid field. While the
-   * form `isBeingFilledIn`, errors stay hidden. Returns whether errors were shown.
+   * prevents that. If the shopper has pressed a button, shows the errors, and focuses the first invalid field. While
+   * the form `isBeingFilledIn`, errors stay hidden. Returns whether errors were shown.
    */
   addValuesOrShowErrors(isBeingFilledIn: boolean): boolean {
     const invalid = this.addValuesOrFindInvalidFields();

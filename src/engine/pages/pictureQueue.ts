@@ -37,8 +37,8 @@ export class PictureQueue {
   }
 
   /**
-   * Each scroll container needs its own observer. With the whole screen as `root`, the margins wouldn't apply inside the
-   * container, so its images would load too late.
+   * Each scroll container needs its own observer. With the whole screen as `root`, the margins wouldn't apply inside
+   * the container, so its images would load too late.
    */
   private getOrCreateObserver(picture: Element): IntersectionObserver {
     const root = picture.closest('main');

@@ -59,8 +59,8 @@ export class Placeholder {
   }
 
   /**
-   * Removes the placeholder, unless the page still needs it. Call this after each response, and when the shopper returns
-   * to the page.
+   * Removes the placeholder, unless the page still needs it. Call this after each response, and when the shopper
+   * returns to the page.
    */
   removeSoonUnlessNeeded(): void {
     if (!this.shown || mustStayForPageOrRequests(this.content, this.findPendingCalls(), this.shown.entry)) return;

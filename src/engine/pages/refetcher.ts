@@ -55,7 +55,8 @@ export class Refetcher {
    */
   private handleSearchResult(search: QueueEntry, answer: ActionResult): void {
     const hasFailed = hasEndedWithoutResult(search);
-    // After a successful search, its control is never rolled back to an earlier value.
+    // After a successful search, its control is never rolled back to an earlier value, so the searches for the earlier
+    // values aren't needed any more.
     if (!hasFailed) this.forget(this.searches.filter((earlier) => isReplacedBy(earlier, search)));
     // Without a readable response, it is unknown whether the backend accepts the search.
     if (isUnansweredOrUnreadable(answer)) return;
@@ -115,15 +116,16 @@ export class Refetcher {
 
   /**
    * Repeats the searches whose results the shopper still wants: those of controls that still have the same value, and
-   * those of buttons that haven't failed. After a failure, the shopper has read a message and can press the button again.
+   * those of buttons that haven't failed. After a failure, the shopper has read a message and can press the button
+   * again.
    */
   private async repeatNeededSearches(searches: readonly QueueEntry[]): Promise<void> {
     const ofControls = searches.filter((search) => this.isValueStillInControl(search));
     const ofButtons = searches.filter((search) => !ofControls.includes(search) && !hasEndedWithoutResult(search));
     // The repeated searches are tracked in place of these.
     this.forget([...ofControls, ...ofButtons]);
-    // The response that has just arrived may replace the whole page. One microtask later, React has mounted the controls of
-    // the new page. If a control is missing there, its search isn't needed any more.
+    // The response that has just arrived may replace the whole page. One microtask later, React has mounted the
+    // controls of the new page. If a control is missing there, its search isn't needed any more.
     await undefined;
     const stillNeeded = [...ofControls.filter((search) => this.isValueStillInControl(search)), ...ofButtons];
     for (const { call } of stillNeeded) this.run({ ...call.repeat(), skeleton: '', isRefetch: true });

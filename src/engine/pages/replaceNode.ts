@@ -84,8 +84,8 @@ function replaceInList(
 }
 
 /**
- * Replaces a node in a part of a document. In documents, an id that occurs several times stands for its last node, and the
- * nodes inside a node come after it. So the last property that contains the id counts, and `map` itself comes last.
+ * Replaces a node in a part of a document. In documents, an id that occurs several times stands for its last node, and
+ * the nodes inside a node come after it. So the last property that contains the id counts, and `map` itself comes last.
  */
 function replaceInMap(map: JsonMap, replacement: NodeReplacement, templates: readonly StoredTemplate[]): JsonMap {
   let lastChange: JsonMap | undefined;
@@ -103,8 +103,8 @@ function replaceInMap(map: JsonMap, replacement: NodeReplacement, templates: rea
 }
 
 /**
- * Whether a property of a document may contain nodes that are on the screen. Nodes that an action adds later don't count.
- * Neither does `template`: only its copies are drawn, and these are searched separately.
+ * Whether a property of a document may contain nodes that are on the screen. Nodes that an action adds later don't
+ * count. Neither does `template`: only its copies are drawn, and these are searched separately.
  */
 function mayContainDrawnNodes(property: string, value: unknown): boolean {
   return typeof value === 'object' && property !== 'template' && !nodesOfActions.has(property);

@@ -77,8 +77,8 @@ export class StaleOrderGuard {
   }
 
   /**
-   * Returns a part of the page's document as the shopper reads it, with the values of the page's state. Changes by the tap
-   * itself are ignored, such as a label that goes from "Order for $10" to "One moment".
+   * Returns a part of the page's document as the shopper reads it, with the values of the page's state. Changes by the
+   * tap itself are ignored, such as a label that goes from "Order for $10" to "One moment".
    */
   private readAsShownBeforeTap(part: unknown, state?: ContextState): unknown {
     if (Array.isArray(part)) return part.map((item) => this.readAsShownBeforeTap(item, state));
@@ -90,14 +90,16 @@ export class StaleOrderGuard {
     return Object.fromEntries(shown.map(([name, inner]) => [name, this.readAsShownBeforeTap(inner, ownState)]));
   }
 
-  /** Returns the value of a property that is bound to the state. Until the state has a value, the document's is shown. */
+  /**
+   * Returns the value of a property that is bound to the state. Until the state has a value, the document's is shown.
+   */
   private readBoundValue(path: string, { value, values }: JsonMap, state: ContextState | undefined): unknown {
     return state?.getWithout(this.tap, path) ?? value ?? values;
   }
 
   /**
-   * Returns the state that has this id in the document, even if the page has been closed since. The id null stands for the
-   * state without a name.
+   * Returns the state that has this id in the document, even if the page has been closed since. The id null stands for
+   * the state without a name.
    */
   private findOrCreateState(idInDocument: unknown): ContextState | undefined {
     const id = idInDocument === null ? undefined : String(idInDocument);

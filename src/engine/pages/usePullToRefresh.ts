@@ -24,8 +24,8 @@ export function usePullOfPage(page: PageScaffold, onPull: (() => Promise<void>) 
   /** How many components show the control at the moment, for example one in each tab. */
   const [otherPlaces, setOtherPlaces] = useState(0);
   const background = page.refreshIndicatorBackgroundColor;
-  // `pullToRefresh` shows the control at the top. A page that only sets `pullToRefreshAction` has no control there, but a
-  // "customScrollView" in it shows one.
+  // `pullToRefresh` shows the control at the top. A page that only sets `pullToRefreshAction` has no control there, but
+  // a "customScrollView" in it shows one.
   const onRefresh = page.pullToRefresh || page.pullToRefreshAction ? onPull : undefined;
   const pull = useMemo(() => {
     const removeFromTop = () => {
