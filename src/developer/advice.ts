@@ -295,7 +295,7 @@ export class ResponseChecker {
     return [
       ...mistakes.map((mistake) => `${name}: ${mistake}`),
       // These two checks also search objects inside the parameters. They write the name themselves, followed by the place
-      // of the mistake: 'button "pay", styleOverrides: There is no property "colour".'
+      // of the mistake, such as `styleOverrides`.
       ...(await this.checkParametersOfComponentDrawnInstead(component, parameters, name)),
       ...(type === 'openContainer' ? this.checkPageOfOpenContainer(parameters.openChild, `${name}, the page`) : []),
     ];
