@@ -94,6 +94,7 @@ export function createActionCall(
   requestValues = new RequestValues(),
 ): ActionCall {
   const { url = '' } = action;
+  const type = action.type === 'search' ? determineTypeOfSearch(url) : action.type;
   // An invalid parameter counts as missing.
   const callParameters = CallParameters.read(ownParameters, () => {});
   const stateValues = readStates(callParameters, states);
@@ -101,7 +102,6 @@ export function createActionCall(
   const paginated = typeof ownParameters.index === 'string' && !isAppActionUrl(url);
   const pageLoadingInteraction =
     callParameters.pageLoadingInteraction || values.parameters.page_load_interaction === 'true';
-  const type = action.type === 'search' ? determineTypeOfSearch(url) : action.type;
   const role = determineRole({ type, url }, ownParameters, origin);
   // The parts of a page load independently. Unlike a newer search, a newer part doesn't cancel the earlier ones.
   const isPart = role === 'search' && (paginated || pageLoadingInteraction);

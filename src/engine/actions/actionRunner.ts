@@ -98,6 +98,7 @@ class ActionRun {
     private readonly edit: Edit,
   ) {}
 
+  /** Runs an action with everything that follows from it. App actions are awaited, requests to the backend aren't. */
   async runAndAwaitAppActions(action: ActionDefinition): Promise<void> {
     await this.runWithVariables(action, new Map());
     this.sendPostponedCallsIfPageChanged();
@@ -121,21 +122,24 @@ class ActionRun {
     const variables: Variables = new Map(givenVariables);
     if (this.event.input) variables.set('system:inputResult', this.event.input);
     this.page.log?.('----------------- START OF ACTION -----------------', 'galvor:action');
-    let followUps: readonly ActionDefinition[] = [];
-    try {
-      followUps = this.changeStatesAndFindFollowUps(action, variables);
-    } catch (error) {
-      // The request is still sent: a wrong name in a calculation must not keep shoppers from ordering.
-      this.page.report(error);
-    }
-    try {
+    // If one step fails, the next one still runs: a wrong name in a calculation must not keep shoppers from ordering.
+    const followUps = this.runOrReport(() => this.changeStatesAndFindFollowUps(action, variables));
+    this.runOrReport(() => {
       if (this.page.content.replaceNodes(action.partialUpdates ?? [], this.edit)) this.hasChangedPage = true;
       this.scrollOrAddParametersAndSend(action);
       this.page.log?.('----------------- END OF ACTION -----------------', 'galvor:action');
+    });
+    await this.runInOrder(followUps ?? [], variables);
+  }
+
+  /** Runs a step of an action. Returns undefined if it throws an error. */
+  private runOrReport<T>(step: () => T): T | undefined {
+    try {
+      return step();
     } catch (error) {
       this.page.report(error);
+      return undefined;
     }
-    await this.runInOrder(followUps, variables);
   }
 
   private async runInOrder(actions: readonly ActionDefinition[], variables: Variables): Promise<void> {
@@ -166,20 +170,21 @@ class ActionRun {
     return followUps.filter((next) => next !== undefined);
   }
 
-  /** Sends the call of an action, or scrolls the page. Later requests of the page contain the parameters, too. */
+  /**
+   * Scrolls the page, or sends the call of an action. Later requests of the page contain the parameters of the action,
+   * too, even if the action itself sends nothing.
+   */
   private scrollOrAddParametersAndSend(action: ActionDefinition): void {
     const { values, contextId = null } = this.event;
     const ownParameters = { ...action.parameters, ...values, contextId };
     // An earlier action may have replaced the value of a control, but only for its own request.
     this.inputValues.clearActionValuesThatReplaceInputs();
-    if (action.type === 'scrollTo') {
-      this.scroll(ownParameters);
-      return;
-    }
+    if (action.type === 'scrollTo') return this.scroll(ownParameters);
     if (!isAppActionUrl(action.url ?? '')) this.addToRequestsOfPage(ownParameters);
     // An internal action only changes the page.
-    const isSent = action.type === 'search' ? this.isSearchTextLongEnough(ownParameters) : action.type !== 'internal';
-    if (isSent) this.addFormValuesAndSendDespiteErrors(action, ownParameters);
+    if (action.type === 'internal') return;
+    if (action.type === 'search' && !this.isSearchTextLongEnough(ownParameters)) return;
+    this.addFormValuesAndSendDespiteErrors(action, ownParameters);
   }
 
   private scroll(ownParameters: ParameterValues): void {
@@ -203,6 +208,10 @@ class ActionRun {
     return { ...this.inputValues.toRecord(), ...ownParameters };
   }
 
+  /**
+   * Sends the call of an action with the values of the page's forms. If a form has errors, they are shown, and the call
+   * is still sent: the app can't tell whether the pressed button belongs to the form.
+   */
   private addFormValuesAndSendDespiteErrors(action: ActionDefinition, ownParameters: ParameterValues): void {
     const { isFromForm, isAutomatic, input } = this.event;
     const submitsForm = !isFromForm && !isAutomatic;
@@ -231,9 +240,9 @@ class ActionRun {
   }
 
   /**
-   * Sends calls that looked like accidental repeats, if a later action of the same tap has changed the page. A second
-   * tap on "Order" changes nothing, so no second order is sent while the first is being processed. A second tap on "+"
-   * changes the amount, so its call is sent.
+   * Called when all actions of a tap have run. Sends calls that looked like accidental repeats, if one of the actions has
+   * changed the page. A second tap on "Order" changes nothing, so no second order is sent while the first is being
+   * processed. A second tap on "+" changes the amount, so its call is sent.
    */
   private sendPostponedCallsIfPageChanged(): void {
     for (const { call, earlier } of this.postponedCalls) {
@@ -242,6 +251,7 @@ class ActionRun {
     }
   }
 
+  /** Sends a call. If it is an app action, `runAndAwaitAppActions` waits for it. */
   private sendAndTrackAppAction(call: ActionCall): void {
     const done = this.page.send(call);
     if (isAppActionUrl(call.url)) this.appActions.push(done);
@@ -300,7 +310,10 @@ function isSameButton(call: ActionCall, latest: ActionCall, event: ActionEvent):
   return call.role === 'order' && hasNewNode(event, latest);
 }
 
-/** Whether the shopper has changed any of the sent values since the previous call (`latest`). */
+/**
+ * Whether the shopper has changed any of the sent values since the previous call (`latest`), in a control or in the
+ * page's states. The second tap on "Order" is then a new order, for example with another comment.
+ */
 function hasNewUserInput(call: ActionCall, latest: ActionCall): boolean {
   // Only the values that the new call has are compared. If the page was opened again since the first tap, the new call
   // lacks some values of the earlier one.

@@ -44,12 +44,14 @@ export class RequestValues {
   /** Whether a new document has arrived that isn't on the screen yet. */
   private hasNewDocument = false;
 
+  /** Returns the value that requests send for a parameter. The value of an action replaces that of a control. */
   get(name: string): string | undefined {
     const { input, substitute, actionValue } = this.parameters.get(name) ?? {};
     const valueOfAction = actionValue && findLatestUnrefusedValue(actionValue).value;
-    if (valueOfAction !== undefined) return valueOfAction ?? undefined;
     const shownInput = substitute?.isShown ? substitute : input;
-    return shownInput?.sent()[name] ?? undefined;
+    // An action can set a parameter to null. Then it isn't sent at all, even if a control has a value for it.
+    const value = valueOfAction === undefined ? shownInput?.sent()[name] : valueOfAction;
+    return value ?? undefined;
   }
 
   /**
@@ -128,7 +130,7 @@ export class RequestValues {
     for (const parameter of this.parameters.values()) if (parameter.input) parameter.actionValue = undefined;
   }
 
-  /** Stops sending this parameter. */
+  /** Stops sending this parameter. What the shopper has entered is kept, and whether the parameter is secret. */
   stopSending(name: string): void {
     Object.assign(this.getOrCreate(name), { input: undefined, substitute: undefined, actionValue: undefined });
   }
@@ -195,6 +197,7 @@ export class RequestValues {
     return Object.fromEntries(values.filter((entry): entry is [string, string] => entry[1] !== undefined));
   }
 
+  /** All controls whose values are sent, including those in closed trays. */
   private get inputsOfParameters(): ReadonlySet<PageInput> {
     return new Set([...this.parameters.values()].flatMap(({ input }) => input ?? []));
   }
