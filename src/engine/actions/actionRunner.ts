@@ -170,16 +170,18 @@ class ActionRun {
     return followUps.filter((next) => next !== undefined);
   }
 
-  /**
-   * Scrolls the page, or sends the call of an action. Later requests of the page contain the parameters of the action,
-   * too, even if the action itself sends nothing.
-   */
+  /** Scrolls the page, or sends the call of an action. */
   private scrollOrAddParametersAndSend(action: ActionDefinition): void {
     const { values, contextId = null } = this.event;
     const ownParameters = { ...action.parameters, ...values, contextId };
     // An earlier action may have replaced the value of a control, but only for its own request.
     this.inputValues.clearActionValuesThatReplaceInputs();
-    if (action.type === 'scrollTo') return this.scroll(ownParameters);
+    if (action.type === 'scrollTo') this.scroll(ownParameters);
+    else this.addParametersAndSendIfNeeded(action, ownParameters);
+  }
+
+  /** Later requests of the page contain the parameters of the action, too, even if the action itself sends nothing. */
+  private addParametersAndSendIfNeeded(action: ActionDefinition, ownParameters: ParameterValues): void {
     if (!isAppActionUrl(action.url ?? '')) this.addToRequestsOfPage(ownParameters);
     // An internal action only changes the page.
     if (action.type === 'internal') return;

@@ -40,19 +40,14 @@ export class Edit {
   includingCall: RoundTrip | undefined;
   /** Whether the edit still has to be sent, or sent again. No response can reflect the edit before that. */
   isPostponed = false;
-  /**
-   * Whether the edit only changes what is shown, such as a search text or a filter. This stays true even if an order
-   * includes the value later.
-   */
-  isSearch = false;
   /** Whether a control stores the value of this edit. */
   isInputValue = false;
   /** Whether the control has a newer value than this edit. */
   isReplaced = false;
   /** All inputs and states that store a value of this edit. */
   readonly holders = new Set<ValueHolder>();
-  /** How the search with this edit has ended. Undefined while it is running, and for edits that aren't a search. */
-  private searchResult: 'found' | 'refused' | undefined;
+  /** The state of the search that was made for this edit. Undefined if there was none. */
+  private search: 'running' | 'found' | 'refused' | undefined;
 
   /**
    * `cause` is the edit or response that last changed the component on which the edit was made. If observers made this
@@ -75,6 +70,14 @@ export class Edit {
     return this.triggeredBy instanceof Edit ? this.triggeredBy.rootEdit : this;
   }
 
+  /**
+   * Whether the edit only changes what is shown, such as a search text or a filter. This stays true even if an order
+   * includes the value later.
+   */
+  get isSearch(): boolean {
+    return this.search !== undefined;
+  }
+
   /** Whether a request was made for this edit alone. */
   get hasOwnCall(): boolean {
     return this.ownCall !== undefined;
@@ -87,14 +90,13 @@ export class Edit {
 
   /** Whether the backend has refused the edit, or the request for it got lost. */
   get hasFailed(): boolean {
-    return this.searchResult === 'refused' || (!this.isPostponed && this.ownCall?.hasFailed === true);
+    return this.search === 'refused' || (!this.isPostponed && this.ownCall?.hasFailed === true);
   }
 
   /** Whether the edit may still fail, because it has no response yet. */
   get mayStillFail(): boolean {
-    const isSearching = this.isSearch && !this.searchResult;
     const isUnanswered = this.ownCall !== undefined && this.ownCall.result === undefined;
-    return isSearching || this.isPostponed || isUnanswered;
+    return this.search === 'running' || this.isPostponed || isUnanswered;
   }
 
   /**
@@ -137,6 +139,11 @@ export class Edit {
     this.includingCall = roundTrip;
   }
 
+  /** Called when a request was made that changes nothing at the backend. A repeated search keeps its result. */
+  markSearched(): void {
+    this.search ??= 'running';
+  }
+
   rollBack(): void {
     for (const holder of this.holders) holder.rollBack(this);
   }
@@ -146,11 +153,11 @@ export class Edit {
    * and is ignored.
    */
   noteSearchResultAndRollBackIfRefused(isRefused: boolean): void {
-    const earlierResult = this.searchResult;
-    if (isRefused && earlierResult === 'found') return;
-    this.searchResult = isRefused ? 'refused' : 'found';
+    if (isRefused && this.search === 'found') return;
+    const wasRefused = this.search === 'refused';
+    this.search = isRefused ? 'refused' : 'found';
     // If a refused search has been repeated with success, the search field must no longer be marked as wrong.
-    if (isRefused || earlierResult === 'refused') this.rollBack();
+    if (isRefused || wasRefused) this.rollBack();
   }
 
   /** An edit may replace any value, because the shopper saw the current value when making the edit. */
@@ -358,9 +365,8 @@ export class Timeline {
     if (isChange) {
       for (const edit of includedEdits) edit.markSentWithOtherCall(roundTrip);
       triggeringEdit?.markSentInOwnCall(roundTrip);
-    } else if (triggeringEdit) {
-      // The request changes nothing at the backend, so the edit counts as a search.
-      triggeringEdit.isSearch = true;
+    } else {
+      triggeringEdit?.markSearched();
     }
     return roundTrip;
   }
