@@ -145,7 +145,9 @@ function determineTypeOfSearch(url: string): ActionType {
   return url.startsWith('/') ? 'navigation' : 'get';
 }
 
-/** Returns a copy of `call` with the page's current values, taken from `newCall`. The action's own values stay the same. */
+/**
+ * Returns a copy of `call` with the page's current values, taken from `newCall`. The action's own values stay the same.
+ */
 function withCurrentValues(call: ActionCall, newCall: ActionCall): ActionCall {
   // All controls send their value under a common name, such as "value". By now it may be the value of another control.
   const isOwnValue = (name: string) => Object.hasOwn(call.ownParameters, name) || commonNames.has(name);
@@ -173,8 +175,9 @@ function addStateEntriesAndCollectValues(
   const isAppAction = isAppActionUrl(action.url ?? '');
   if (!isAppAction) requestValues.addFromAction(entries);
   const pageValues = requestValues.toRecord();
-  const filledIn = isAppAction ? pageValues : {};
-  const parameters = combineParameters(action, { ...ownParameters, ...entries }, isAppAction ? {} : pageValues);
+  // An app action gets the values of the page separately from its own parameters.
+  const [filledIn, addedValues] = isAppAction ? [pageValues, {}] : [{}, pageValues];
+  const parameters = combineParameters(action, { ...ownParameters, ...entries }, addedValues);
   const secretKeys = requestValues.findKeysWithSecretValues({ ...filledIn, ...parameters });
   return {
     parameters: { ...parameters, ...contextData },

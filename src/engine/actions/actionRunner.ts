@@ -151,8 +151,8 @@ class ActionRun {
   }
 
   /**
-   * Runs the calculations, conditions and state changes of an action, in this order, because each can use the results of
-   * those before. Returns the actions that the calculations and conditions have chosen.
+   * Runs the calculations, conditions and state changes of an action, in this order, because each can use the results
+   * of those before. Returns the actions that the calculations and conditions have chosen.
    */
   private changeStatesAndFindFollowUps(action: Reactions, variables: Variables): ActionDefinition[] {
     const { mathematicalReactions = [], logicReactions = [], reactions = [] } = action;
@@ -234,7 +234,10 @@ class ActionRun {
     return { ...call, parameters, control, callbacks, retry, layer, edit };
   }
 
-  /** Sends a call. If it seems to repeat an earlier one by accident, it first waits until all actions of the tap have run. */
+  /**
+   * Sends a call. If it seems to repeat an earlier one by accident, it first waits until all actions of the tap have
+   * run.
+   */
   private sendOrPostponeIfRepeated(call: ActionCall): void {
     const earlier = this.hasChangedPage ? undefined : this.findCallRepeatedBy(call);
     if (earlier) this.postponedCalls.push({ call, earlier });
@@ -242,8 +245,8 @@ class ActionRun {
   }
 
   /**
-   * Called when all actions of a tap have run. Sends calls that looked like accidental repeats, if one of the actions has
-   * changed the page. A second tap on "Order" changes nothing, so no second order is sent while the first is being
+   * Called when all actions of a tap have run. Sends calls that looked like accidental repeats, if one of the actions
+   * has changed the page. A second tap on "Order" changes nothing, so no second order is sent while the first is being
    * processed. A second tap on "+" changes the amount, so its call is sent.
    */
   private sendPostponedCallsIfPageChanged(): void {

@@ -124,7 +124,7 @@ export class CallQueue {
     const lostChanges = this.changesToRetry.filter(({ call }) => !call.control || call.control !== exceptOf);
     const unsentChanges = [...this.unsentChanges];
     if (lostChanges.length + unsentChanges.length > 0) this.noteSendingUntilRendered();
-    for (const lost of lostChanges) this.retryOrCancelObsolete(lost);
+    for (const lost of lostChanges) this.retryOrRollBackObsolete(lost);
     for (const change of unsentChanges) change.send();
   }
 
@@ -144,7 +144,9 @@ export class CallQueue {
     return this.hasSentInThisMicrotask && !this.isSendingSingleChange;
   }
 
-  /** Runs an action that sends a debounced change. The action doesn't send other changes first, as actions usually do. */
+  /**
+   * Runs an action that sends a debounced change. The action doesn't send other changes first, as actions usually do.
+   */
   runWithoutSendingOthers(run: () => void): void {
     const wasSendingSingleChange = this.isSendingSingleChange;
     this.isSendingSingleChange = true;
@@ -179,7 +181,7 @@ export class CallQueue {
   /** Makes sure that the backend has all earlier changes when it gets a new order. */
   private retryLostChangesAndBlockAfterUnnoticedFailure(order: QueueEntry): void {
     // While the order waited for its page to load, the request for an amount may have been lost.
-    for (const lost of this.changesToRetry) this.retryOrCancelObsolete(lost);
+    for (const lost of this.changesToRetry) this.retryOrRollBackObsolete(lost);
     for (const failed of this.unnoticedFailures) holdBackIfBlocked(order, failed);
   }
 
@@ -198,8 +200,8 @@ export class CallQueue {
   }
 
   /**
-   * Sends a call as soon as it no longer has to wait for others. `entry.done` resolves when everything that the response
-   * asks for is done.
+   * Sends a call as soon as it no longer has to wait for others. `entry.done` resolves when everything that the
+   * response asks for is done.
    */
   sendWhenReady(entry: QueueEntry): void {
     this.limitWaitForChanges(entry);
@@ -256,8 +258,8 @@ export class CallQueue {
   }
 
   /**
-   * Called when a control sends a new value. Its older values no longer matter: unsent and lost ones are cancelled, and a
-   * refused one doesn't hold back orders any more.
+   * Called when a control sends a new value. Its older values no longer matter: unsent and lost ones are cancelled, and
+   * a refused one doesn't hold back orders any more.
    */
   private cancelOlderValues(newer: QueueEntry): void {
     this.unnoticedFailures = this.unnoticedFailures.filter(({ call }) => !areSettingsOfSameControl(call, newer.call));
@@ -325,9 +327,11 @@ export class CallQueue {
     if (!obstacle) {
       void this.sendBatch(this.collectBatchFrom(entry));
     } else if (obstacle.result) {
+      // The call is never sent. The page gets a result as if the backend had refused it.
       if (entry.call.role === 'order') this.explain?.(entry.call.url, obstacle);
       this.applyBatchOfAnswersAndSendNext([entry], [obstacle.result]);
     } else {
+      // The call waits on. An order may wait for an outdated page, which is reloaded first.
       obstacle.reloadPage?.();
     }
   }
@@ -367,8 +371,9 @@ export class CallQueue {
     const batch = [first];
     const waitingInQueue = this.entries.filter(({ call, state }) => call.queue === queue && state === 'waiting');
     for (const entry of waitingInQueue.filter((other) => other !== first)) {
+      const canJoin = haveSameUrl(entry.call, first.call) && !this.findObstacle(entry, batch);
       // Calls after this one can't be sent either, because they would overtake it.
-      if (!haveSameUrl(entry.call, first.call) || this.findObstacle(entry, batch)) break;
+      if (!canJoin) break;
       batch.push(entry);
     }
     return batch;
@@ -420,9 +425,9 @@ export class CallQueue {
       this.storeAnswerAndNotifyUnlessRetrying(entry, results[index] ?? failedResult);
     // Orders that need a failed change are held back before `sendReadyEntries` could send them.
     for (const entry of entries) this.retryOrHoldBackOrdersIfFailed(entry);
-    // Each failed call restores what the page showed before it. The first call comes last, so that the page ends up as it
-    // was before all of them. Pages apply a response immediately. The promises only resolve later, when the result is
-    // drawn, and the next calls needn't wait for that.
+    // Each failed call restores what the page showed before it. The first call comes last, so that the page ends up as
+    // it was before all of them. Pages apply a response immediately. The promises only resolve later, when the result
+    // is drawn, and the next calls needn't wait for that.
     for (const entry of entries.toReversed()) void this.applyAnswerAndSendNext(entry);
     this.sendReadyEntries();
     this.refetchResponsesIfMissingChangesSettled();
@@ -455,7 +460,9 @@ export class CallQueue {
     for (const entry of readyEntries) entry.caller.reloadOrRefetchIfStale?.(entry);
   }
 
-  /** Lets the page apply the response to a call, removes the call from the queue, and sends calls that waited for it. */
+  /**
+   * Lets the page apply the response to a call, removes the call from the queue, and sends calls that waited for it.
+   */
   private async applyAnswerAndSendNext(entry: QueueEntry): Promise<void> {
     try {
       await entry.caller.applyAnswerAndWaitUntilNoticed(entry);
@@ -470,8 +477,8 @@ export class CallQueue {
   }
 
   /**
-   * Sends a lost change again immediately if a later call in the queue needs the change. Otherwise, or if the change got
-   * lost a second time, it is sent again with the shopper's next action.
+   * Sends a lost change again immediately if a later call in the queue needs the change. Otherwise, or if the change
+   * got lost a second time, it is sent again with the shopper's next action.
    */
   private retryOnceIfNeededByLaterCall(lost: QueueEntry): void {
     if (!lost.isRetry && this.isNeededByLaterCall(lost)) lost.caller.retry(lost);
@@ -533,7 +540,11 @@ export class CallQueue {
     return this.entriesAfter(change).find((other) => areSettingsOfSameControl(change.call, other.call));
   }
 
-  private retryOrCancelObsolete(lost: QueueEntry): void {
+  /**
+   * Sends a lost change again. If the shopper has set a newer value, or changed the account or the shop, the change is
+   * rolled back instead.
+   */
+  private retryOrRollBackObsolete(lost: QueueEntry): void {
     if (lost.hasNewerValueOrOtherSession) {
       lost.cancelAndRollBack();
       this.remove(lost);
@@ -546,8 +557,9 @@ export class CallQueue {
 /** Whether `newer` is a later search on the same page that replaces the earlier search, which has no response yet. */
 function isSearchReplacedBy(earlier: QueueEntry, newer: QueueEntry): boolean {
   const [call, newerCall] = [earlier.call, newer.call];
-  const areOnSamePage = earlier.caller === newer.caller && isReplaceableSearch(call) && isReplaceableSearch(newerCall);
-  if (!areOnSamePage || earlier.isAttemptOver || areSeparateSearches(call, newerCall)) return false;
+  const areSearches = isReplaceableSearch(call) && isReplaceableSearch(newerCall);
+  if (!areSearches || earlier.caller !== newer.caller || earlier.isAttemptOver) return false;
+  if (areSeparateSearches(call, newerCall)) return false;
   // When the page repeats a search by itself, the repeated search may belong to an older edit than the search that is
   // already in the queue.
   const isForOlderEdit = call.edit && newerCall.edit && newerCall.edit.createdAt < call.edit.createdAt;

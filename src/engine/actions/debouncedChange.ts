@@ -28,6 +28,7 @@ export class DebouncedChange {
     const change = this.pendingChange;
     this.stopTimerAndReplacePending(undefined);
     if (!change || change.isReplaced?.()) return;
+    // If the shopper has signed out since, the change isn't meant for the new account.
     if (this.isSameSession())
       this.page.queue.runWithoutSendingOthers(() => change.run({ callbacks: change, edit: change.edits?.[0] }));
     else change.onRefused?.();

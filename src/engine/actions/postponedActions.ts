@@ -63,12 +63,11 @@ export class PostponedActions {
   /** If the app is in the background after the delay, the action runs when the app is visible again. */
   private scheduleAfterDelayThenWhenVisible(timedAction: TimedAction, causeChain: CauseChain | undefined): void {
     const run = () => {
-      this.waitingActions = this.waitingActions.filter((other) => other !== waitingAction);
+      this.waitingActions = this.waitingActions.filter((waiting) => waiting.timedAction !== timedAction);
       this.run(timedAction);
     };
     const cancel = runAfterDelayThenWhenVisible(run, determineDelayMs(timedAction, causeChain));
-    const waitingAction: WaitingAction = { timedAction, cancel };
-    this.waitingActions = [...this.waitingActions, waitingAction];
+    this.waitingActions = [...this.waitingActions, { timedAction, cancel }];
   }
 
   /** Called when the page is closed. */

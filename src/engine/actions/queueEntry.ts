@@ -102,7 +102,9 @@ export class QueueEntry {
     this.resolveDone();
   }
 
-  /** Whether the response has arrived, or the call was cancelled. A lost call has ended, too: another one repeats it. */
+  /**
+   * Whether the response has arrived, or the call was cancelled. A lost call has ended, too: another one repeats it.
+   */
   get isAttemptOver(): boolean {
     return this.state === 'ended' || this.needsRetry;
   }
@@ -166,8 +168,8 @@ export class QueueEntry {
   }
 
   /**
-   * The phone may end an app in the background at any time, so calls only wait until the other one is sent. But an order
-   * still waits for the responses to amounts and choices, because it isn't sent if one of them fails.
+   * The phone may end an app in the background at any time, so calls only wait until the other one is sent. But an
+   * order still waits for the responses to amounts and choices, because it isn't sent if one of them fails.
    */
   private mustWaitInBackgroundFor(other: QueueEntry): boolean {
     return other.isUnsent || (this.call.role === 'order' && other.blocksOrdersWhenFailed);
@@ -247,8 +249,8 @@ export class QueueEntry {
   }
 
   /**
-   * Ends a call that is never sent, or not sent again, because `newer` sends another value of the same control. The call
-   * gets no answer.
+   * Ends a call that is never sent, or not sent again, because `newer` sends another value of the same control. The
+   * call gets no answer.
    */
   cancelInFavorOf(newer: QueueEntry): void {
     this.successor = newer;

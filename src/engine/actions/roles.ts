@@ -111,10 +111,12 @@ export function determineRole(
   origin: Origin,
 ): Role {
   if (sessionActions.has(url)) return 'sessionChange';
-  const loadsPage = pageLoadActions.has(url) || (actionsWithUrlParameter.has(url) && !ownParameters.url);
+  const hasUrlParameter = actionsWithUrlParameter.has(url) && Boolean(ownParameters.url);
+  const loadsPage = pageLoadActions.has(url) || (actionsWithUrlParameter.has(url) && !hasUrlParameter);
   if (loadsPage && origin === 'page') return 'refresh';
   if (loadsPage) return url === 'action:update_page_parameters' ? 'filter' : 'page';
-  const request = actionsWithUrlParameter.has(url) ? ownParameters : { type, url };
+  // An app action such as "action:fetch_or_reload" sends another request, whose type and URL are in its parameters.
+  const request = hasUrlParameter ? ownParameters : { type, url };
   if (isAppActionUrl(request.url ?? '')) return 'appAction';
   if (request.type === 'navigation') return 'openPage';
   const [roleOfChange, roleOfRead] = rolesByOrigin[origin];

@@ -25,6 +25,7 @@ export class CauseChain {
     const now = performance.now();
     const isContinued = cause?.userInput === userInputCount && now - cause.mayRequestAt < maxPauseMs;
     this.length = isContinued ? cause.length + 1 : 0;
+    // In a loop, each request has to wait until 1 second after the previous one.
     this.mayRequestAt = isContinued && this.isTooLong ? Math.max(now, cause.mayRequestAt + loopDelayMs) : now;
   }
 

@@ -104,18 +104,21 @@ export class ContextState implements ValueHolder {
     const newValues = startValues.filter(([path, value]) => this.mayStartValueOverwrite(context, path, value));
     const valuesForRollBack = startValues.filter((startValue) => !newValues.includes(startValue));
     for (const [path, value] of valuesForRollBack) this.setRollBackValueAndRerunObservers(path, value, source);
-    // The new values are set last, because `noteDeclaredValuesUnlessEditMayBeMissing` needs the edits that they replace.
+    // The new values are set last, because `noteDeclaredValuesUnlessEditMayBeMissing` needs the edits that they
+    // replace.
     this.noteDeclaredValuesUnlessEditMayBeMissing(context, startValues);
     // Two product pages may use the same id. From now on, this page no longer changes the values of the other one.
     if (newValues.length > 0) this.detachFromOtherPage();
     this.setAll(newValues, source);
   }
 
-  /** Notes the values of a document, because a document that only repeats them later doesn't undo the shopper's edits. */
+  /**
+   * Notes the values of a document, because a document that only repeats them later doesn't undo the shopper's edits.
+   */
   private noteDeclaredValuesUnlessEditMayBeMissing(context: NodeContext, startValues: readonly StartValue[]): void {
     for (const [path, value] of startValues) {
-      // The document may have been written before the backend knew the shopper's edit. If the next document has the same
-      // value, the backend has kept this value in spite of the edit. So the value must still count as new then.
+      // The document may have been written before the backend knew the shopper's edit. If the next document has the
+      // same value, the backend has kept this value in spite of the edit. So the value must still count as new then.
       const mayMissEdit = this.timeline.mayDocumentMissEdit(context, this.sourceOfEntry(path));
       if (!mayMissEdit) this.declaredValues.set(path, value);
     }
@@ -132,7 +135,7 @@ export class ContextState implements ValueHolder {
     return this.timeline.mayDocumentOverwrite(context, currentSource, isNewValue);
   }
 
-  /** The entries that the shopper has set. */
+  /** The entries that the shopper has set, each with what is needed to restore it later. */
   get entriesSetByUser(): readonly EntrySetByUser[] {
     const { id } = this;
     return [...this.shared.entries].flatMap(([path, { value, source }]) =>
@@ -168,8 +171,9 @@ export class ContextState implements ValueHolder {
    * stays.
    */
   restoreUnlessChanged({ path, value, seen, edit }: EntrySetByUser): void {
-    const isUnchanged = this.has(path) && isDeclaredOrSetByUser(seen, this.declaredValues.get(path));
-    if (isUnchanged && !(this.sourceOfEntry(path) instanceof Edit)) this.set(path, value, edit);
+    const hasNewDeclaredValue = !this.has(path) || !isDeclaredOrSetByUser(seen, this.declaredValues.get(path));
+    const hasNewerEdit = this.sourceOfEntry(path) instanceof Edit;
+    if (!hasNewDeclaredValue && !hasNewerEdit) this.set(path, value, edit);
   }
 
   /** Lets the values that the next node declares replace the current ones, even in a global state. */
@@ -264,8 +268,8 @@ export class ContextState implements ValueHolder {
    * current result is the same as the backend's, they needn't run.
    */
   private rerunObserversUnlessResultIs(path: string, resultOfBackend: unknown): void {
-    // Observers run if an entry differs from the previous value that listeners are told. So the backend's result is passed
-    // as the previous value, although the page has never shown it.
+    // Observers run if an entry differs from the previous value that listeners are told. So the backend's result is
+    // passed as the previous value, although the page has never shown it.
     const previousValues = new Map([[path, resultOfBackend]]);
     this.notify(previousValues);
   }
@@ -298,9 +302,9 @@ export class ContextState implements ValueHolder {
     for (const [path, entry] of values) {
       const previous = this.shared.entries.get(path);
       this.storeEntryWithoutNotifying(path, entry);
-      if (previous && Object.is(previous.value, entry.value)) continue;
-      previousValues.set(path, previous?.value);
-      this.shared.sourceOfLatestChange = entry.source;
+      const isChanged = !previous || !Object.is(previous.value, entry.value);
+      if (isChanged) previousValues.set(path, previous?.value);
+      if (isChanged) this.shared.sourceOfLatestChange = entry.source;
     }
     if (previousValues.size > 0) this.notifyAllPages(previousValues);
   }

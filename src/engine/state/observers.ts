@@ -79,8 +79,8 @@ interface PendingChanges {
   /** The entries that have changed, with their values from before. */
   readonly previousValues: ReadonlyMap<string, unknown>;
   /**
-   * Of all these changes, the one with the fewest observer runs behind it. A change by the shopper has none, so it takes
-   * precedence over changes by observers.
+   * Of all these changes, the one with the fewest observer runs behind it. A change by the shopper has none, so it
+   * takes precedence over changes by observers.
    */
   readonly cause: Source | undefined;
 }

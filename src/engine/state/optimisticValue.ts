@@ -28,7 +28,9 @@ function wasSetByUser(current: OptimisticValue | undefined, value: unknown): boo
   return (!isFromResponse && deepEqual(current.value, value)) || wasSetByUser(current.rollBackTo, value);
 }
 
-/** Sets a new value. If it comes from an edit, an earlier value is kept, to be restored if the backend refuses the edit. */
+/**
+ * Sets a new value. If it comes from an edit, an earlier value is kept, to be restored if the backend refuses the edit.
+ */
 export function createValueWithRollBackIfEdit<T>(
   current: OptimisticValue<T> | undefined,
   value: T,
@@ -68,13 +70,14 @@ export function withNewRollBackValue<T>(current: OptimisticValue<T>, value: T, s
   const reflectsEarlier = !earlier?.source || source.reflects(earlier.source);
   if (reflectsEarlier) return { ...current, rollBackTo: { value, source } };
   // The response doesn't reflect the edit before the latest one either, so its value is only shown if both are refused.
-  // Example: the shopper chose Tuesday and then Wednesday before Friday arrived. If only Wednesday is refused, Tuesday is
-  // shown.
+  // Example: the shopper chose Tuesday and then Wednesday before Friday arrived. If only Wednesday is refused, Tuesday
+  // is shown.
   return { ...current, rollBackTo: withNewRollBackValue(earlier, value, source) };
 }
 
 /**
- * Returns the current value or, if the backend has refused it, the latest earlier value that the backend hasn't refused.
+ * Returns the current value or, if the backend has refused it, the latest earlier value that the backend hasn't
+ * refused.
  */
 export function findLatestUnrefusedValue<T>(current: OptimisticValue<T>): OptimisticValue<T> {
   const hasFailed = current.source instanceof Edit && current.source.hasFailed;

@@ -82,7 +82,8 @@ export class StateEngine {
     const state = this.findStateWithEntry(condition);
     if (!state) return undefined;
     const current = state.get(condition.path ?? '');
-    // Without an operation, a boolean entry itself is the result. It needs no variable: "[path:name]" already stands for it.
+    // Without an operation, a boolean entry itself is the result. It needs no variable: "[path:name]" already stands
+    // for it.
     if (!condition.operation && typeof current === 'boolean') return current;
     return compareAndStore(condition, current, resolveOperand(condition.value, variables, state), variables);
   }
@@ -126,7 +127,8 @@ function compareAndStore(
 }
 
 /**
- * Runs one step of a calculation, and then the steps that continue with its result. Returns the result of the last step.
+ * Runs one step of a calculation, and then the steps that continue with its result. Returns the result of the last
+ * step.
  */
 function calculateStep(step: CalculationStep, current: unknown, variables: Variables, state: ContextState): unknown {
   const operand = resolveOperand(step.value, variables, state);

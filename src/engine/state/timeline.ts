@@ -36,7 +36,9 @@ export class Edit {
    * edit.
    */
   ownCall: RoundTrip | undefined;
-  /** The latest request that was made for something else, such as an order, and that includes the value of this edit. */
+  /**
+   * The latest request that was made for something else, such as an order, and that includes the value of this edit.
+   */
   includingCall: RoundTrip | undefined;
   /** Whether the edit still has to be sent, or sent again. No response can reflect the edit before that. */
   isPostponed = false;
@@ -51,8 +53,8 @@ export class Edit {
 
   /**
    * `cause` is the edit or response that last changed the component on which the edit was made. If observers made this
-   * edit, `triggeredBy` is the change that triggered them, and `cascadeDepth` is the number of observer runs in a row that led
-   * to this edit.
+   * edit, `triggeredBy` is the change that triggered them, and `cascadeDepth` is the number of observer runs in a row
+   * that led to this edit.
    */
   constructor(
     cause?: Source,
@@ -378,8 +380,8 @@ export class Timeline {
 
   /**
    * Records that a control's value has changed without the shopper doing anything. Orders that were pressed between
-   * `oldValueVisibleSince` and `noticedAt` aren't sent, because the shopper saw the old value. By default, the shopper notices
-   * the new value half a second from now.
+   * `oldValueVisibleSince` and `noticedAt` aren't sent, because the shopper saw the old value. By default, the shopper
+   * notices the new value half a second from now.
    */
   blockOrdersUntilChangeNoticed(oldValueVisibleSince: number, noticedAt?: number): void {
     const period: OutdatedPeriod = { oldValueVisibleSince, noticedAt };
@@ -432,9 +434,8 @@ export class Timeline {
   }
 
   /**
-   * Whether a value in a document may replace the current value, which comes from `currentSource`. `differsFromEarlierDocuments` tells
-   * whether earlier documents had another value. A document that only repeats the old value doesn't undo an edit that
-   * the backend has neither accepted nor refused yet.
+   * Whether a value in a document may replace the current value, which comes from `currentSource`. A document that only
+   * repeats the value of earlier documents doesn't undo an edit that the backend has neither accepted nor refused yet.
    */
   mayDocumentOverwrite(
     document: object,
@@ -444,10 +445,11 @@ export class Timeline {
     const source = this.sourceOrCurrentlyDrawnSource(document);
     // Some nodes come from an action instead of a response. An old value in them says nothing about the backend.
     if (!(source instanceof RoundTrip)) return differsFromEarlierDocuments;
+    // The current value is only a default.
     if (!currentSource) return true;
+    // The document was written before the backend knew the current value.
     if (!source.reflects(currentSource)) return false;
-    return (
-      differsFromEarlierDocuments || currentSource instanceof RoundTrip || currentSource.canBeOverwrittenByRepeatedValue
-    );
+    if (differsFromEarlierDocuments || currentSource instanceof RoundTrip) return true;
+    return currentSource.canBeOverwrittenByRepeatedValue;
   }
 }
