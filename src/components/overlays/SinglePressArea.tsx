@@ -20,7 +20,8 @@ export function SinglePressArea({ onPress, testId, buttonTestId, children }: Pro
       <div
         className={`${layout.box} ${css.content}`}
         onClickCapture={(event) => {
-          // Keyboards can press the buttons inside, but only the action of the area should run.
+          // With a keyboard, shoppers can still press the buttons inside the area. The button's own action must not run
+          // then, only the action of the area.
           event.stopPropagation();
           onPress?.();
         }}

@@ -31,8 +31,8 @@ export function SwipeToDismiss({ direction, onStart, onEnd, children }: Props): 
 }
 
 /**
- * Keeps the box in the middle of its scroll container until the shopper swipes it, and reports the swipes. Returns a
- * function that stops observing the size.
+ * Puts the box in the middle of its scroll container, again whenever the size of the container changes, and reports
+ * swipes. Returns a function that stops observing the size.
  */
 function observeSwipes(container: HTMLElement, onStart: () => void, onEnd: (gone: boolean) => void): () => void {
   let isSwiping = false;

@@ -100,7 +100,10 @@ interface CodeProps {
    * content.
    */
   readonly label?: string | undefined;
-  /** The test id of the area that opens the tray. Default: the focused button. */
+  /**
+   * The test id of the area that opens the tray. The button in this area gives the tray its name for screen readers.
+   * Without a test id, the focused button does.
+   */
   readonly openerTestId?: string | undefined;
   readonly children: ReactNode;
 }
@@ -116,7 +119,8 @@ export function TrayPanel(props: TrayPanelProps): ReactNode {
   const isPulldown = trayType === 'pulldown';
   const header = trayType === 'fixedHeader' && (props.header ?? (title && <Title>{title}</Title>));
   const [opener] = useState(() => findOpenerLabel(props.openerTestId));
-  // Without a header, the tray is named after the button that opened it. Without a button, its content is its name.
+  // The name of the tray for screen readers. A tray without a header is named after the button that opened it. If no
+  // button opened it, screen readers read its content as the name.
   const label = props.label || (header ? undefined : opener);
   const closeButton = (
     <IconButton
@@ -220,7 +224,8 @@ function trayClass(props: TrayPanelProps, style: TrayStyle): string {
 function requestedHeight({ screenFraction = 0, styleOverrides }: TrayPanelProps, maxFraction: number) {
   if (styleOverrides?.height !== undefined) return `${styleOverrides.height}px`;
   if (screenFraction <= 0) return undefined;
-  // The fraction is divided by the maximum, because the trays of existing documents are designed for that.
+  // The fraction is divided by the maximum, because existing documents rely on that: with the usual maximum of 0.9,
+  // they write 0.45 for a tray that covers half of the screen.
   return partOfScreenHeight(Math.min(maxFraction, screenFraction / maxFraction));
 }
 

@@ -107,11 +107,14 @@ function useCopyInputToProduct(): () => void {
 
 interface OpenWhenReachedProps {
   readonly open: (() => void) | undefined;
-  /** The delay in milliseconds. It begins when no other tab and no overlay hides the part of the page with the tray. */
+  /**
+   * The delay in milliseconds. It begins when shoppers can reach the tray: its tab is selected, and no overlay covers
+   * it.
+   */
   readonly delayMs: number;
 }
 
-/** Opens the tray as soon as no other tab and no overlay hides the part of the page that contains the tray. */
+/** Opens the tray after a delay, once shoppers can reach it: its tab is selected, and no overlay covers it. */
 function OpenWhenReached({ open, delayMs }: OpenWhenReachedProps): ReactNode {
   const marker = useRef<HTMLTemplateElement>(null);
   useRunOnceReachable(marker, delayMs, () => open?.());

@@ -72,8 +72,8 @@ export function Animation(props: AnimationProps): ReactNode {
 }
 
 /**
- * Plays an animation in the container, and runs the actions of the document for what happens. The animation starts again
- * if its URL or a playback option changes.
+ * Plays an animation in the container, and runs the document's actions when the animation loads, ends or fails. The
+ * animation starts again if its URL or a playback option changes.
  */
 function useLoadedAnimation(container: RefObject<HTMLElement | null>, props: AnimationProps): void {
   const { path, package: packageName, animate = true, repeat = false, reverse = false, fit = 'fit', testId } = props;

@@ -16,8 +16,8 @@ const BrandDefinition = record('BrandDefinition', {
   /** "wordmark" is the name of the shop, "icon" only the symbol, and "vertical" the symbol above the name. */
   variant: bound.oneOf(brandVariant)('wordmark'),
   /**
-   * The version for the background: "onColor" for a coloured one, "onDark" for a dark one. In dark mode the logo is
-   * always "onDark".
+   * The version of the logo: "onColor" for a coloured background, "onDark" for a dark one. In dark mode, the "onDark"
+   * version is always shown.
    */
   color: bound.oneOf(oneOf(['standard', 'onColor', 'onDark']))('standard'),
   size: bound.oneOf(brandSize)('medium'),

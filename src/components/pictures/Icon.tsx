@@ -61,8 +61,8 @@ export interface IconProps {
   /** The icon font. Default: "PavoIcons". */
   readonly family?: IconFontFamily | undefined;
   /**
-   * A size of the theme such as "large", a number of pixels, or a font size for an icon that is as high as the letters
-   * of a text. Default: "large".
+   * A size from the theme such as "large", a number of pixels, or a font size token. With a font size token, the icon
+   * is as high as a text in that size. Default: "large".
    */
   readonly size?: IconSize | FontSizeToken | number | undefined;
   /** Default: the colour of the surrounding text. */

@@ -183,7 +183,7 @@ const fitStyles = {
   scaleDown: 'imageScaleDown',
 } as const;
 
-/** Maps the image fits that a theme can set to CSS `object-fit` values. */
+/** The CSS `object-fit` value for each image fit that a theme can contain. */
 export const objectFits = {
   fill: 'fill',
   contain: 'contain',

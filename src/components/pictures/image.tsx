@@ -22,8 +22,8 @@ const ImageStyleOverrides = record('ImageStyleOverrides', {
 const assetPackage = withFieldFactory<string>({ ...text, read: readPackageNameResolvingAlias });
 
 /**
- * If a document binds the package to a state, only the initial value is used. Older documents use the former name of a
- * package.
+ * Returns the name of the package that contains a picture. If a document binds the name to a state, only the initial
+ * value is used. Older documents call the package "trelliq_core" by its former name "trelliq".
  */
 function readPackageNameResolvingAlias(nameOrBoundValue: unknown): string {
   const name = isMap(nameOrBoundValue) ? nameOrBoundValue.value : nameOrBoundValue;

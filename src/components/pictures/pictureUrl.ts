@@ -43,7 +43,10 @@ export function addSizeUnlessPresent(pictureUrl: string, size: Size): string {
   return url.href;
 }
 
-/** Shortens a URL for error reports. The query may contain personal data, and "base64;..." a whole picture. */
+/**
+ * Shortens a URL for error reports: its query may contain personal data, and a URL that begins with "base64;" contains
+ * a whole picture.
+ */
 export function quoteUrlWithoutQuery(url: string): string {
   return `"${url.split(/[?#;]/, 1)[0]?.slice(0, 200)}"`;
 }

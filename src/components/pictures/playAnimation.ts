@@ -26,7 +26,9 @@ interface PlaybackCallbacks {
 
 type Fill = (typeof imageFill.names)[number];
 
-/** Plays the Lottie animation in an HTTP response inside the element, until the signal is aborted. */
+/**
+ * Plays a Lottie animation inside the element until the signal is aborted. The animation is read from an HTTP response.
+ */
 export async function playAnimation(
   element: HTMLElement,
   response: Response,
@@ -61,7 +63,8 @@ interface AnimationDocument {
 
 async function parseAnimation(response: Response): Promise<AnimationDocument> {
   if (!response.ok) throw new Error(`the response has the status ${response.status}`);
-  // The browser's error message would quote the invalid JSON in a report.
+  // The browser's error for invalid JSON is dropped, because its message quotes the JSON, which must not get into error
+  // reports.
   const document = await response.json().catch(() => undefined);
   if (!isMap(document) || !Array.isArray(document.layers)) throw new Error('it is not a Lottie animation');
   // The URLs of fonts are removed, because the player would load them as style sheets for the whole app.
@@ -104,7 +107,9 @@ const aspectRatioModes = new Map<Fill, string>([
   ['stretch', 'none'],
 ]);
 
-/** Fits the animation into its frame. Without a size in the document, the frame has the size of the animation. */
+/**
+ * Fits the animation into its frame. If the page sets no size for the frame, the frame gets the animation's own size.
+ */
 function fitIntoFrame(element: HTMLElement, { w, h }: AnimationDocument, fill: Fill): void {
   element.style.setProperty('--own-ratio', `${w} / ${h}`);
   element.style.setProperty('--own-width', `${w}px`);

@@ -106,7 +106,10 @@ export class AddToCartModel {
     this.page.inputValues.readFrom(this.picker);
   }
 
-  /** Runs the action that puts the selected amounts into the cart. If it fails, the callbacks undo the check mark. */
+  /**
+   * Runs the action that puts the selected amounts into the cart. The button already shows a check mark. If the action
+   * fails, the callbacks remove the check mark.
+   */
   private sendSelection(action: Trigger, values: RequestValues): void {
     const run: UnsentChange['run'] = (callbacksAndEdit) => action(values, values.quantity, callbacksAndEdit);
     const callbacks = mergeCallbacksAndForbidRetry(this.pickers.map(({ amount }) => amount.createRequestCallbacks()));

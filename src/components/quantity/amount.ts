@@ -56,7 +56,7 @@ export class Amount {
   private sharedSource: Source | undefined;
   /** The logical time at which the quantity appeared on the screen. */
   private visibleSince = 0;
-  /** Returns this product's amounts on all pages, as far as the same action sends them. */
+  /** Returns this product's amounts on all pages that send the amount with the same action. */
   findAmountsElsewhere: () => readonly Amount[] = () => [];
   /** Called when the quantity changes, so that the product list can update its totals. */
   private onQuantityChange: QuantityListener = () => {};
@@ -113,7 +113,8 @@ export class Amount {
     const edit = this.editThatSetQuantity;
     if (edit?.isPostponed) return;
     const isNewQuantity = amount !== this.shown.quantity;
-    // An edit that was sent stays unconfirmed until its response arrives, even if the state already has its quantity.
+    // An edit that was sent stays unconfirmed until its response arrives, even if the page's state already contains the
+    // new quantity.
     if (edit?.sentIn && !isNewQuantity) return;
     this.confirmed = { ...this.confirmed, quantity: confirmed };
     if (isNewQuantity) this.setShown({ quantity: amount, source: new Edit() });
@@ -121,9 +122,10 @@ export class Amount {
   }
 
   /**
-   * Shows the quantity from a document, unless the shopper has changed the quantity after the document was requested.
-   * Orders that the shopper tapped while the screen showed an outdated quantity aren't sent, because they may not want
-   * the new one. `isNew` is false if the previous document had the same quantity.
+   * Shows the quantity from a document, unless the shopper has changed the quantity since the document was requested.
+   * If the shopper pressed an order button while the screen still showed an outdated quantity, the order isn't sent,
+   * because they may not want to order the new quantity. `isNew` is false if the previous document had the same
+   * quantity.
    */
   updateFromDocumentAndHoldBackOrders(document: JsonMap, { amount, confirmed }: DocumentAmount, isNew: boolean): void {
     const { timeline, shown } = this;
@@ -136,8 +138,8 @@ export class Amount {
   }
 
   /**
-   * Shows the quantity of a document. If another page shows the same edit as this one, the document is newer than that
-   * edit, so the quantity is replaced there, too.
+   * Shows the quantity from a document. Other pages that show the same edit get the document's quantity, too, because
+   * the document is newer than the edit.
    */
   private replaceOnAllPagesWithSameEdit(quantity: number, inCart: SourcedQuantity): void {
     const { source } = this.shown;
@@ -149,11 +151,15 @@ export class Amount {
     }
   }
 
-  /** Keeps the shopper's quantity on the screen. The one from the document is shown if the backend refuses the edit. */
+  /**
+   * Keeps the shopper's quantity on the screen. If the backend refuses the shopper's edit, the quantity from the
+   * document is shown.
+   */
   private keepShownQuantity(document: JsonMap, documentQuantity: number, inCart: SourcedQuantity): void {
     const { timeline, shown, confirmed } = this;
-    // Example: the screen showed 1, the shopper selected 2, and the document says 5. Orders that they tapped while
-    // they still saw the 1 aren't sent.
+    // If the document has a quantity that the app didn't know, the screen was outdated before the shopper's edit.
+    // Orders that the shopper pressed before the edit aren't sent. Example: the screen showed 1, the shopper selected
+    // 2, and the document says 5.
     const wasOutdatedBeforeEdit = documentQuantity !== shown.quantity && documentQuantity !== confirmed.quantity;
     if (wasOutdatedBeforeEdit)
       timeline.blockOrdersUntilChangeNoticed(this.visibleSince, this.editThatSetQuantity?.createdAt);
@@ -163,8 +169,8 @@ export class Amount {
   }
 
   /**
-   * Called when this amount appears on the screen again. Undoes its edit if the other pages, which show `latest`, no
-   * longer have this edit, because the backend has refused it in the meantime.
+   * Called when this amount appears on the screen again. If the backend has refused this amount's edit in the meantime,
+   * the edit is undone here, too. The amount on the other pages, `latest`, then no longer has the edit.
    */
   rollBackToConfirmedIfRefusedElsewhere(latest: Amount): void {
     const edit = this.editThatSetQuantity;
@@ -200,11 +206,11 @@ export class Amount {
    */
   createRequestCallbacks(): ChangeCallbacks {
     const { shown: sent, editThatSetQuantity: edit } = this;
-    // Pages may open and close before the response comes, so their amounts are only looked up then.
+    // Pages may open and close before the response arrives, so their amounts are only looked up at that moment.
     const findAmounts = () => this.findAmountsOnAllPagesOrOnlyThis(sent.source);
     return {
       edits: edit ? [edit] : [],
-      // The shopper may have changed the quantity on another page since.
+      // The shopper may have changed the quantity on another page since the request was sent.
       isReplaced: () => findAmounts().some(({ shown }) => shown.quantity !== sent.quantity),
       onAccepted() {
         for (const amount of findAmounts()) amount.setConfirmed(sent);
@@ -225,8 +231,8 @@ export class Amount {
   }
 
   /**
-   * Returns the amounts to update after a quantity was sent: those on all pages if the shopper has set the quantity,
-   * otherwise only this one.
+   * Returns the amounts to update after a quantity was sent. If the quantity comes from an edit, these are the
+   * product's amounts on all pages. Otherwise it is only this amount.
    */
   private findAmountsOnAllPagesOrOnlyThis(source: Source | undefined): readonly Amount[] {
     return source instanceof Edit ? [...this.amountsOnAllPages] : [this];

@@ -24,11 +24,11 @@ export interface PickerOptions extends AmountLimits, DocumentAmount {
   readonly identifier?: string;
   /** The amount that all pages show for this product. Undefined if the picker has no action that sends the amount. */
   readonly sharedAmount?: SharedAmount | undefined;
-  /** The parameters of the node. Each new document brings a new object, even if its values are the same. */
+  /** The parameters of the node. Each new document creates a new object, even if its values are the same. */
   readonly parameters: JsonMap;
   /**
-   * Identifies what the amount counts, such as the bottles of a crate. If it changes, the amount in the document is
-   * applied again.
+   * Identifies the items that are counted, such as the empty bottles of a crate. If this text changes, the picker shows
+   * the amount from the document again.
    */
   readonly countedItem?: string;
 }
@@ -69,7 +69,7 @@ export interface PickerSurroundings {
 export class AmountPicker implements PageInput {
   /** Called when the shopper has changed the amount, or when it was reduced because the maximum has dropped. */
   onChange: (change: AmountChange) => void = () => {};
-  /** Returns the values that each request of the page contains after the shopper has changed the amount. */
+  /** Returns the values to add to all requests of the page once the shopper has changed the amount. */
   sent: PageInput['sent'] = () => ({});
   /**
    * Always undefined, because no edit waits for a confirmation: the page's requests contain the amount, but the backend
@@ -159,8 +159,8 @@ export class AmountPicker implements PageInput {
   }
 
   /**
-   * Lets all pickers of a product show the same amount: that of the list, else that of the product's first picker. If
-   * this picker is the first one, its own amount becomes that of the product and the list.
+   * Makes all pickers of a product show the same amount: the list's amount, or else the amount of the product's first
+   * picker. If this picker is the first one, the product and the list take over its amount.
    */
   private adoptAmountOfSurroundings(): void {
     const { product, list } = this.surroundings;
@@ -180,19 +180,21 @@ export class AmountPicker implements PageInput {
     this.updateView();
   }
 
-  /** Applies the amount of new settings, unless the shopper has changed the amount in the meantime. */
+  /** Applies the amount from the new settings, unless the shopper has changed the amount in the meantime. */
   private updateAmount(previous: PickerOptions): void {
     const { options, currentAmount } = this;
     const names = ['amount', 'confirmed', 'countedItem'] as const;
     const hasNewAmount = names.some((name) => options[name] !== previous[name]);
-    // Each document brings a new `parameters` object. If it is the same, only a value in the page's state has changed.
+    // Each document creates a new `parameters` object. If the object is the same, only a value in the page's state has
+    // changed.
     const isNewDocument = options.parameters !== previous.parameters;
     if (!isNewDocument) {
       if (hasNewAmount) currentAmount.adoptStateQuantityAsEditUnlessPostponed(options);
       return;
     }
-    // A new document that repeats its amount can still reset the picker, because the backend may have refused the
-    // shopper's change. But it doesn't reset an amount that belongs to a "productProvider" or a list.
+    // A new document can reset the picker even if its amount is the same as in the previous document, because the
+    // backend may have refused the shopper's change. An amount that belongs to a "productProvider" or a list is only
+    // reset if the document contains a new amount.
     const isAmountFromParameters = currentAmount === this.amountFromParameters;
     if (hasNewAmount || isAmountFromParameters)
       currentAmount.updateFromDocumentAndHoldBackOrders(options.parameters, options, hasNewAmount);
@@ -254,8 +256,8 @@ export class AmountPicker implements PageInput {
     const { shownQuantity } = this.currentAmount;
     const wanted = parseTypedAmount(this.typing.text) ?? shownQuantity;
     this.typing = undefined;
-    // The minimum isn't applied to an unchanged 0, or after the shopper has left the page, because they wouldn't
-    // notice.
+    // An unchanged 0 isn't raised to the minimum. After the shopper has left the page, no amount is changed, because
+    // they wouldn't see the change.
     if (wanted !== shownQuantity && !this.page.outbox.isLeft)
       this.changeAmount(this.limitAmountOrKeepPreviousIfGroupFull(Math.max(wanted, this.options.start)), 'edit');
     this.updateView();
@@ -276,7 +278,7 @@ export class AmountPicker implements PageInput {
     this.isChanged = true;
     this.currentAmount.setWithNewEdit(amount);
     this.addToListUnlessInsideProvider(previousAmount);
-    // `sent` reads the amount from the view.
+    // The view must be updated before `readFrom`, which takes the amount from the view.
     this.updateView();
     this.page.inputValues.readFrom(this);
     // An amount that the app has reduced by itself doesn't count as the shopper's input.
@@ -285,8 +287,8 @@ export class AmountPicker implements PageInput {
   }
 
   /**
-   * Adds the product to the list. `sentQuantity` is the amount that counts as sent. Inside a "productProvider", the
-   * product was already added when the picker appeared on the screen.
+   * Adds the product to the list. `sentQuantity` is the quantity that the list regards as already sent. Inside a
+   * "productProvider", the product was already added when the picker appeared on the screen.
    */
   private addToListUnlessInsideProvider(sentQuantity: number): void {
     const { product, list } = this.surroundings;
@@ -297,7 +299,7 @@ export class AmountPicker implements PageInput {
   /** Returns the amount nearest to `wanted` that the limits of the picker and of the list allow. */
   private limitAmountOrKeepPreviousIfGroupFull(wanted: number): number {
     const allowed = clampToLimitsUnlessZero(wanted, this.options);
-    // If the group has no room for the amount, the previous one stays.
+    // If the amount exceeds the limit of the product's group, the previous amount stays.
     if (this.listedProduct?.exceedsGroupLimit(allowed))
       return this.typing?.amountBefore ?? this.currentAmount.shownQuantity;
     const affordable = this.listedProduct?.reduceToAffordable(allowed) ?? allowed;
@@ -327,7 +329,7 @@ export class AmountPicker implements PageInput {
     };
   }
 
-  /** How much a tap on the plus button adds: 1, or the minimum amount if there is none yet. */
+  /** How much a tap on the plus button adds: 1, or the minimum amount if the amount is still 0. */
   private get amountAddedByPlus(): number {
     const { shownQuantity } = this.currentAmount;
     return amountAfterPlus(shownQuantity, this.options) - shownQuantity;

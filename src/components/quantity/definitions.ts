@@ -60,8 +60,8 @@ const pickerFields = {
   /** The name of the product for screen readers. */
   semanticLabel: bound.text(),
   /**
-   * Any text. If it changes, the control starts again with the amount of the document, and forgets what the shopper has
-   * selected.
+   * Any text. When this text changes, the control is reset to the amount in the document, and the shopper's selection
+   * is lost.
    */
   replacementKey: bound.text(),
 };
@@ -78,7 +78,7 @@ const quantityAddFields = {
   allowOverflow: bound.boolean(false),
   /** The text of the button if the cart doesn't contain the product yet. */
   addButtonText: bound.text(''),
-  /** The text of the button if the cart contains another amount of the product. */
+  /** The text of the button if the cart already contains the product, but not in the selected amount. */
   updateButtonText: bound.text(''),
   /** Has no effect. */
   isSelected: bound.boolean(false),
@@ -221,7 +221,10 @@ export const QuantityDefinition = record('QuantityDefinition', {
    * contain the new amount during this time.
    */
   debounceMs: bound.integer(1000),
-  /** Disables the minus button. To prevent the amount 0, disable it at the lowest amount: see the example "Never 0". */
+  /**
+   * Disables the minus button. To keep the amount above 0, set this to true while the lowest amount is selected: see
+   * the example "Never 0".
+   */
   minusDisabled: bound.boolean(false),
   /** Disables the plus button. */
   plusDisabled: bound.boolean(false),
@@ -234,8 +237,8 @@ export const QuantityAddDefinition = record('QuantityAddDefinition', {
   end: amount(5),
   /** The text of the button if the cart doesn't contain the product yet. */
   addButtonText: bound.text('Add'),
-  /** The text of the button if the cart contains another amount of the product. */
+  /** The text of the button if the cart already contains the product, but not in the selected amount. */
   updateButtonText: bound.text('Update'),
-  /** Shows the `suggestValue` even if the cart contains another amount. */
+  /** Shows the `suggestValue` even if the cart already contains the product. */
   forceSuggested: bound.boolean(false),
 });

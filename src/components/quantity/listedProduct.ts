@@ -21,8 +21,8 @@ export class ListedProduct {
    */
   hasPicker = false;
   /**
-   * The quantity that the backend knows since the list was last sent. An amount that the document only suggests doesn't
-   * count.
+   * The quantity that the backend already has, from the last request that sent the list or from a document. A quantity
+   * that the document only suggests doesn't count.
    */
   private sentQuantity: number;
 
@@ -49,7 +49,7 @@ export class ListedProduct {
     this.pointsEach = pointsEach;
   }
 
-  /** Called for the first picker of the product. All later ones share its amount. */
+  /** Called for the first picker of the product. All later pickers share the amount of the first one. */
   adoptAmountOfFirstPicker(amount: Amount, sentQuantity: number): void {
     const countedQuantity = this.currentAmount.shownQuantity;
     this.hasPicker = true;

@@ -8,7 +8,10 @@ import type { QuantifierDefinition, ScrollableQuantifierDefinition } from './def
 type Properties =
   Resolved<RecordOf<typeof QuantifierDefinition>> | Resolved<RecordOf<typeof ScrollableQuantifierDefinition>>;
 
-/** The state of a number field without a product, such as a "quantifier". `onChanged` runs without delay. */
+/**
+ * The state of a number field that doesn't belong to a product, such as a "quantifier". Each change of the number runs
+ * `onChanged` immediately.
+ */
 export class NumberModel {
   readonly picker: AmountPicker;
   readonly pendingChange: DebouncedChange;

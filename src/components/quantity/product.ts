@@ -16,7 +16,7 @@ export class Product {
     this.values = documentValues;
   }
 
-  /** The product's values that texts and prices on the page can use, including its amount. */
+  /** The values of the product, including its amount. Texts and prices on the page can show these values. */
   readonly current = (): JsonMap => ({ ...this.values, quantity: this.shownQuantity });
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
@@ -37,7 +37,8 @@ export class Product {
   chooseAmountOfProductOrPicker(pickerAmount: DocumentAmount, quantityInCart: number): DocumentAmount | undefined {
     const amount = toWholeNumberOrUndefined(this.documentValues.quantity);
     if (amount === undefined) return undefined;
-    // The product and the picker have the same amount in the cart, so the picker can show its own suggestion.
+    // The picker's document and the product's document agree on the amount in the cart. So the picker can show its own
+    // amount, which may be a suggestion.
     if (amount === pickerAmount.confirmed) return pickerAmount;
     return { amount, confirmed: this.isAmountOnlySuggested ? quantityInCart : amount };
   }
@@ -70,14 +71,17 @@ export class Product {
     this.applyDocumentAmountUnlessRepeatedWhileSending(previousValues);
   }
 
-  /** Called when a picker is connected. If it belonged to another product before, it gets the amount of this one. */
+  /**
+   * Called when a picker is connected to this product. If the picker belonged to another product before, it gets the
+   * amount of this product.
+   */
   applyDocumentAmountIfPickerChangedProduct(previousProduct: Product | undefined): void {
     if (previousProduct !== this) this.applyDocumentAmountUnlessRepeatedWhileSending(previousProduct?.documentValues);
   }
 
   /**
-   * Applies the amount in the product's document to all pickers. If the previous document had the same amount, it
-   * doesn't overwrite an amount that is still being sent.
+   * Applies the amount in the product's document to all pickers. An amount that is still being sent is only overwritten
+   * if the document's amount differs from the one in the previous document.
    */
   private applyDocumentAmountUnlessRepeatedWhileSending(previousValues: JsonMap = {}): void {
     const { sharedAmount, documentValues } = this;

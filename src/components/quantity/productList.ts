@@ -63,7 +63,7 @@ export class ProductList {
       this.addProduct(identifier, new Amount(timeline, { amount, confirmed: amount }));
   }
 
-  /** The list's values that texts on the page can use. */
+  /** The values of the list. Texts on the page can show these values. */
   readonly current = (): JsonMap => this.values;
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
@@ -120,20 +120,22 @@ export class ProductList {
   }
 
   /**
-   * Called when the shopper has changed the `amount` of a picker outside of a "productProvider". Adds the product of the
-   * picker to the list. `sentQuantity` is the quantity that counts as sent, usually the one before the change.
+   * Called when the shopper has changed the `amount` of a picker outside of a "productProvider". Adds the picker's
+   * product to the list. `sentQuantity` is the quantity that the list regards as already sent, usually the quantity
+   * before the change.
    */
   addProductOfPickerOutsideProvider(identifier: string, amount: Amount, sentQuantity: number): void {
     const listedProduct = this.products.get(identifier) ?? this.addProduct(identifier, amount);
     if (!listedProduct.hasPicker) listedProduct.adoptAmountOfFirstPicker(amount, sentQuantity);
-    // If another picker has added the product before, the list counts the amount of that picker. It is changed, too.
+    // If another picker has already added the product, the list uses the amount of that picker. So that amount must
+    // change, too.
     if (listedProduct.amount !== amount) listedProduct.amount.setWithNewEdit(amount.shownQuantity);
   }
 
   /**
    * Called when the shopper sends the list. The button then shows at once that the list was sent. Returns the callbacks
-   * for the response: if the request fails, they undo this. The app doesn't repeat a failed request by itself, because
-   * the shopper can tap the button again.
+   * for the response: if the request fails, the button offers to send the list again. The app doesn't repeat a failed
+   * request by itself, because the shopper can tap the button again.
    */
   markAsSent(): ChangeCallbacks {
     const request = { products: [...this.products.values()], hadSuggestion: this.hasSuggestion };

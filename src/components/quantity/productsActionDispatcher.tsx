@@ -39,7 +39,7 @@ export const productsActionDispatcher = component(
     const { outbox } = useNodeScope();
     const state = useSyncExternalStore(list.subscribe, list.state);
     const send = () => {
-      // Changes of single products that are still waiting are sent before the list.
+      // Pending changes to single products are sent before the list.
       outbox.sendLostAndPostponedChanges();
       const callbacks = list.markAsSent();
       if (!action) return;

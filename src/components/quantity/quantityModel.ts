@@ -56,7 +56,7 @@ export class QuantityModel {
     const isSuggestion = amount !== confirmed;
     const isAllowed = amount === clampToLimitsUnlessZero(amount, this.properties);
     if (isSuggestion || !isAllowed) return;
-    // The requests of the page only contain the amount of this picker after this call.
+    // Adds the amount of this picker to all further requests of the page, including the requests of the actions below.
     this.page.inputValues.readFrom(this.picker);
     this.runWarningAndChangeActions();
   }

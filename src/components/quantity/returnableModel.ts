@@ -15,12 +15,15 @@ type Properties = Resolved<RecordOf<typeof CustomQuantityAddDefinition>>;
 
 /**
  * The state of a "customQuantityAdd": the amount of a product, and the number of empty containers that the shopper
- * returns, which are at most as many as they buy. Returned containers don't count towards the product's amount, so the
- * "productProvider" and the product list ignore them.
+ * returns. Shoppers can't return more containers than they buy. Returned containers don't count towards the product's
+ * amount, so the "productProvider" and the product list ignore them.
  */
 export class ReturnableModel extends AddToCartModel {
   readonly returnedPicker: AmountPicker;
-  /** Set while a document or the page's state updates both amounts: the selected one, and that of the containers. */
+  /**
+   * Whether a document or the page's state is updating both the selected amount and the number of containers. Until
+   * both are updated, the amount doesn't limit the number of containers.
+   */
   private isUpdating = false;
 
   constructor(
@@ -94,8 +97,8 @@ export class ReturnableModel extends AddToCartModel {
     const { initialValue: amountInCart, packSize } = this.properties;
     return {
       parameters,
-      // The document's number of returned containers belongs to this amount in the cart, and to this size of a pack. If
-      // one of them changes, the picker shows the number from the document again.
+      // The number of returned containers in the document is only valid for this amount in the cart and this pack size.
+      // If the amount or the pack size changes, the picker shows the number from the document again.
       countedItem: `${amountInCart} ${packSize}`,
       amount,
       confirmed: amount,

@@ -115,14 +115,17 @@ function boxClass(
 }
 
 /**
- * The numbers from `min` to `max`. If the document selects a number outside this range, that number is added before or
- * after them until the shopper selects another one.
+ * The numbers from `min` to `max`. If the document selects a number outside this range, the strip also contains that
+ * number, at its start or end, until the shopper selects another one.
  */
 class NumberStrip {
   readonly count: number;
   /** The position of the selected number in the strip. */
   readonly selectedIndex: number;
-  /** The number that belongs at the first position. If `amount` was added before the range, `amount` replaces it. */
+  /**
+   * The number at index 0, which is usually `min`. If `amount` is below `min`, index 0 shows `amount` instead, and
+   * `min` is at index 1.
+   */
   private readonly first: number;
 
   constructor(
@@ -144,8 +147,8 @@ class NumberStrip {
 }
 
 /**
- * Scrolls a strip of equally large items, and calls `onScrollEnd` with the one in the middle. Only the items around the
- * middle are drawn, beginning with `firstDrawn`.
+ * Scrolls a strip of equally large items, and calls `onScrollEnd` with the index of the item in the middle. Only the
+ * items around the middle are drawn, beginning with `firstDrawn`.
  */
 function useScrollStrip(
   selectedIndex: number,

@@ -14,7 +14,10 @@ import { Product } from './product';
 import { ProductList } from './productList';
 
 interface Properties {
-  /** The node's parameters as sent by the backend. Each new document brings a new object. */
+  /**
+   * The node's parameters as sent by the backend. Each new document creates a new object, even if its values are the
+   * same.
+   */
   readonly parameters: JsonMap;
   readonly identifier?: string | undefined;
   readonly replacementKey?: string | undefined;
@@ -112,14 +115,15 @@ function useRestoredAmounts(component: IdentifiableComponent, getPickers: () => 
     for (const [index, amount] of amounts.entries())
       if (amount !== null) pickers[index]?.setWithinLimitsOrKeepPrevious(amount);
   });
-  // The list around the pickers limits their sum, so the amounts are restored when all pickers are mounted.
+  // The list around the pickers limits the sum of their amounts. It must know all pickers for that, so the amounts are
+  // only restored when all pickers are mounted.
   useLayoutEffect(() => queueMicrotask(() => restoreAmounts()), []);
 }
 
 /**
  * Removes the stored amounts of a component from the memory and returns them: one for each picker, or null if the
- * shopper hadn't changed it. They are removed because several components can have the same name: each call returns the
- * amounts of the next one.
+ * shopper hadn't changed the amount. Several components can have the same name, so each call returns the amounts of the
+ * next component with that name.
  */
 function takeRestoredAmounts(memory: ComponentMemory, component: IdentifiableComponent): readonly (number | null)[] {
   const readStoredAmounts = () => memory.restoredInput?.amounts;
