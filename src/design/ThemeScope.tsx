@@ -106,8 +106,8 @@ const OverlayClassContext = createContext('');
 const ThemeModeContext = createContext<ThemeMode>('light');
 
 /**
- * Returns the styles of a theme by the names of their records. As long as the styles are equal, the map stays the same,
- * so that React doesn't render all components again.
+ * Returns the styles of a theme, keyed by record name. The map stays the same until a style changes, so that React
+ * doesn't render all components again.
  */
 function useStylesByName(styles: ThemeStyles | undefined): ReadonlyMap<string | undefined, unknown> | undefined {
   const [knownStyles, setKnownStyles] = useState(styles);

@@ -2,9 +2,8 @@ import { type Enumeration, oneOf, withFieldFactory } from '../records/codecs';
 import { type TokenFamily, type TokenOf, tokenValues } from './tokenValues';
 
 /**
- * Codecs for the names of design tokens, such as "qx-space-4". There is one for each of the ten families:
- * `space('qx-space-4')` is a record field with this default value, and `space.names` has all names of the family.
- * Unknown names are refused.
+ * Codecs for the names of design tokens, one for each of the ten families. For example, `space('qx-space-4')` creates a
+ * record field with this default value, and `space.names` lists all names of the family. Unknown names are refused.
  */
 export const color = tokenCodec('color', 'PColorPalettes');
 export const space = tokenCodec('space', 'PSpacingEnum');

@@ -4,8 +4,8 @@ import { copyWith, type Fields, nested, type RecordOf, type RecordType, record }
 import { iconFontFamily, scrollPhysics } from './enumerations';
 
 /**
- * Creates the record for a component's style. Its fields are created when the component is drawn for the first time,
- * because those of all hundred components would slow down the app's start.
+ * Creates the record type for a component's style. Its fields are only created when the component is first drawn,
+ * because creating the fields of all components at once would slow down the app's start.
  */
 export function lazyStyleRecord<F extends Fields>(name: string, createFields: () => F): RecordType<F> {
   let createdRecord: RecordType<F> | undefined;

@@ -7,7 +7,7 @@ import type { DeveloperTools } from './developerTools';
 /** How long the developer pages take to close. */
 const closeDelayMs = 1000;
 
-/** The actions that only builds with developer tools have. */
+/** The app actions that exist only in builds with developer tools. */
 export const developerActions = ({ requests, choice }: DeveloperTools): Readonly<Record<string, AppAction>> => ({
   /** Clears the list of requests in the developer tools. Only builds with developer tools have this action. */
   'action:clear_log_list': appAction({}, async () => {

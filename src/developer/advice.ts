@@ -51,12 +51,12 @@ const nodeKeys = ['type', 'key', 'uniqueKey', 'scrollKey', 'parameters', 'templa
  * are in the list because nobody knows yet where on the page their content will be.
  */
 const heightLimitingKeys = ['height', 'constraints', 'aspectRatio', 'bottom', 'targetNodeId', 'payloadTemplates'];
-/** Properties of responses and actions that open a page. */
+/** Keys in responses and actions whose value is the route of a page to open. */
 const keysWithRoutes = ['goTo', 'openPageSuccess', 'openPageFail', 'openPageUnsure', 'openPageFinish'];
 
 /** What is known about an object from its position in a response. */
 interface Place {
-  /** Whether an element around the object may be shorter than the screen. */
+  /** Whether an enclosing element may limit the height of the object. */
   readonly isHeightLimited: boolean;
   /** Whether the object contains the parameters of a node. */
   readonly isInNode: boolean;
@@ -68,7 +68,7 @@ interface Place {
  */
 export class ResponseChecker {
   private readonly components = createRegistryWithFirstPageLoaded();
-  /** The states in all responses so far, by their ids. Each state has the initial values of its entries. */
+  /** The states in all responses so far, keyed by id. Each state has the initial values of its entries. */
   private readonly states = new Map<unknown, Map<unknown, unknown>>();
   /**
    * The ids of states that were changed by a response which also contained a page. Such a state may belong to a page
@@ -79,7 +79,8 @@ export class ResponseChecker {
   private readonly calculatedEntries = new Set<string>();
   private readonly nodeIds = new Set<unknown>();
   /**
-   * Descriptions of the nodes that share a "nodeId", by this id. If several pages use the id, the latest one counts.
+   * For each "nodeId" that several nodes of a page share, a description of these nodes. If several pages use the same
+   * "nodeId", only the latest page counts.
    */
   private readonly duplicateNodeIds = new Map<unknown, string>();
   /** The paths of all known routes. Empty until there is a configuration. */
@@ -134,7 +135,10 @@ export class ResponseChecker {
     this.routes = new Set([...this.routes, ...routes.map(({ path }) => path)]);
   }
 
-  /** Remembers which states are changed by a response that also contains a page. */
+  /**
+   * Remembers the states that are changed by a response with a page. Such a state may belong to a page that opens
+   * later, so it is no mistake if the state is missing.
+   */
   private rememberSharedStates(changes: readonly JsonMap[]): void {
     for (const { targetId } of changes) this.sharedStates.add(numberToText(targetId));
   }
@@ -152,8 +156,8 @@ export class ResponseChecker {
   }
 
   /**
-   * Leaves out changes that are meant for other pages. A response with a page can already change the states of pages
-   * that open later, such as the cart.
+   * Returns the changes that are meant for the current page. A response with a page can also change the states of pages
+   * that open later, such as the cart. Those changes are left out.
    */
   private omitChangesOfOtherPages(changes: readonly JsonMap[], hasPage: boolean): readonly JsonMap[] {
     return changes.filter(({ targetId, path }) => {
@@ -294,8 +298,8 @@ export class ResponseChecker {
     const name = describeNode(node);
     return [
       ...mistakes.map((mistake) => `${name}: ${mistake}`),
-      // These two checks also search objects inside the parameters. They write the name themselves, followed by the place
-      // of the mistake, such as `styleOverrides`.
+      // These two checks also search nested objects, so their messages already contain the name of the node and the
+      // place of the mistake, such as `styleOverrides`.
       ...(await this.checkParametersOfComponentDrawnInstead(component, parameters, name)),
       ...(type === 'openContainer' ? this.checkPageOfOpenContainer(parameters.openChild, `${name}, the page`) : []),
     ];
@@ -316,7 +320,7 @@ export class ResponseChecker {
     await this.components.loadIfMissing(other.type);
     const drawnComponent = this.components.findLoaded(other.type);
     if (!drawnComponent) return [];
-    // Leaves out properties that only decide which component is drawn, such as the number of lines.
+    // Skip parameters that only decide which of the two components is drawn, such as the number of lines.
     const otherParameters = pickEntries(
       other.parameters,
       (key, value) => parameters[key] === value && !chooseOther({ [key]: value }),
@@ -384,7 +388,7 @@ export class ResponseChecker {
     return this.findPropertyMistakesNotReportedByApp(record, isNode ? (value.parameters as JsonMap) : value, place);
   }
 
-  /** Returns the state that the `context` of a node names, with the initial values from the responses so far. */
+  /** Returns the state whose id is in a node's `context`, with the initial values from all responses so far. */
   private findRememberedState(context: unknown): StateEntries | undefined {
     return isMap(context) ? this.states.get(numberToText(context.id)) : undefined;
   }
@@ -449,7 +453,7 @@ export class ResponseChecker {
     // If the path of the entry is not a text, the app itself reports it.
     if (typeof path !== 'string') return [];
     const change = isMap(use.expression) ? use.expression : undefined;
-    // A value such as "[path:total]" uses a second entry.
+    // A value can refer to another entry of the state, such as "[path:total]". That entry must exist, too.
     const usedEntries = [path, ...findEntryInPlaceholder(use.value), ...findEntryInPlaceholder(change?.value)];
     const unknownEntry = usedEntries.find((entry) => !entries.has(entry));
     if (unknownEntry !== undefined) return [`The state "${stateId}" has no entry "${unknownEntry}".`];
@@ -458,8 +462,8 @@ export class ResponseChecker {
   }
 
   /**
-   * Finds a change that leaves the entry as it is, and a new value that is not a number although a page calculates with
-   * the entry.
+   * Finds a change that has no effect, or that stores something other than a number in an entry that pages use in
+   * calculations.
    */
   private findIneffectiveOrNonNumericChange(
     change: JsonMap,
@@ -481,8 +485,8 @@ function* objectsIn(value: object): Generator<JsonMap> {
 }
 
 /**
- * Returns the ids of the nodes that a page has, as far as a response shows. Often, an update gives the new node the id
- * of the node that it replaces. Such an id is left out, because the page may have no such node.
+ * Returns the ids of all nodes in a response that are certain to be on the page. If an update replaces a node, the new
+ * node often has the same id as the old node. Such an id is left out, because the page may not contain the old node.
  */
 function findNodeIds(value: unknown, idOfReplacedNode?: unknown): readonly unknown[] {
   if (typeof value !== 'object' || value === null) return [];
@@ -568,7 +572,7 @@ function numberToText(value: unknown): unknown {
 
 /**
  * Finds a group of radio buttons in which none is selected, because no button has the group's value. Skips groups with
- * a single button, because several of these groups can share one value.
+ * a single button: several such groups can form one question, so the selected button may be in another group.
  */
 function findMissingRadioValue({ radios, groupValue }: JsonMap): readonly string[] {
   // A value that is bound to a state is an object, and not a text. It can change later, so it isn't checked.
@@ -629,7 +633,8 @@ function hasEffectInOlderForm(
     const withoutParameter = pickEntries(parameters, (name) => name !== key);
     return !deepEqual(read(parameters), read(withoutParameter));
   } catch {
-    // Either this parameter is required, so it has an effect. Or another one is missing, which the app itself reports.
+    // Reading fails if a required parameter is missing. If this parameter is the missing one, it has an effect. If
+    // another parameter is missing, the app itself reports that.
     return true;
   }
 }
@@ -640,7 +645,10 @@ function containsTemplate(value: unknown): boolean {
   return 'templateVariableName' in value || Object.values(value).some(containsTemplate);
 }
 
-/** Finds an expression that can't change the entry of a state. */
+/**
+ * Finds an expression that leaves its state entry unchanged, because the operation is unknown or the value has the
+ * wrong type.
+ */
 function findIneffectiveExpression(
   { operation, value }: JsonMap,
   path: unknown,

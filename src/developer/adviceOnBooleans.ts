@@ -2,7 +2,7 @@ import { isMap } from '../records/codecs';
 import type { Fields, RecordType } from '../records/record';
 import { quoteShortened } from './adviceOnUnreadableResponses';
 
-/** The values of a state, by the names of its entries. */
+/** The values of a state, keyed by the names of its entries. */
 export type StateEntries = ReadonlyMap<unknown, unknown>;
 
 /**
@@ -15,8 +15,8 @@ export function initialValueOf(property: unknown, state?: StateEntries): unknown
 }
 
 /**
- * Describes a text such as "1" or "True" where "true" is expected. The app reads it as false: a product that is marked
- * as sold out in this way would stay on sale.
+ * Returns a warning about a text such as "1" or "True" where "true" is expected. The app reads such a text as false, so
+ * a product that is marked as sold out in this way would stay on sale.
  */
 export function describeTextCountedAsFalse(
   record: RecordType<Fields>,

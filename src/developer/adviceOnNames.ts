@@ -46,7 +46,8 @@ export function describeDuplicateFormIds(nodes: readonly JsonMap[]): readonly st
 }
 
 /**
- * Finds nodes with the same value for a parameter. Returns each such value with a description of the last two nodes.
+ * Finds values of a parameter that several nodes share. Returns each of these values with a description of the last two
+ * nodes that have it.
  */
 export function describeNodesWithSameValue(
   nodes: readonly JsonMap[],
@@ -64,8 +65,9 @@ export function describeNodesWithSameValue(
 }
 
 /**
- * Whether a form field needs a name of its own. Options of the same question share a name on purpose, and fields that
- * send each change at once, for example in the rows of a list, are never sent with others.
+ * Whether a form field is sent together with others, and therefore needs a name of its own. Options of the same
+ * question share a name on purpose. Fields that send each change immediately, for example in the rows of a list, are
+ * never sent with others.
  */
 function isSentWithOthers({ type, parameters }: JsonMap): boolean {
   const { radios, ...properties } = parameters as JsonMap;

@@ -51,8 +51,8 @@ export function findNonNumericOperands(
 }
 
 /**
- * Describes a value that is not a number, because the shopper would see a result of 0. An empty text is no mistake,
- * because an empty field is meant to count as 0.
+ * Returns a warning if a value in a calculation is not a number, because the result would then be 0. An empty text is
+ * allowed, because an empty field counts as 0.
  */
 export function describeNonNumericOperand(description: string, value: unknown): readonly string[] {
   const isKnownLater = /^\[(path|var):/.test(String(value));

@@ -82,7 +82,8 @@ function kindOfToken(token: string): TokenKind {
   if (/[{[]/.test(token[0] ?? '')) return 'opening';
   if (/[}\]]/.test(token[0] ?? '')) return 'closing';
   if (/[,:]/.test(token[0] ?? '')) return 'separator';
-  // A single character is only a value if it is a digit. A quotation mark, for example, begins a text without an end.
+  // A single character is only a value if it is a digit. A single quotation mark, for example, is the start of an
+  // unterminated string.
   return token.length > 1 || /\d/.test(token) ? 'value' : 'invalid';
 }
 

@@ -60,7 +60,7 @@ export const otherParameters = () => mapOf(text)({});
 
 /** Parameters of actions that end with a request or with a reload of the page. */
 export const followingRequest = {
-  /** The URL to which the action sends a request at the end. Without a URL, the action reloads the page. */
+  /** The URL to which the action sends a request when it has finished. Without a URL, the action reloads the page. */
   url: parameter.text(),
   /** The method of the request to `url`: "get", "post", "put", "patch" or "delete". */
   type: parameter.text('get'),
@@ -69,8 +69,8 @@ export const followingRequest = {
 };
 
 /**
- * Returns the parameters of an action. If it has a field "*", all parameters without a field of their own are moved
- * there.
+ * Returns the parameters of an action. If the action has the field "*", this field contains all parameters that the
+ * action doesn't declare.
  */
 function collectOtherParameters(request: ActionRequest, fields: Fields): object {
   const parameters = omitSecrets(request);

@@ -29,12 +29,15 @@ interface CallResult {
 
 type Step = (callResult: CallResult, app: AppServices) => Promise<void>;
 
-/** The effects of a response outside its own page. The steps start in this order, and don't wait for each other. */
+/**
+ * The effects of a response beyond the content of its page, such as a new theme. The steps start in this order, and
+ * don't wait for each other.
+ */
 const steps: readonly Step[] = [rememberBottomBar, applyTheme, cleanStack, invalidateStack, rememberFirstPage];
 /** The steps that can open or close a page. Messages wait for them. */
 const navigationSteps: readonly Step[] = [reload, openNextPages, closeModal];
 
-/** Applies the result of a call to the app. Resolves when the next page is open, or when the reload has begun. */
+/** Updates the app with the result of a call. Resolves when the next page is open, or when the reload has begun. */
 export async function applyResult(callResult: CallResult, app: AppServices): Promise<void> {
   const run = (step: Step) => step(callResult, app).catch(app.report);
   for (const step of steps) void run(step);
@@ -92,7 +95,10 @@ async function closeModal({ result, call, page }: CallResult, { navigation }: Ap
   if (result.closeModal && navigation.current?.id === page) navigation.closeOverlays(call.roundTrip?.chain);
 }
 
-/** Shows the messages of a response. If a call has failed and nothing explains this, shows a message of the app. */
+/**
+ * Shows the messages of a response. If a call has failed and nothing explains the failure, shows the app's own error
+ * message.
+ */
 async function showMessages(
   { result, call, page }: CallResult,
   { messages, device, navigation }: AppServices,
@@ -153,7 +159,7 @@ function failureMessage(
   return createBanner('error', isIdempotent ? 'changeMessage' : 'refusedMessage');
 }
 
-/** Whether a change may have reached the shop although there was no response, and the shopper has to find out. */
+/** Whether the shopper has to check if a change has reached the shop, because there was no response. */
 function mustShopperCheckChange(result: ActionResult, { role, callbacks }: ActionCall): boolean {
   if (!roles[role].changeBy || !mayHaveSucceeded(result)) return false;
   // The app sends a changed amount again by itself if there is no response.
@@ -237,16 +243,22 @@ async function openNextPages(callResult: CallResult, app: AppServices): Promise<
   else closePageOrReloadPrevious(callResult, app);
 }
 
-/** If a page wants to redirect, marks it as outdated. It loads and redirects when the shopper returns to it. */
+/**
+ * Called if the shopper has opened another page before the response arrived. If the response redirects the covered
+ * page, marks that page as outdated. It then loads again, and redirects, when the shopper returns to it.
+ */
 function postponeRedirect({ result, call, page }: CallResult, { navigation }: AppServices): void {
   if (loadsPage(call) && result.goTo) navigation.updatePage(page, { valid: false });
 }
 
-/** Opens the page that the response names, and the pages that the call's parameters name for success or failure. */
+/**
+ * Opens the page that the response names, the page that the call's parameters name for this outcome (success or
+ * failure), and the page in `openPageFinish`.
+ */
 async function openNamedPages({ result, call, page }: CallResult, app: AppServices): Promise<void> {
   const { goTo = '' } = result;
   const { openPageFinish = '' } = call.parameters;
-  // If the response of a page leads to this same page, the page must not open a second time.
+  // If the response to a page request redirects to that same page, don't open the page again.
   const loadingAddress = loadsPage(call) ? app.navigation.findPage(page)?.address : undefined;
   for (const url of [goTo, pageAfterOutcome(result, call), openPageFinish]) {
     if (url.trim() !== '' && url !== loadingAddress) await openPageOrSite({ url }, app);

@@ -31,7 +31,7 @@ export class ActionDispatcher {
     private readonly app: AppServices,
     /** App actions that only this build has. */
     additionalActions: Readonly<Record<string, AppAction>> = {},
-    /** Called after each call, for developer tools. */
+    /** Called when a call has finished. Used by the developer tools. */
     private readonly onResult?: (call: ActionCall, startedAt: Date) => void,
   ) {
     const additionalHandlers = Object.entries(additionalActions).map(([name, { run }]) => [name, run]);
@@ -105,8 +105,8 @@ export class ActionDispatcher {
   }
 
   /**
-   * Reports the event in an action's parameters: {"name": "...", "data": {...}}. It is reported even if the shop's
-   * settings turn product analytics off.
+   * Reports the analytics event that an action's parameters describe: {"name": "...", "data": {...}}. The event is
+   * reported even if the shop's settings turn product analytics off.
    */
   private trackEvent({ name, data }: JsonMap = {}): void {
     const isEvent = typeof name === 'string' && name && isMap(data) && Object.keys(data).length > 0;

@@ -50,7 +50,10 @@ function callBackend(request: ActionRequest, skipCache: boolean, { network }: Ap
   });
 }
 
-/** Removes the parameters that the backend doesn't need. Inputs without a `formId` have an empty name. */
+/**
+ * Removes the parameters that the backend doesn't need: those that are meant for the app, and the values of inputs
+ * without a `formId`, whose parameter has an empty name.
+ */
 export function omitAppParameters({ forceUpdate, '': nameless, ...others }: Texts): Texts {
   return Object.fromEntries(Object.entries(others).filter(([key]) => !key.toLowerCase().startsWith('galvor:')));
 }
@@ -100,7 +103,7 @@ async function reloadOpenPage({ id, path, parameters }: OpenPage, app: AppServic
   navigation.updatePage(id, { valid: true });
   const request = { parameters: { ...parameters, forceUpdate: 'true', reload: 'true' }, from: path };
   const result = await requestRoute(await findRouteOrReloadRoutes(path, app), request, app);
-  // An outdated page is reloaded when the network is back.
+  // Mark the page as outdated, so that it is reloaded when the network is back.
   if (isUnansweredOrUnreadable(result)) navigation.updatePage(id, { valid: false });
   return withNotFoundPage(result, app);
 }
@@ -138,7 +141,8 @@ export async function changeParametersAndReloadPage(request: ActionRequest, app:
 
   // A refusal can come with new content. Without it, the page still shows the content for the earlier parameters.
   const showsOldContent = isRefused(result) && !result.render;
-  // The navigation keeps this very object until another call replaces it, even by equal parameters.
+  // Compare the object itself, not its content: every later call replaces the `parameters` object, even if the new
+  // parameters are equal.
   const stillHasTheseParameters = navigation.findPage(page.id)?.parameters === parameters;
   if (showsOldContent && stillHasTheseParameters) navigation.updatePage(page.id, { parameters: page.parameters });
   return result;
@@ -160,7 +164,7 @@ async function requestPage(path: string, parameters: Texts, app: AppServices): P
   // The first page may be cached from an earlier visit. The prices and the cart may have changed since.
   const request = { parameters, from: path, preferFresh: isFirstPage, opensPage: true };
   const result = await requestRoute(route, request, app);
-  // In place of a missing route, `route` is a text with the reason. Nothing has loaded then, so no tasks follow.
+  // If there is no route for the path, `route` is the reason, as a text. No page was loaded, so no tasks start.
   if (typeof route === 'string') return result;
   if (isFirstPage && isPageMissing(result)) {
     // The app opens its first page with the routes of the last visit, before the new ones arrive. The shop may have
@@ -206,21 +210,21 @@ export async function findRouteOrReloadRoutes(path: string, app: AppServices): P
 /** Sends a request to the URL of a route. Without a route or a URL, the result says why the page can't be loaded. */
 async function requestRoute(route: RouteOrReason, request: ActionRequest, app: AppServices): Promise<ActionResult> {
   if (route === 'noSuchPage') return missingResult;
-  // The app's own offline page has a route without a URL. It is shown when the shop's routes couldn't be loaded, so a
-  // request for it has the same result as a request without routes.
+  // The app's own offline page has no URL. The app shows this page when the shop's routes couldn't be loaded, so the
+  // result depends on why loading the routes has failed.
   if (route === 'routesNotLoaded' || !route.url)
     return isUnreached(await waitForLatestRoutesResult(app)) ? unreachedResult : unansweredResult;
   return callBackendAndSignOutIfAsked({ ...request, url: route.url }, app);
 }
 
-/** Whether the backend has no such page, and sent nothing else to show. */
+/** Whether the requested page doesn't exist, and the backend sent nothing else to show. */
 function isPageMissing(result: ActionResult): boolean {
   return result.outcome === 'missing' && hasNothingToShow(result);
 }
 
 /**
- * Adds a "page not found" page if the shop has no such page. The usual error page would make shoppers look for a
- * problem with their network.
+ * If the requested page doesn't exist, adds a "page not found" page to the result. The usual error page would make
+ * shoppers look for a problem with their network.
  */
 async function withNotFoundPage(result: ActionResult, { session, device }: AppServices): Promise<ActionResult> {
   if (!isPageMissing(result)) return result;

@@ -37,7 +37,7 @@ function collectControlParameters(calls: readonly ActionCall[]): Texts {
 export function splitByParameterSets(request: ActionRequest): readonly ActionRequest[] {
   const { agregated, ...others } = request.parameters ?? {};
   if (agregated === undefined) return [{ ...request, parameters: others }];
-  // With "true", the other parameters are the only set, and the backend expects them in a list.
+  // If `agregated` is "true", the other parameters form a single set, which the backend expects in a list.
   if (agregated === 'true') return [{ ...request, parameters: others, inList: true }];
   return parseParameterSets(agregated).map((parameters, index, sets) => ({
     ...request,

@@ -17,7 +17,7 @@ export async function openPageOrSite(request: ActionRequest, app: AppServices): 
   const { url = '' } = request;
   // An action without a target does nothing.
   if (url === '' || url === '/') return emptyResult;
-  // This is the name of an app action, such as "action:pay", and not of a page or a website.
+  // App actions, such as "action:pay", can't be opened like a page or a website.
   if (isAppActionUrl(url)) return failedResult;
   if (!url.startsWith('/') && !hasOrigin(url, listOriginsInsideApp(app))) {
     app.device.openExternally(url);

@@ -27,7 +27,7 @@ export async function requestPermissions(
   const permitted = await Promise.all(names.map(isPermitted));
   if (permitted.every(Boolean)) return true;
   const answers: boolean[] = [];
-  // The phone asks one question after the other.
+  // Ask for one permission at a time, because the phone shows only one permission dialog at a time.
   for (const name of names) answers.push(await app.lifecycle.whileAskingPermission(() => askForPermission(name)));
   const areAllGranted = answers.every(Boolean);
   if (!areAllGranted && message && label) app.messages.show({ type: 'banner', style: 'error', message });

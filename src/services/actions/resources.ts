@@ -19,7 +19,7 @@ type Dependencies = Pick<AppServices, 'network' | 'device' | 'sections' | 'templ
 
 type CacheOptions = Pick<BackendCall, 'skipCache' | 'cacheValidSince'>;
 
-/** The latest request for the resources of each phone, whether or not it has ended. */
+/** The latest request for the resources, for each device. The request may be running or finished. */
 const latestLoads = new WeakMap<Device, Promise<ActionResult>>();
 
 /**
@@ -37,7 +37,7 @@ export function loadRoutesAndTexts(
   return loading;
 }
 
-/** Loads the shop's own page for phones without a network, so that it is stored when the network fails. */
+/** Loads the shop's own offline page in advance, so that it is already stored when the network fails. */
 async function loadOfflinePageLater(
   loading: Promise<ActionResult>,
   app: Dependencies,
@@ -45,8 +45,8 @@ async function loadOfflinePageLater(
 ): Promise<void> {
   await loading;
   await delay(offlinePageDelayMs);
-  // If a newer request for the resources has started, it will also load the offline page, so this one stops. Otherwise
-  // a shop that names a new version in every response would cause more and more requests.
+  // If a newer request for the resources has started, stop here, because the newer request also loads the offline page.
+  // Without this check, a shop that announces new resources in every response would cause more and more requests.
   if (latestLoads.get(app.device) !== loading) return;
   const { store, documents } = app.device;
   const route = await findRoute(documents.routes, readSpecialRoutes(store).offlineData);
@@ -64,13 +64,14 @@ async function loadResources(app: Dependencies, cache: CacheOptions): Promise<Ac
   // The request for the routes contains the language and the country. On the first visit, these are the phone's.
   storePhoneLocale(device.store);
   const loadingRoutes = loadRoutes(app, cache).catch(report);
-  // The offline page is needed most when there is no response, so it doesn't wait for one.
+  // Store the route of the offline page without waiting for the response, because this page is needed most when no
+  // response comes.
   await storeOfflineRoute(device).catch(report);
   const result = await loadingRoutes;
-  // The response also lists the languages and countries of the shop. If there is only one of each, it replaces the
-  // phone's, and the shopper doesn't have to choose.
+  // The response also lists the shop's languages and countries. If there is only one language and one country, they
+  // replace the phone's language and country, and the shopper doesn't have to choose.
   storeOnlySupportedLocale(device.store);
-  // Only now is the language known in which the app shows its own texts.
+  // The app's own texts can only be loaded now, because their language wasn't known before.
   await switchToStoredLanguage(device).catch(report);
   return result ?? failedResult;
 }
@@ -88,7 +89,8 @@ export async function loadRoutesUnlessNewerThan(
   const runningLoad = latestLoads.get(device);
   await runningLoad;
   const replacedAt = getLastRoutesReplacementTime(device.documents.routes);
-  // If this time lies in the future, the phone's clock was changed, and nobody knows how old the routes are.
+  // If `replacedAt` is in the future, the phone's clock was changed. The age of the routes is then unknown, so they are
+  // loaded again.
   if (replacedAt >= since && replacedAt <= Date.now()) return { areUpToDate: true };
 
   // While this call was waiting, another one may have started the next request.
@@ -109,7 +111,9 @@ export function loadRoutesUnlessRecent(app: Dependencies): Promise<{ readonly ar
   return loadRoutesUnlessNewerThan(app, Date.now() - recentMs);
 }
 
-/** Requests the configuration, which contains the routes. The network stores them when the response arrives. */
+/**
+ * Requests the configuration, which contains the routes. `network.request` stores the routes when the response arrives.
+ */
 async function loadRoutes(app: Dependencies, cache: CacheOptions): Promise<ActionResult> {
   const { network, sections } = app;
   await sections.startDueRefreshAndWaitForRestore();
