@@ -20,7 +20,10 @@ export const convertOlder = {
   /** `iconFontPackage` is ignored. */
   icon: ({ iconCode, iconName, iconFontFamily }: RecordOf<typeof LegacyIconProperties>) =>
     IconDefinition.read({ iconCode, iconName, iconFontFamily }),
-  /** Accepts a value that has not been validated, from the parameters of a nested component. */
+  /**
+   * Reads a parameter of a nested component, which has not been validated. Returns undefined if the parameter isn't a
+   * string.
+   */
   text: (value: unknown) => (typeof value === 'string' ? value : undefined),
   list: (item: unknown) => [item],
   negate: (value: Bindable<boolean>): Bindable<boolean> =>

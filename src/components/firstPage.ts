@@ -6,6 +6,7 @@ const families = import.meta.glob<Readonly<Record<string, DrawnComponent>>>('./*
 });
 
 /**
- * The component types that the first page of a shop needs. Their code is in one file with the code that draws pages.
+ * The component types that the first page of a shop needs. They are in the same bundle as the code that draws pages, so
+ * they need no download of their own.
  */
 export const components: Readonly<Record<string, DrawnComponent>> = Object.assign({}, ...Object.values(families));

@@ -60,7 +60,10 @@ export class Input<T> implements PageInput {
   readonly holder = createWeakHolder(new WeakRef(this));
   /** Whether a document has ever contained the value. If so, a later document without a value clears the input. */
   private wasEverInDocument: boolean;
-  /** Set when the response to a search changes the value. From then on, the value follows each response. */
+  /**
+   * Whether any response can replace the value of this search control. Set once the response to a search has changed
+   * the value.
+   */
   private followsResponses = false;
   /** The value that the document or the page's state had at the last check. */
   private lastGivenValue: T;
@@ -71,8 +74,8 @@ export class Input<T> implements PageInput {
   private wasSearch = false;
   private mountedCount = 0;
   /**
-   * When the input appeared on the screen, in the logical time that `currentLogicalTime` returns. Infinity while it
-   * isn't there.
+   * When the input appeared on the screen, as a logical time (see `currentLogicalTime`). Infinity while the input isn't
+   * on the screen.
    */
   private shownAt = Number.POSITIVE_INFINITY;
   private readonly listeners = new Listeners();
@@ -110,9 +113,11 @@ export class Input<T> implements PageInput {
 
   private applyStateValue(value: T): void {
     this.declaredValue = value;
-    // The shopper expects a change that their own tap has caused. Example: "Send" clears the text field of a chat.
+    // A change that the shopper's own tap has caused doesn't hold back orders. Example: "Send" clears the text field of
+    // a chat.
     this.replaceValueAndHoldBackOrdersUnlessExpected(value, this.options.isStateChangedByUser?.());
-    // The state has replaced what the shopper had entered, for example after a tap on "Clear".
+    // If the state has replaced what the shopper had entered, the new value counts as the shopper's input, too.
+    // Example: a tap on "Clear" empties a field.
     if (this.edit) this.page.inputValues.noteUserInput(this.sent());
   }
 
@@ -121,14 +126,15 @@ export class Input<T> implements PageInput {
    * shopper changes Monday to Tuesday, and a page that was requested before says Friday. Tuesday stays.
    */
   private applyDocumentValueOrBlockOrders(document: JsonMap, value: T): void {
-    // A value that the shopper entered earlier isn't new. Example: an order was sent with the comment "Ring", and the
-    // shopper then changed the comment to "Ring twice". The next page still says "Ring".
+    // A document may repeat a value that the shopper has since replaced. Such a value doesn't count as new. Example:
+    // the shopper sends an order with the comment "Ring" and then changes the comment to "Ring twice". The response to
+    // the order still contains "Ring".
     const isNewValue = !isDeclaredOrSetByUser(this.declaredValueWithRollBacks, value);
     this.noteDocumentValue(document, value);
     const isReplaced = this.mayDocumentReplace(document, isNewValue);
     if (isReplaced) this.replaceValueAndHoldBackOrdersUnlessExpected(value);
-    // The shopper's Tuesday stays, but before choosing it, they saw Monday instead of Friday. Orders that they tapped
-    // while they saw Monday aren't sent.
+    // The shopper's own choice stays. But the value that they saw before choosing was outdated, so orders that they
+    // tapped while the outdated value was shown aren't sent.
     else if (isNewValue && this.affectsOrdersAndIsNotSetElsewhere(value))
       this.page.timeline.blockOrdersUntilChangeNoticed(this.shownAt, this.edit?.createdAt);
     this.sendInsteadOfSameInputInClosedTray(document, isReplaced);
@@ -139,14 +145,19 @@ export class Input<T> implements PageInput {
     const { edit, options, page } = this;
     this.wasEverInDocument ||= options.hasValueInDocument?.() ?? true;
     if (edit?.isSearch && !deepEqual(value, this.declaredValue)) this.followsResponses = true;
-    // While an order with the shopper's value is on its way, a different value may come from another phone. It isn't
-    // noted yet: if the next document still has it, it counts as new again, and replaces the shopper's value.
+    // This document may have been written before the backend received the shopper's value, so the document's value
+    // isn't stored yet. If the next document still has that value, it counts as new and replaces the shopper's value.
+    // Example: the value was chosen on another phone.
     if (!page.timeline.mayDocumentMissEdit(document, edit)) this.declaredValue = value;
   }
 
-  /** Replaces the value. Unless the shopper expects that, orders are held back until they can have noticed it. */
+  /**
+   * Replaces the value. If the shopper doesn't expect the change, orders are held back until the shopper has had time
+   * to notice it.
+   */
   private replaceValueAndHoldBackOrdersUnlessExpected(value: T, isExpected = false): void {
-    // An equal value keeps the edit that set it as its source, so that a later refusal can still return to this edit.
+    // If the new value equals the current one, `optimisticValue` keeps the edit that set the value. The control can
+    // then return to this edit if the backend refuses a later one.
     if (deepEqual(value, this.optimisticValue.value)) return;
     if (!isExpected && this.affectsOrdersAndIsNotSetElsewhere(value)) this.holdBackOrdersUntilNoticed();
     if (this.edit) this.edit.isReplaced = true;
@@ -179,21 +190,24 @@ export class Input<T> implements PageInput {
     // Every search request includes the values of all search controls. So the response to a later search shows whether
     // the backend has kept this value.
     if (edit.isSearch) return this.followsResponses || response.reflectsSearchesUntil > edit.createdAt;
-    // Without a name, the input in the next document may be a different one. Example: after an order with a comment,
-    // the next page has an empty field for a new comment.
+    // An input without a name may be a different input in the next document, so the value of that document is shown.
+    // Example: after an order with a comment, the next page has an empty field for a new comment.
     if (isNameless && edit.sentIn) return true;
     // Text that the backend refuses stays in the field, to be corrected.
     if (isText && edit.hasFailed) return false;
-    // If the edit had a request of its own, the old value in the response is the backend's decision. If an order only
-    // included the edit, the backend may have ignored it.
+    // If the edit was sent in a request of its own and the response still has the old value, the backend has refused
+    // the edit. If the edit was only sent along with an order, the backend may have ignored it.
     return edit.hasOwnCall;
   }
 
-  /** Called when the value changes on its own. The shopper needs half a second to notice that. */
+  /**
+   * Called when the value has changed without the shopper doing anything. Blocks orders that the shopper pressed before
+   * the change or within half a second after it, because they hadn't noticed the new value yet.
+   */
   private holdBackOrdersUntilNoticed(): void {
     const { timeline } = this.page;
-    // Orders don't contain the value of a control without a name of its own. So only orders that were tapped before the
-    // change are held back.
+    // Orders don't contain the value of a control without a name of its own, so the new value can't make a later order
+    // wrong. Only orders that were pressed before the change are blocked.
     const noticedAt = this.isSentUnderOwnName ? undefined : timeline.currentLogicalTime + 1;
     timeline.blockOrdersUntilChangeNoticed(this.shownAt, noticedAt);
   }
@@ -202,13 +216,14 @@ export class Input<T> implements PageInput {
   private affectsOrdersAndIsNotSetElsewhere(newValue: T): boolean {
     // Orders don't depend on searches and filters.
     if (this.wasSearch || this.edit?.isSearch) return false;
-    // If another input already sends the new value, such as the same control in a tray, the shopper has set it there.
+    // If another input already sends the new value, the shopper has set the value there and knows it. Example: the same
+    // control in a tray.
     return !this.page.inputValues.hasOtherInputWithSameValues(this, this.options.toSentValues(newValue));
   }
 
   /**
-   * If the same control is in a closed tray, requests now send the value of this input instead. A value that the
-   * shopper has set in the tray since the document was requested is still sent.
+   * If a closed tray contains the same control, requests send the value of this input instead of the tray's value,
+   * unless the shopper has changed the tray's value since the document was requested.
    */
   private sendInsteadOfSameInputInClosedTray(document: JsonMap, isNewValue: boolean): void {
     const { inputValues, timeline } = this.page;
@@ -224,7 +239,10 @@ export class Input<T> implements PageInput {
     this.listeners.notify();
   }
 
-  /** Shows the shopper's earlier value, if the backend hasn't refused that one, too. Otherwise shows the page's value. */
+  /**
+   * Shows the shopper's earlier value, unless the backend has refused that value, too. Otherwise shows the page's
+   * value.
+   */
   private returnToValueBeforeRefusedEdit(): void {
     const earlier = findLatestUnrefusedValue(this.optimisticValue);
     const earlierEdit = earlier.source instanceof Edit ? earlier.source : undefined;
@@ -232,8 +250,8 @@ export class Input<T> implements PageInput {
     this.edit = earlierEdit;
     // Without an earlier edit, the value comes from the latest document, which may be newer than the refused edit.
     this.optimisticValue = earlierEdit ? earlier : { value: this.options.readGivenValue() };
-    // The latest document may have another value, which was ignored because of the refused edit. Without
-    // `lastDocument`, the next call of `current` treats that document as new, and applies its value.
+    // The value of the latest document may have been ignored because of the refused edit. Clearing `lastDocument` makes
+    // the next call of `current` treat that document as new and apply its value.
     this.lastDocument = undefined;
   }
 
@@ -252,7 +270,10 @@ export class Input<T> implements PageInput {
     return { value: this.declaredValue, rollBackTo: this.optimisticValue.rollBackTo };
   }
 
-  /** Whether the value has a parameter name that identifies the control, besides names that all controls use. */
+  /**
+   * Whether the value is sent under a name that identifies the control, and not only under names that all controls use,
+   * such as "value".
+   */
   get isSentUnderOwnName(): boolean {
     return Object.keys(this.sent()).some((name) => !commonNames.has(name));
   }
@@ -267,7 +288,7 @@ export class Input<T> implements PageInput {
 
   /** Shows a value that the shopper has set, and sends it with all further requests of the page. */
   set(value: T, edit = new Edit()): void {
-    // If the backend refuses the edit, the control returns to the latest value of the page, so that is applied first.
+    // Applies the page's latest value first, because the control returns to that value if the backend refuses the edit.
     this.applyChangesOfPage();
     this.replaceEdit(edit);
     this.optimisticValue = createValueWithRollBackIfEdit(this.optimisticValue, value, edit);
@@ -276,7 +297,9 @@ export class Input<T> implements PageInput {
     this.listeners.notify();
   }
 
-  /** Connects the input with the shopper's latest edit, which rolls the input back if the backend refuses the edit. */
+  /**
+   * Links the input to the shopper's latest edit, so that the input is rolled back if the backend refuses that edit.
+   */
   private replaceEdit(edit: Edit): void {
     if (this.edit) this.edit.isReplaced = true;
     this.edit = edit;
@@ -396,11 +419,11 @@ function restoreInputs(page: NodeScope): void {
 
 /**
  * Recreates an input with the value that the page had, and then sets the shopper's value as if they had just entered
- * it. So the input can still return to the page's value if the backend refuses the shopper's.
+ * it. If the backend refuses the shopper's value, the input can then return to the page's value.
  */
 function restoreInput({ value, seen: valueBeforeEdit, edit }: InputSetByUser, page: NodeScope): Input<unknown> {
-  // These options are only used until the control is mounted and provides its own. No values are sent, because until
-  // then the page itself adds the restored values to its requests.
+  // These options are only used until the control is mounted and provides its own options. No values are sent, because
+  // until then the page itself adds the restored values to its requests.
   const options = {
     readGivenValue: () => valueBeforeEdit.value,
     toSentValues: () => ({}),

@@ -42,7 +42,7 @@ export function UnstyledButton(props: UnstyledButtonProps): ReactNode {
       {...rest}
       {...useDisabledAfterBlur(disabled)}
       type="button"
-      // Browsers would search a button without a form for something to autofill, on every letter that shoppers type.
+      // Without a form, browsers would check the button for autofill on every keystroke, which makes typing slow.
       form={noAutofillFormId}
       className={`${css.pressable} ${className}`}
       aria-disabled={!canPress || undefined}

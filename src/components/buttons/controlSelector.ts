@@ -23,7 +23,7 @@ globalThis.document?.addEventListener('pointerover', ({ clientX: x, clientY: y }
   }
 });
 
-/** Keeps touch areas from reaching over a neighbouring control, which is on the `side` of their `owner`. */
+/** Keeps touch areas from covering a neighbouring control. `side` is the side of `owner` on which the control lies. */
 function cutTouchAreasOverControl(
   control: Element,
   touchAreas: readonly { readonly owner: HTMLElement; readonly side: string }[],

@@ -16,6 +16,6 @@ export function roundGridLinesAroundZeroAndValues(values: readonly number[]): re
   return Array.from({ length: count }, (_, index) => Number(((firstIndex + index) * step).toPrecision(12)));
 }
 
-/** Limits the number of grid lines: their distance is at least a fifth of the range of all values. */
+/** Limits the number of grid lines: the gap between two lines is at least a fifth of the range of all values. */
 const maxSteps = 5;
 const roundStepSizes = [1, 2, 5];

@@ -64,8 +64,8 @@ const OptionSelectDefinition = record('OptionSelectDefinition', {
    */
   selectedValue: ignoreBinding(bound.text)(),
   /**
-   * The action that runs when the option is selected or deselected. To select another option, the response can contain
-   * the options with another `selectedValue`.
+   * The action that runs when the option is selected or deselected. The backend can select another option by returning
+   * the options with a different `selectedValue`.
    */
   onTap: action(),
   /**
@@ -101,7 +101,7 @@ interface RadioGroup {
 
 /** What an `optionSelectGroup` provides to its options. */
 interface OptionGroup extends RadioGroup {
-  /** The `formId` of each option, by the option's value. */
+  /** The `formId` of each option, keyed by the option's value. */
   readonly formIds: Map<string, string>;
   readonly isMultiple: boolean;
   readonly kind: Properties['kind'];
@@ -149,15 +149,15 @@ function CheckboxOption({ properties, self }: OptionProps) {
 /** A radio button in an `optionSelectGroup`. */
 function GroupedOption({ group, ...props }: OptionProps & { readonly group: OptionGroup }) {
   const { value, properties } = props;
-  // The group doesn't know options from templates before they are drawn.
+  // Adds the option's `formId` to the group, which can't read options from templates before they are drawn.
   useLayoutEffect(() => void group.formIds.set(value, properties.formId));
   return <RadioOption {...props} group={group} />;
 }
 
 /**
  * A radio button that deselects other components with the same `formId` or key. These components can be anywhere on the
- * page, so none of them can provide the group. Instead, the first one that is drawn creates the group in the page's
- * memory, where the others find it.
+ * page, so they have no common parent that could create the group. Instead, the first component that is drawn creates
+ * the group in the page's memory, where the others find it.
  */
 function SeparateOption(props: OptionProps) {
   const { value, properties, self } = props;
@@ -173,7 +173,10 @@ function SeparateOption(props: OptionProps) {
   return <RadioOption {...props} group={group} />;
 }
 
-/** A radio button without others. Its document can still contain the `selectedValue` of an option that doesn't exist. */
+/**
+ * A radio button that doesn't belong to a group. Its document may contain a `selectedValue` that isn't the value of
+ * this option.
+ */
 function SingleOption(props: OptionProps) {
   const { value, properties, self } = props;
   const name = useId();
@@ -185,7 +188,9 @@ function SingleOption(props: OptionProps) {
   return <RadioOption {...props} group={{ name, choice }} />;
 }
 
-/** Returns the value under the option's own name, and as "value", the name that all controls use for actions. */
+/**
+ * Returns the value under two names: the option's `formId`, and "value", which every control sends with its actions.
+ */
 function createSentValues(formId: string, value: string | null): SentValues {
   return { [formId]: value, value };
 }
@@ -261,8 +266,8 @@ function OptionBox({ properties, self, isSelected, input }: OptionBoxProps) {
 }
 
 /**
- * Returns the `formId` of each option, by the option's value, also for options that aren't drawn yet. Options from
- * templates are added when they are drawn.
+ * Returns the `formId` of each option, keyed by the option's value. Includes options that aren't drawn yet, except
+ * options from templates, which are added when they are drawn.
  */
 export function mapOptionValuesToFormIds(nodes: readonly NodeDefinition[]): Map<string, string> {
   const options = nodes.filter(({ template }) => !template);

@@ -51,7 +51,7 @@ const SelectPocDefinition = record('SelectPocDefinition', {
   semanticTitle: text(),
   /** The text of the button that closes the tray, for screen readers. */
   semanticClose: text(),
-  /** A text for screen readers before the name of the selected address, store or account. */
+  /** The text that screen readers read before the name of the selected address, store or account. */
   semanticLabel: text(),
 });
 

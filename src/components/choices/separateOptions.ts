@@ -9,7 +9,7 @@ import { Input } from '../input';
 export class SeparateOptions {
   /** The value of the selected option. */
   readonly choice: Input<string>;
-  /** Whether the document selects an option, by the value of the option. Includes options in closed trays. */
+  /** Maps the value of each option to whether the document selects the option. Includes options in closed trays. */
   private readonly selections = new Map<string, boolean>();
   /** The values of the options on the screen. */
   private readonly mountedValues: string[] = [];
@@ -37,7 +37,7 @@ export class SeparateOptions {
     // its old entry is deleted.
     this.selections.delete(value);
     this.selections.set(value, isSelectedInDocument);
-    // The options have no document in common, so `choice` uses that of the option that was drawn last.
+    // Each option has its own document, so `choice` uses the document of the option that was drawn last.
     const hasValueInDocument = () => document?.selectedValue !== undefined;
     this.choice.options = { ...this.choice.options, document, hasValueInDocument };
   }

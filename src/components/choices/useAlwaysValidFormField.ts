@@ -1,8 +1,8 @@
 import { useFormField } from '../fields/useFormField';
 
 /**
- * Registers a control that is always valid with the form that contains the control. `onSaved` runs when the shopper
- * submits the form and all its fields are valid.
+ * Adds a control without validation to the form that contains the control. `onSaved` runs when the shopper submits the
+ * form and all its fields are valid.
  */
 export function useAlwaysValidFormField(addValueToRequest: () => void, onSaved?: () => void): void {
   const runActionsAfterSubmit = (isSaved: boolean) => isSaved && onSaved?.();

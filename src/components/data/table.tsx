@@ -103,7 +103,8 @@ const rowsPerStep = 200;
  * added, too, because each row can change the width of the columns.
  */
 function useRowsAddedWhenIdle(rows: readonly Row[]): readonly Row[] {
-  // A form needs all its fields, and a page that opens scrolled down needs its full height, so all rows are drawn.
+  // `ScreensAhead` is infinite if all rows must be drawn: a form needs all its fields, and a page that opens scrolled
+  // down needs its full height.
   const drawsAllRows = use(ScreensAhead) === Number.POSITIVE_INFINITY;
   const [maxCount, setMaxCount] = useState(nodesPerScreen);
   const count = drawsAllRows ? rows.length : Math.min(maxCount, rows.length);

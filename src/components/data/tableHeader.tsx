@@ -43,7 +43,10 @@ const TableHeaderDefinition = record('TableHeaderDefinition', {
   styleOverrides: nested(TableHeaderStyleOverrides)(),
 });
 
-/** A header cell: of its column in the first row of the table, and of its row in all other rows. */
+/**
+ * A header cell. In the first row of the table, it is the header of its column. In all other rows, it is the header of
+ * its row.
+ */
 export const tableHeader = component(TableHeaderDefinition, ({ key, ...properties }, self) => {
   const { label, icon, styleOverrides: overrides } = properties;
   const style = useStyle(TableHeaderStyle, overrides);

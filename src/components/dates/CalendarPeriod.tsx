@@ -101,7 +101,7 @@ function findMarkerState(day: Day, chosen: ChosenDays, [event]: readonly DayEven
   return event?.variant === 'selected' ? undefined : event?.variant;
 }
 
-/** Whether a day is one of two days or between them. This is false if one of the two is missing. */
+/** Whether `day` is in the range from `first` to `last`, including both. False if `first` or `last` is missing. */
 function isBetween(day: Day, first: Day | undefined, last: Day | undefined): boolean {
   return first !== undefined && last !== undefined && first <= day && day <= last;
 }

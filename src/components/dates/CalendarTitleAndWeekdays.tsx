@@ -10,7 +10,10 @@ import css from './Calendar.module.css';
 import { formatDay } from './formatDay';
 
 interface NeighborPeriod {
-  /** The label of the button for screen readers: the month to which a tap leads, or the first day of the two weeks. */
+  /**
+   * The label of the button for screen readers: the month that a tap shows or, in a two-week calendar, the first day
+   * that a tap shows.
+   */
   readonly label: string;
   readonly onTap: (() => void) | undefined;
 }

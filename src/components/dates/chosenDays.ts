@@ -22,8 +22,8 @@ export function chooseTappedDay(chosen: ChosenDays, day: Day, isRange: boolean):
 }
 
 /**
- * Moves a selected day to the next or previous day. Returns undefined if that is outside of the limits or beyond the
- * other end of the range. The start of a range can only be moved after its end was selected.
+ * Moves a selected day to the next or previous day. Returns undefined if the new day is outside the limits or past the
+ * other end of the range. Also returns undefined for the start of a range that has no end yet.
  */
 export function moveChosenDayWithinLimits(
   chosen: ChosenDays,

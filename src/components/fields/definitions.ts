@@ -56,9 +56,7 @@ const InputTextProperties = record('InputTextDefinition', {
   ...header,
   /** The label above the field. */
   label: bound.text(),
-  /**
-   * An error message from the backend. It stays until another document, or the state to which it is bound, changes it.
-   */
+  /** An error message from the backend. The message stays until another document or the bound state changes it. */
   errorText: bound.text(''),
   /** A help text below the label. */
   hintText: bound.text(),
@@ -112,9 +110,10 @@ const InputTextProperties = record('InputTextDefinition', {
   /** The action that runs when the shopper enters the field, and again when they leave it. */
   onFocusChange: action(),
   /**
-   * Rules that format the text while the shopper types. Each is an object with one entry. The examples show `mask`,
-   * `currency` and `range`. `allow` and `deny` have a regular expression as their value, such as "[a-z]", and
-   * `noLeadingZeros` can have any. Invalid rules are ignored.
+   * Rules that format the text while the shopper types. Each rule is an object with one entry, whose key is "mask",
+   * "currency", "range", "allow", "deny" or "noLeadingZeros". The value of "allow" and "deny" is a regular expression,
+   * such as "[a-z]". The value of "noLeadingZeros" has no effect. The examples show the other values. Invalid rules are
+   * ignored.
    */
   inputFormatters: bound.maps(),
   /**

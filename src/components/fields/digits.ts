@@ -18,28 +18,29 @@ const digitPattern = /\p{Nd}/u;
 const foreignDigitPattern = /[^\P{Nd}0-9]/gu;
 
 export const keepDigits: DigitConversion = (text) => text;
-/** Replaces digits of other scripts, such as "٣", with a character that has no meaning in any rule. */
+/** Replaces non-Latin digits, such as "٣", with a private-use character that no rule mentions. */
 const replaceForeignDigits: DigitConversion = (text) => text.replace(foreignDigitPattern, '\ue000');
 
 /**
- * Chooses whether the digits of a text are converted to Latin digits before a rule of a document is applied to it.
- * Rules can't be asked which digits they allow, so they are tried out: `applyRule` converts the text with the given
- * function, and returns the part that the rule allows. Examples for the text "٣", which means 3:
+ * Chooses whether the digits of a text are converted to Latin digits before a rule of a document is applied to the
+ * text. Rules can't be asked which digits they allow, so they are tried out: `applyRule` converts the text with the
+ * given function, and returns the part that the rule allows. Examples for the text "٣", which means 3:
  * - "[0-9]" only allows Latin digits, so the text is converted.
  * - "\p{Nd}" allows the digits of all scripts, and "[٠-٩]" only Arabic ones, so the text stays as it is.
- * - A rule that removes "[0-9]" overlooks "٣". The text is converted, so that the digit is removed.
+ * - A rule that removes "[0-9]" would keep "٣". The text is converted, so that the digit is removed.
  */
 export function chooseDigitConversion(text: string, applyRule: (convert: DigitConversion) => string): DigitConversion {
   if (toLatinDigits(text) === text) return keepDigits;
   const allowedAsTyped = applyRule(keepDigits);
   const allowedAsLatin = applyRule(toLatinDigits);
-  // The rule treats "٣" like "3", for example "\p{Nd}", which allows both.
+  // The rule treats "٣" and "3" alike, so the digits stay as typed. For example, "\p{Nd}" allows both.
   if (toLatinDigits(allowedAsTyped) === toLatinDigits(allowedAsLatin)) return keepDigits;
-  // The rule allows "3" but not "٣", for example "[0-9]".
+  // If the rule allows "3" but not "٣", the digits are converted. For example, "[0-9]" only allows Latin digits.
   const allowsForeignDigits = toLatinDigits(allowedAsTyped) !== allowedAsTyped;
   if (!allowsForeignDigits) return toLatinDigits;
-  // The rule allows "٣" but not "3". Either it asks for Arabic digits, or it removes "[0-9]" and overlooks "٣". A rule
-  // that overlooks "٣" also lets any other character pass in its place.
+  // The rule allows "٣" but not "3". Either it only allows Arabic digits, or it forbids "[0-9]" and allows all other
+  // characters. To find out which, "٣" is replaced with a character that isn't a digit: only a rule of the second kind
+  // allows this character.
   const allowsAnyCharacter = applyRule(replaceForeignDigits) === replaceForeignDigits(allowedAsTyped);
   return allowsAnyCharacter ? toLatinDigits : keepDigits;
 }

@@ -41,7 +41,7 @@ export function createTextFormat(
     whileTyping(now, before) {
       const formatWith = (convert: typeof toLatinDigits) =>
         formatters.reduce((typed, format) => format(typed, before), convertDigits(now, convert));
-      // The rules decide whether digits of other scripts become Latin digits.
+      // The rules decide whether digits such as "٣" are converted to Latin digits.
       const conversion = chooseDigitConversion(now.text, (convert) => formatWith(convert).text);
       return formatWith(conversion);
     },
@@ -69,7 +69,10 @@ const MaskRule = record('Mask', { format: required(text()), filter: required(map
 const Currency = record('Currency', { length: integer(3), format: required(text()), filter: text('[0-9]') });
 const Range = record('Range', { min: integer(), max: integer() });
 
-/** The readers of all rules, by their keys. If a rule has several of these keys, the first one in this order counts. */
+/**
+ * Maps the key of each rule to the function that reads the rule. If a rule has several of these keys, the first one in
+ * this order is used.
+ */
 const ruleReaders = {
   mask: (rule: unknown) => new Mask(MaskRule.read(rule)),
   currency: createCurrencyFormatter,
@@ -131,7 +134,10 @@ function createCurrencyFormatter(rule: unknown, report?: Report): Formatter {
   const maxDigits = format.split('#').length - 1;
   const isSeparator = (char: string) => char !== '#' && format.includes(char);
   const digitsIn = (part: string) => [...part].filter((char) => !isSeparator(char) && digitPattern.test(char)).join('');
-  /** Digits are added on the right, so the caret is placed where as many digits follow it as before. */
+  /**
+   * Returns the new position of the caret. Digits are added at the right end, so the caret keeps the same number of
+   * digits after it.
+   */
   const findCaret = (text: string, digitsAfterCaret: number) => {
     let caret = text.length;
     while (caret > 0 && digitsIn(text.slice(caret)).length < digitsAfterCaret) caret--;

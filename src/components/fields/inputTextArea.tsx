@@ -94,15 +94,11 @@ const InputTextAreaDefinition = record('InputTextAreaDefinition', {
   hintText: bound.text(),
   /** A text that is shown while the field is empty. */
   placeholder: bound.text(),
-  /**
-   * If false, the `optionalText` is shown after the label. With both settings, shoppers can leave the field empty.
-   */
+  /** If false, the `optionalText` is shown after the label. Even if true, shoppers can leave the field empty. */
   isRequired: bound.boolean(true),
   /** Shows how many characters have been typed. It needs a `maxCharacter`. */
   counter: bound.boolean(false),
-  /**
-   * An error message from the backend. It stays until another document, or the state to which it is bound, changes it.
-   */
+  /** An error message from the backend. The message stays until another document or the bound state changes it. */
   errorText: bound.text(),
   /** If true, shoppers can't change the text. */
   disabled: bound.boolean(false),
@@ -110,7 +106,10 @@ const InputTextAreaDefinition = record('InputTextAreaDefinition', {
   onChanged: action(),
   /** The action that runs when the shopper submits the form that contains the field. */
   onSaved: action(),
-  /** The action that runs when the shopper enters the field, and again when they leave it. The text is sent with it. */
+  /**
+   * The action that runs when the shopper enters the field, and again when they leave it. The backend receives the text
+   * of the field.
+   */
   onFocusChange: action(),
   /** A text after the label if `isRequired` is false, such as "optional". */
   optionalText: bound.text(),

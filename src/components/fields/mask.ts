@@ -11,9 +11,9 @@ interface MaskRule {
 }
 
 /**
- * Formats the text with the shortest of several masks that has enough room. Example: phone numbers have 8 or 9 digits,
- * and a hyphen in another place if there are 9. After each edit, the formatter takes the typed characters out of the
- * text, without the hyphen, and formats them anew.
+ * Formats the text with the shortest mask that has enough room for it. Example: phone numbers have 8 or 9 digits, and
+ * the position of the hyphen depends on the number of digits. So after each edit, the formatter removes the hyphen and
+ * formats the digits again.
  */
 export function createShortestFittingMaskFormatter(unsortedMasks: readonly Mask[]): Formatter {
   const masks = unsortedMasks.toSorted((one, other) => one.format.length - other.format.length);
@@ -100,7 +100,7 @@ function findTextChange(now: TextWithCaret, before: TextWithCaret): { from: numb
 
 export class Mask {
   readonly format: string;
-  /** The positions in the format at which the shopper's characters stand. */
+  /** The positions in the format that the shopper's characters fill. */
   private readonly placeholders: readonly number[];
   /** The fixed letters and digits at the beginning of the format, such as a country code. */
   readonly fixedPrefix: string;
@@ -123,7 +123,10 @@ export class Mask {
     return text.length <= this.format.length && [...text].every((char, index) => this.isAllowedAt(char, index));
   }
 
-  /** Returns the characters between `from` and `to` that the shopper has typed, without those of the format. */
+  /**
+   * Returns the characters between `from` and `to` that the shopper has typed, without the fixed characters of the
+   * format.
+   */
   removeFixedCharacters(text: string, from: number, to = text.length): string {
     return [...text.slice(from, to)].filter((_, index) => this.isPlaceholder(from + index)).join('');
   }
@@ -162,7 +165,7 @@ export class Mask {
     return { text, caret: lastPlaceholderBeforeCaret + 1 };
   }
 
-  /** Returns the characters that can fill the placeholders in turn. Others are skipped. */
+  /** Returns the characters that can fill the placeholders in turn. Other characters are skipped. */
   private findFittingCharacters(typed: string): readonly string[] {
     const fitting: string[] = [];
     for (const char of typed) {
@@ -196,8 +199,8 @@ export class Mask {
   }
 
   /**
-   * Whether a typed character is kept at this position. Beyond the end of the format, every character is kept that fits
-   * some placeholder, because the text is shortened later.
+   * Whether a typed character is kept at this position. Beyond the end of the format, any character that fits one of
+   * the placeholders is kept, because the text is shortened later.
    */
   private isAllowedAtOrBeyondFormat(char: string, index: number): boolean {
     if (index < this.format.length) return this.isAllowedAt(char, index);

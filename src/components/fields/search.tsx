@@ -25,7 +25,7 @@ import { isEnterOutsideSuggestions } from './keyboard';
 import css from './search.module.css';
 import { useTextFieldModel } from './useTextFieldModel';
 
-/** A place to search in, such as "Products" or "Shops". */
+/** A part of the shop to search in, such as "Products" or "Shops". */
 const SearchOption = record('SearchOption', {
   /** The text that shoppers read. */
   label: required(bound.text()),
@@ -81,15 +81,18 @@ const SearchDefinition = record('SearchDefinition', {
   /** The action that runs when the shopper clears the field with its "x" button. */
   onClear: action(),
   /**
-   * The action that runs when another option is selected. The backend receives its position as `selectedItem`, counted
-   * from 0.
+   * The action that runs when another option is selected. The backend receives the position of the option as
+   * `selectedItem`, counted from 0.
    */
   onItemSelected: action(),
   /** The action that runs when the shopper presses Enter, or submits the form that contains the field. */
   onSubmitted: action(),
   /** The action that runs when the shopper enters the field, and again when they leave it. */
   onFocusChange: action(),
-  /** Places to search in. They are shown as a list before the text. */
+  /**
+   * The parts of the shop that shoppers can search in, such as "Products" and "Shops". They are shown as a list before
+   * the search text.
+   */
   options: listWithGapsOf(SearchOption)(),
   styleOverrides: nested(SearchStyleOverrides)(),
   /** If false, emojis are removed while the shopper types, and so are some special characters, such as "€" and "™". */
@@ -234,7 +237,9 @@ function useDebouncedSearch(properties: Properties, self: Self<Properties>) {
     else if (wasScheduled || textField.value.isRefused()) runWithText(onChanged);
     textField.element?.blur();
   }
-  /** Called on a tap on the "x" button. Runs `onClear`, and after a pause a search without a text. */
+  /**
+   * Called when the shopper taps the "x" button. Runs `onClear` and then, after a pause, searches with an empty text.
+   */
   function clear(): void {
     debouncedSearch.cancel();
     textField.clearAndFocus();
@@ -251,7 +256,7 @@ interface SearchPlacesProps extends Pick<Properties, 'onItemSelected' | 'disable
   readonly self: Self;
 }
 
-/** The list of places to search in. It is a `<select>`, so that the phone shows its own list. */
+/** The list of the parts of the shop to search in. It is a `<select>`, so that the phone shows its own list. */
 function SearchPlaces({ options, disabled, onItemSelected, self }: SearchPlacesProps): ReactNode {
   const selection = useInput(
     self,

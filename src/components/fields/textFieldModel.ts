@@ -90,7 +90,7 @@ export class TextFieldModel implements FormField {
     };
   };
 
-  /** Keeps the text in sync with an entry of the page's state. Returns a function that stops this. */
+  /** Keeps the text in sync with an entry of the page's state. Returns a function that ends the synchronization. */
   syncWithPageState(state: ContextState, path: string): () => void {
     // Typing must not draw other components again for each letter. Conditions in the document still read the new text
     // the next time that they are evaluated.
@@ -111,7 +111,10 @@ export class TextFieldModel implements FormField {
     this.listeners.notify();
   }
 
-  /** Deletes the text as if the shopper had done it, and moves the focus into the field. Doesn't call `onTyped`. */
+  /**
+   * Clears the field and moves the focus into it. The empty text is stored and validated as if the shopper had deleted
+   * the text, but `onTyped` isn't called.
+   */
   clearAndFocus(): void {
     if (!this.element) return;
     this.element.value = '';
@@ -158,7 +161,7 @@ export class TextFieldModel implements FormField {
     this.handleNewText(text);
   }
 
-  /** Called when the shopper has changed the text, and when `applyFinalFormat` has. */
+  /** Called when the shopper or `applyFinalFormat` has changed the text. */
   private handleNewText(typed: string): void {
     const text = this.rules.validator?.convertExpectedDigits(typed) ?? typed;
     if (text === this.text) return;

@@ -6,13 +6,16 @@ export interface TextValidator {
   /** Returns the error message, which may be empty, or undefined if the text is valid. */
   findError(text: string): string | undefined;
   /**
-   * Converts digits of other scripts to Latin digits if the rules only accept those. The backend may check the text
+   * Converts digits such as "٣" to Latin digits if the rules only accept Latin digits. The backend may check the text
    * with the same rules.
    */
   convertExpectedDigits(text: string): string;
 }
 
-/** Whether a field is for numbers or for a password, which decides how its digits are converted. */
+/**
+ * Whether a field is for numbers or for a password. This decides whether digits such as "٣" are converted to Latin
+ * digits.
+ */
 interface FieldKind {
   readonly isNumber?: boolean | undefined;
   readonly isSecret?: boolean | undefined;
@@ -36,11 +39,11 @@ export function createTextValidator(
   const nonEmptyRules = rulesInDocument.filter((rule) => Object.keys(rule).length > 0);
   const rules = readValidEntries(nonEmptyRules, readValidationRule, report);
   const chooseConversion = (typed: string, { isBrokenBy }: ValidationRule) => {
-    // If a password also contains letters, its digits stay as they were typed: the field on the sign-in page may not
-    // convert digits.
+    // If a password also contains letters, its digits stay as typed: the sign-in page might not convert the digits, and
+    // the password wouldn't match.
     const isPasswordWithLetters = isSecret && /\D/.test(toLatinDigits(typed));
     if (isPasswordWithLetters) return keepDigits;
-    // A validation rule allows the whole text or nothing.
+    // A validation rule accepts or refuses the text as a whole. If the rule is broken, it allows no part of the text.
     return chooseDigitConversion(typed, (convert) => (isBrokenBy(convert(typed)) ? '' : convert(typed)));
   };
   const findError = (typed: string) => {

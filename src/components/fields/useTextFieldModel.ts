@@ -13,7 +13,7 @@ import { useFormField } from './useFormField';
 interface Options<P> extends Omit<TextRules, 'format' | 'validator'> {
   /** The name of the property that contains the initial text. */
   readonly property: keyof P & string;
-  /** A text that is shown instead of the initial text, such as the value of a product in a read-only field. */
+  /** A text to show instead of the initial text, such as the name of a product in a read-only field. */
   readonly textInsteadOfInitial?: string | undefined;
   /** Returns the names and values that are sent for a text. */
   readonly toRequestValues: (text: string) => SentValues;
@@ -27,8 +27,8 @@ interface Options<P> extends Omit<TextRules, 'format' | 'validator'> {
 }
 
 /**
- * Keyboards for numbers. In fields with such a keyboard, digits of other scripts are converted even if no rule asks for
- * it.
+ * Keyboards for numbers. In fields with such a keyboard, digits such as "٣" are converted to Latin digits even if no
+ * rule requires it.
  */
 const numericKeyboards: ReadonlySet<KeyboardType> = new Set(['number', 'phone', 'datetime']);
 
@@ -50,7 +50,9 @@ export function useTextFieldModel<P>(self: Self<P>, options: Options<P>): TextFi
   return textField;
 }
 
-/** Connects a text field with its form, with the page's state, and with the event that the shopper leaves the page. */
+/**
+ * Connects a text field with its form and with the page's state, and finishes typing when the shopper leaves the page.
+ */
 function useConnectionWithPage<P>(textField: TextFieldModel, self: Self<P>, property: keyof P & string): void {
   const { outbox, states } = useNodeScope();
   useFormField(textField);

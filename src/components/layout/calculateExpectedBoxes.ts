@@ -76,8 +76,8 @@ function layOutContainer(parameters: Parameters, name: string | undefined, min: 
  */
 function layOutWithoutMargin(container: Parameters, min: XY, max: XY): Box {
   const { child, width, height, padding = 0, alignment } = container;
-  // In the app, a container gets the nearest width that its parent allows, but always keeps its own height. It would
-  // then stick out of its parent, or leave a gap. This calculation doesn't cover that, so the test skips such layouts.
+  // In the app, a container adapts its width to its parent but keeps its own height, so it can stick out of the parent
+  // or leave a gap. This calculation doesn't cover that case. The error makes the test skip the layout.
   if (height !== undefined && (height < min.y || height > max.y))
     throw new Error('The container has another height than its parent allows.');
   const allowedWidth = width === undefined ? undefined : Math.min(Math.max(width, min.x), max.x);

@@ -15,7 +15,7 @@ import { ContainerGradient, toCssGradient } from './gradient';
 import css from './layout.module.css';
 
 const ContainerDecoration = record('ContainerDecoration', {
-  /** The background colour. If the container has its own `color`, this one is ignored. */
+  /** The background colour. Ignored if the container itself has a `color`. */
   color: bound.anyColor(),
   /** The colour of a border of 1 pixel. Default: no border. */
   border: bound.anyColor(),
@@ -140,7 +140,8 @@ function constraintsToCss(
     minWidth: minWidth < unlimitedFrom ? minWidth || undefined : availableWidth,
     maxWidth: maxWidth < unlimitedFrom ? `min(${availableWidth}, ${maxWidth}px)` : undefined,
     minHeight: minHeight < unlimitedFrom ? minHeight || undefined : '100%',
-    // Stretches the child to the minimum height. The `align-items` that boxes inherit could leave the child smaller.
+    // Stretches the child to the minimum height. By default, a container inherits `align-items` from its parent, which
+    // could leave the child smaller.
     alignItems: minHeight > 0 ? 'stretch' : undefined,
     maxHeight: maxHeight < unlimitedFrom ? maxHeight : undefined,
   };

@@ -5,10 +5,7 @@ import { isMap } from '../../records/codecs';
 import { HeightLimit } from '../text/heightLimit';
 import css from './layout.module.css';
 
-/**
- * Wraps the content of a row, a column, or a child that shares free space. The components in this content then know
- * whether their height is limited.
- */
+/** Tells the components inside a row, a column or a flex child whether their height is limited. */
 export function withHeightLimitContext(parent: keyof typeof limitsInside, content: ReactNode): ReactNode {
   return <HeightLimit value={limitsInside[parent][use(HeightLimit)]}>{content}</HeightLimit>;
 }
@@ -16,19 +13,21 @@ export function withHeightLimitContext(parent: keyof typeof limitsInside, conten
 type Limit = ContextType<typeof HeightLimit>;
 
 /**
- * The value of `HeightLimit` inside each kind of parent, by its value outside: whether all children have a limited
- * height, none, or only those that share free space.
+ * The `HeightLimit` for the children of a row, a column or a flex child ("share"), keyed by the `HeightLimit` around
+ * this parent. "all": all children have a limited height. "shares": only children that share the free space. "none": no
+ * child.
  */
 const limitsInside = {
   row: { all: 'all', shares: 'none', none: 'none' },
-  // A column with a limited height only limits the children that share its free space.
+  // In a column with a limited height, only children that share the free space have a limited height, too. Other
+  // children can be as high as their content.
   column: { all: 'shares', shares: 'none', none: 'none' },
   share: { all: 'all', shares: 'all', none: 'none' },
 } satisfies Record<string, Record<Limit, Limit>>;
 
 /**
- * Whether a row or column fills the available space. This is the case if `mainAxisSize` is "max", or if one of the
- * children has to fill its share.
+ * Whether a row or column fills the available space: if `mainAxisSize` is "max", or if a child must expand into the
+ * free space.
  */
 export function fillsFreeSpace({
   mainAxisSize,

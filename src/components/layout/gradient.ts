@@ -10,9 +10,9 @@ import { type Alignment, alignmentToFractions } from './align';
 export const ContainerGradient = record('ContainerGradient', {
   /** The colours from the beginning to the end. Unknown names are ignored. */
   colors: bound.texts(['qx-color-interface-surface-clear', 'qx-color-interface-surface-clear']),
-  /** Where the first colour is. */
+  /** The position of the first colour. */
   begin: bound.oneOf(alignment)('centerLeft'),
-  /** Where the last colour is. */
+  /** The position of the last colour. */
   end: bound.oneOf(alignment)('centerRight'),
 });
 
@@ -33,8 +33,8 @@ export function toCssGradient({
 }
 
 /**
- * In CSS, a gradient runs from one side or corner to the opposite one. In documents, it can begin and end anywhere on
- * that line, so both points are converted to percentages of the line.
+ * In CSS, a gradient runs from one side or corner to the opposite one. In documents, a gradient can begin and end
+ * anywhere on that line, so both points are converted to percentages of the line.
  */
 function gradientDirection(begin: Alignment, end: Alignment): { side: string; from: number; to: number } {
   const [beginX, beginY] = alignmentToFractions(begin);
@@ -44,7 +44,8 @@ function gradientDirection(begin: Alignment, end: Alignment): { side: string; fr
   // If a gradient ends where it begins, only the last colour is visible.
   if (!first) return { side: 'right', from: 0, to: 0 };
   if (!second) return { side: first.side, from: 100 * first.from, to: 100 * first.to };
-  // On the way to a corner, the position of a point is the average of its horizontal and its vertical position.
+  // In a gradient towards a corner, the position of a colour is the average of its horizontal and its vertical
+  // position.
   return {
     side: `${first.side} ${second.side}`,
     from: (100 * (first.from + second.from)) / 2,
@@ -53,7 +54,8 @@ function gradientDirection(begin: Alignment, end: Alignment): { side: string; fr
 }
 
 /**
- * Returns the side towards which a gradient runs, and where the gradient begins and ends on the way there, from 0 to 1.
+ * Returns the side towards which a gradient runs along one axis, and the positions where the gradient begins and ends:
+ * 0 is the opposite side, 1 is this side.
  */
 function axisDirection(begin: number, end: number, startSide: string, endSide: string) {
   return end > begin ? { side: endSide, from: begin, to: end } : { side: startSide, from: 1 - begin, to: 1 - end };

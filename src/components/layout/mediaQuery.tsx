@@ -23,7 +23,7 @@ const MediaQueryDefinition = record('MediaQueryDefinition', {
   child: required(bound.node()),
 });
 
-/** Limits how far the texts inside follow the font size that the shopper has set on the phone. */
+/** Limits how much the font size setting of the shopper's phone can enlarge or shrink the texts inside. */
 export const mediaQuery = component(
   MediaQueryDefinition,
   ({ minTextScaleFactor: least, maxTextScaleFactor: most, child }, { root }) => (
@@ -57,7 +57,8 @@ export function LimitedFontScale({
   const scale = Math.min(Math.max(surroundingScale, minScale), maxScale);
   useLayoutEffect(() => {
     if (!element.current) return;
-    // Design tokens are inherited, and already have the surrounding scale. Font sizes in pixels have that of the phone.
+    // Font sizes from design tokens are inherited, so they already include the surrounding scale. Font sizes in pixels
+    // only include the scale of the phone.
     scaleFontSizes(element.current, { tokenFactor: scale / surroundingScale, pixelFactor: scale / phoneScale });
   }, [scale, surroundingScale, phoneScale]);
   return (
@@ -68,8 +69,8 @@ export function LimitedFontScale({
 }
 
 /**
- * The font scale around a component, where 1 is the normal size. It is undefined where texts simply follow the phone's
- * setting.
+ * The font scale that the nearest `LimitedFontScale` has set, where 1 is the normal size. Undefined outside of any
+ * `LimitedFontScale`: the phone's font scale applies there.
  */
 const FontScaleContext = createContext<number | undefined>(undefined);
 

@@ -45,7 +45,8 @@ export function renderTransformed(
  */
 function clickUntransformedTarget(event: MouseEvent<HTMLElement>): void {
   const { currentTarget: box, target, clientX, clientY } = event;
-  // Other clicks come from inside the child: those of the keyboard, and the one that this function sends at its end.
+  // Ignore clicks from inside the child. They come from the keyboard, or from the `click()` at the end of this
+  // function.
   if (target !== box) return;
   event.stopPropagation();
   const child = box.firstElementChild as HTMLElement;

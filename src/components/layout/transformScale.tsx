@@ -13,7 +13,7 @@ const TransformScaleDefinition = record('TransformScaleDefinition', {
   scaleX: bound.real(),
   /** The factor for the height. Default: `scale`. */
   scaleY: bound.real(),
-  /** Moves the fixed point away from `alignment`, by this offset in pixels. */
+  /** Shifts the point that stays in place while the child is scaled, in pixels from `alignment`. */
   origin: bound.offset(),
   /** The point of the child that doesn't move when the child is scaled. */
   alignment: bound.oneOf(alignment)('center'),

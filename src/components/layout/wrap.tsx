@@ -72,7 +72,7 @@ export const wrap = component(WrapDefinition, (properties, self) => {
 
 /**
  * Makes the element only as wide as its widest line. Browsers would use the full width as soon as there are two lines.
- * Returns a function that stops this.
+ * Returns a function that ends the adjustment.
  */
 function keepAsWideAsWidestLine(element: HTMLElement): () => void {
   measureBeforePaint(element);

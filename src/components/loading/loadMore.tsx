@@ -19,7 +19,7 @@ import { Skeleton } from './skeletonLoader';
 const LoadMoreStyleOverrides = record('LoadMoreStyleOverrides', {
   /** The space after the placeholder of the image. */
   squareSkeletonRightPadding: bound.oneOf(space)(),
-  /** The space between the placeholders of the texts. */
+  /** The space between the bars that stand in for lines of text. */
   rectangleSkeletonBottomPadding: bound.oneOf(space)(),
   /** The space above the bottom placeholder, if `loaderType` is "listProduct". */
   rectangleSkeletonTopPadding: bound.oneOf(space)(),

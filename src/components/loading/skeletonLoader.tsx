@@ -35,7 +35,7 @@ const SkeletonLoaderDefinition = record('SkeletonLoaderDefinition', {
   fade: bound.boolean(false),
   /** A text for screen readers. */
   semanticLabel: bound.text(),
-  /** "image" is a placeholder for an image, "single" one for a text or a box. */
+  /** "image" is a placeholder for an image. "single" is a placeholder for a text or a box. */
   variant: bound.oneOf(oneOf(['single', 'image']))('single'),
   /** The size of the placeholder, for the variant "single". */
   bodySize: bound.oneOf(smallToXlarge)('medium'),

@@ -17,7 +17,7 @@ interface Props {
   readonly testId: string | undefined;
 }
 
-/** A pin on a map: an image from the document, or a drop with an icon. */
+/** A pin on a map: an image from the document, or a drop-shaped marker with an icon. */
 export function MapPin({ pin, self, testId }: Props): ReactNode {
   const { asset, semanticLabel } = pin;
   const [missingUrl, setMissingUrl] = useState<string>();

@@ -10,7 +10,7 @@ import { nested, record } from '../../records/record';
 
 /** Settings for the provider "google". */
 export const GoogleMapsProviderConfig = record('GoogleMapsProviderConfig', {
-  /** The name of a map style, if the app's own map has several. */
+  /** The ID of the map style to use, if the app's map tiles come in several styles. */
   cloudMapId: bound.text(),
   /** Has no effect: maps in a browser can't be tilted. */
   tiltGesturesEnabled: bound.boolean(true),
@@ -152,7 +152,10 @@ export const MapsDefinition = record('MapsDefinition', {
   aspectRatio: bound.oneOf(oneOf(['square', 'rectangle1', 'rectangle2', 'rectangle3', 'rectangle6']))('square'),
   /** Lines on the map. They are only shown if `route` is "on". */
   polylines: listOf(MapsPolyline)([]),
-  /** Shows a button that moves the map so that all pins can be seen. In the map type "edit" it returns to `center`. */
+  /**
+   * Shows a button that moves the map so that all pins can be seen. In the map type "edit", the button moves the map
+   * back to `center`.
+   */
   enableCenterButton: bound.boolean(true),
   /** The name of the map for screen readers. */
   semanticLabel: bound.text(),

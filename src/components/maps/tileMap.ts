@@ -107,7 +107,7 @@ export class TileMap {
     return normalizePosition({ latitude: lat, longitude: lng });
   }
 
-  /** Shows the position and the zoom level of the document again, after the shopper has moved the map. */
+  /** Moves the map back to the position and zoom level that the document sets. */
   returnToInitialView(): void {
     if (this.content) this.applyView(this.content.view);
   }

@@ -28,7 +28,7 @@ interface Props {
 }
 
 interface RowProps extends Props {
-  /** Whether the title also takes the space of the actions if there are none. */
+  /** Whether the title also takes the space of the actions if there are no actions. */
   readonly isTitleWide?: boolean;
 }
 
@@ -42,8 +42,8 @@ export function TopBar({ bar, self, isTitleWide }: RowProps): ReactNode {
   const { layer } = useNodeScope();
   const canGoBack = useSyncExternalStore(layer.subscribe, layer.depth) > 0;
   const { alignment = canGoBack ? 'center' : 'centerLeft' } = bar;
-  // If only one end of the bar has a button or the logo, an empty space as wide as an action at the other end keeps a
-  // centred title near the middle of the screen.
+  // If only one end of the bar has a button or the logo, the other end gets an empty space as wide as an action button.
+  // This space keeps a centred title near the middle of the screen.
   const emptyEnd = findEmptyEnd({ bar, isTitleWide }, alignment, canGoBack);
   const emptySpace = <ActionPlaceholder hasMargin={canGoBack} />;
   return (
@@ -64,7 +64,10 @@ export function TopBar({ bar, self, isTitleWide }: RowProps): ReactNode {
   );
 }
 
-/** Returns the end of the bar where space as wide as an action stays empty, so that the title is in the middle. */
+/**
+ * Returns the end of the bar that gets an empty space, so that the title is in the middle. Undefined if no space is
+ * needed.
+ */
 function findEmptyEnd(
   { bar: { hideLogo, actions }, isTitleWide }: Omit<RowProps, 'self'>,
   alignment: Alignment,
@@ -140,8 +143,8 @@ function Title({ bar: { title, styleOverrides }, self }: Props): ReactNode {
 }
 
 /**
- * Empty space that is as wide as an action. It balances the button at the opposite end of the bar, so that the title is
- * in the middle. The margin is that of an action, and balances the margin of the back button.
+ * Empty space that is as wide as an action button. It balances the button at the opposite end of the bar, so that the
+ * title is in the middle. With `hasMargin`, it also balances the margin of the back button.
  */
 function ActionPlaceholder({ hasMargin }: { readonly hasMargin: boolean }): ReactNode {
   const { actionSize, actionSpacing } = useStyle(TopNavigationStyle);
