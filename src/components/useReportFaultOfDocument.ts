@@ -13,7 +13,7 @@ export function useDocumentErrorReporter({ node }: Self): Report {
 }
 
 /**
- * Reports an error in the document although the component can still be drawn, for example a valid value that makes no
+ * Reports a mistake in the document that doesn't prevent the component from being drawn, such as a number that makes no
  * sense. Without a message, nothing is reported.
  */
 export function useReportFaultOfDocument(self: Self, message: string | undefined): void {

@@ -71,7 +71,8 @@ const CarouselDefinition = record('CarouselDefinition', {
   /** Shows the first slide again after the last one. */
   haveInfiniteScroll: bound.boolean(true),
   /**
-   * Shows the next page every 4 seconds. Slides of the type "carouselItem" always do so, unless this is set to false.
+   * Shows the next page automatically every 4 seconds. Slides of the type "carouselItem" do so by default: set this to
+   * false to prevent it.
    */
   haveAutoPlay: bound.boolean(false),
   /** Shows the pages next to the current one in a smaller size. */
@@ -122,7 +123,7 @@ const maxPerPage = 20;
 /** Only carousels with slides in the older format change their pages automatically by default. */
 const hasOlderSlides: OlderFieldRule['when'] = ({ children }) => children !== undefined;
 
-/** Slides next to each other. Shoppers swipe them or tap on arrows, or the pages change automatically. */
+/** A row of slides. Shoppers swipe or tap on arrows to change the page. The pages can also change automatically. */
 export const carousel = component(
   CarouselDefinition,
   (properties, self) => {
@@ -218,8 +219,8 @@ function pageWidthShare(slideCount: number, perPage: number): number {
 }
 
 /**
- * Sets the width of a page, and the minimum height that the document asks for. A slide with large letters can be
- * higher.
+ * Sets the width of a page, and the minimum height of its slides as given in the document. A slide with large text can
+ * be higher.
  */
 function sizeClass({ aspectRatio, styleOverrides }: CarouselProperties, widthShare: number): string {
   const ratio = aspectRatio > 0 ? aspectRatio : Number(CarouselDefinition.defaults.aspectRatio);
@@ -264,14 +265,15 @@ type SlideMargins = readonly [before: SpaceToken, after: SpaceToken];
 
 /**
  * Returns the space before and after a slide. All slides of a page have the same margins, so that they are equally wide
- * and 16 pixels apart. With 2 slides on each page and 8 pixels for each dash, the first page is "A--B--", the next
- * one "-C--D-", and the last one "--E--F".
+ * and 16 pixels apart. Example with 2 slides per page, where each "-" is 8 pixels: the pages are "A--B--", "-C--D-" and
+ * "--E--F".
  */
 function slideMargins(index: number, count: number, perPage: number, isEndless: boolean): SlideMargins {
   const [none, half, full] = ['qx-space-0', 'qx-space-2', 'qx-space-4'] as const;
   // An endless carousel of single slides has neither a first nor a last page.
   if (isEndless && perPage === 1) return [half, half];
-  // If all slides are on one page, the outer ones also have the full space next to the edges of the screen.
+  // If all slides are on one page, the first and the last slide have the full space between them and the edge of the
+  // screen.
   if (perPage === count) return [index === 0 ? full : half, index === count - 1 ? full : half];
   const page = Math.floor(index / perPage);
   const lastPage = Math.ceil(count / perPage) - 1;
@@ -282,7 +284,7 @@ function slideMargins(index: number, count: number, perPage: number, isEndless: 
 }
 
 interface SlotProps {
-  /** Undefined if the last page has fewer slides than the others. */
+  /** Undefined for an empty place on the last page, if the slides don't fill that page. */
   readonly slide: NodeDefinition | undefined;
   readonly index: number;
   readonly margins: SlideMargins;

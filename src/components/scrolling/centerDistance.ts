@@ -11,7 +11,10 @@ export function findCenteredPage(scroller: Element): Distance & { readonly page:
   return { x: 0, y: 0, ...distances[page], page };
 }
 
-/** Returns the distance from the centre of `other` to the centre of `one`, in the pixels of scroll positions. */
+/**
+ * Returns the distance from the centre of `other` to the centre of `one`. The distance is in pixels before CSS
+ * transforms, so that it can be added to a scroll position.
+ */
 export function scrollOffsetBetweenCenters(one: Element, other: Element): Distance {
   const oneBox = one.getBoundingClientRect();
   const otherBox = other.getBoundingClientRect();

@@ -26,9 +26,9 @@ export function packTilesByHeight(grid: HTMLElement | null): (() => void) | unde
 }
 
 /**
- * Joins all groups of tiles into one grid while a group ends in the middle of a row, which would leave a hole. Groups
- * are made for whole rows, but some nodes draw no tile, and some templates draw several. Returns a function that stops
- * observing the tiles.
+ * Joins all groups of tiles into one grid as long as a group has an incomplete last row, because that row would leave a
+ * hole. Groups are meant to fill whole rows, but some nodes draw no tile, and some templates draw several. Returns a
+ * function that stops observing the tiles.
  */
 export function joinGroupsWhileRowsIncomplete(grid: HTMLElement | null): (() => void) | undefined {
   if (!grid) return undefined;

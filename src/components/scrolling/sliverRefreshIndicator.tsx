@@ -17,7 +17,9 @@ const SliverRefreshIndicatorDefinition = record('SliverRefreshIndicatorDefinitio
   onRefresh: action(),
   /** How far the content must be pulled down before the action runs, in pixels. */
   refreshTriggerPullDistance: bound.real(64),
-  /** The height of the space that stays open for the `child` until `onRefresh` runs, in pixels. */
+  /**
+   * The height that is kept free for the `child` after the content was pulled down, until `onRefresh` runs. In pixels.
+   */
   refreshIndicatorExtent: bound.real(64),
   /** How long to wait before `onRefresh` runs. */
   delayMs: bound.milliseconds(1000),

@@ -14,8 +14,9 @@ interface Options {
 }
 
 /**
- * Older browsers jump back if pages are reordered during a swipe. An endless carousel with two pages must do that,
- * because the second page is also the previous one. So these browsers need at least three pages.
+ * Older browsers jump back if pages are reordered during a swipe. With only two pages, an endless carousel has to
+ * reorder them during a swipe, because the same page is both the next and the previous one. So in older browsers, an
+ * endless carousel needs at least three pages.
  */
 const canReorderWhileScrolling = 'onscrollsnapchange' in globalThis;
 export const minEndlessPages = canReorderWhileScrolling ? 2 : 3;
@@ -92,9 +93,9 @@ export function useCarouselPages(
 }
 
 /**
- * Arranges the pages on the strip, which is what the shopper scrolls. An endless carousel has a very long strip, but
- * each page is on it only once. The pages stand side by side around the visible one, and move along with it: while page
- * 4 of the pages 0 to 4 is visible at position 9, the pages 2, 3, 4, 0 and 1 are at the positions 7 to 11.
+ * Places the pages on the strip that the shopper scrolls. The strip of an endless carousel is very long, but contains
+ * each page only once: the pages are moved so that they always surround the visible page. Example with 5 pages: while
+ * page 4 is visible at position 9, the positions 7 to 11 contain the pages 2, 3, 4, 0 and 1.
  */
 function usePageArrangement(count: number, isEndless: boolean) {
   /** The page around which the others are arranged, and its position on the strip. */
@@ -126,7 +127,7 @@ function usePageTurns(
       return;
     }
     runningTurn.current = { fromPage: page, startScrollLeft, waitingTurns };
-    // The next page must be in its position before the browser looks for a place where scrolling can stop.
+    // The next page must be in its position before the browser looks for a snap position.
     flushSync(() => arrangeAround(page, difference < 0));
     const pageWidth = scroller.current.children[page]?.clientWidth ?? 0;
     const direction = isRightToLeft(scroller.current) ? -1 : 1;
@@ -136,7 +137,10 @@ function usePageTurns(
   return {
     /** Scrolls by a number of pages. If the previous page turn is still running, the new one starts after it. */
     startOrQueue,
-    /** Starts the next waiting page turn, once the running one has left its first page for `centeredPage`. */
+    /**
+     * Starts the next waiting page turn if the running turn has left the page where it began. `centeredPage` is the
+     * page that is now in the middle.
+     */
     startNextAfterLeaving(centeredPage: number) {
       const previousTurn = runningTurn.current;
       if (!previousTurn || centeredPage === previousTurn.fromPage) return;
@@ -145,7 +149,7 @@ function usePageTurns(
       if (nextTurn !== undefined) startOrQueue(nextTurn, laterTurns);
     },
     isRunning: () => runningTurn.current !== undefined,
-    /** Forgets the running turn and those that wait for it. */
+    /** Forgets the running page turn, and with it the page turns that wait for it. */
     forget() {
       runningTurn.current = undefined;
     },
@@ -186,9 +190,9 @@ function moveFocusToPage(strip: HTMLElement, pageIndex: number): void {
 }
 
 /**
- * Returns how many pages of an endless carousel `to` is after `from`, or before it if the number is negative. The
- * shorter way counts: with 5 pages, page 4 is 1 page before page 0, and not 4 pages after it. If both ways are equally
- * long, the page is before `from` only if `prefersBack` is true. With 2 pages, this decides on which side the other one is.
+ * Returns the number of pages from `from` to `to` in an endless carousel, by the shorter way. The number is negative if
+ * the shorter way leads back: with 5 pages, page 4 is 1 page before page 0. If both ways are equally long, as with 2
+ * pages, `prefersBack` selects the way back.
  */
 function distanceInCircle(from: number, to: number, count: number, prefersBack = false): number {
   const pagesAfter = (to - from + count) % count;

@@ -158,8 +158,8 @@ function textClass(properties: TextAppearance): string {
     fontSize: fontSizeWithinLimits(properties),
     fontWeight: cssFontWeight(properties),
     lineHeight: scaledLineHeight(properties),
-    // In CSS, "start" and "end" follow the direction of the text, but documents mean that of the page. So the classes
-    // in Text.module.css align these texts.
+    // In CSS, "start" and "end" follow the direction of the text, but in documents they follow the direction of the
+    // page. So these two values are not set here, but by the classes in Text.module.css.
     textAlign: align === 'start' || align === 'end' ? undefined : align,
     fontStyle: italic ? 'italic' : undefined,
     textDecorationLine: decorations?.flatMap((name) => decorationLines.get(name) ?? []).join(' ') || undefined,

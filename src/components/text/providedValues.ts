@@ -92,8 +92,8 @@ export function fillPlaceholders(
     const valueText = hasThousandSeparator ? formatThousands(value) : toReadableTextOrEmpty(value);
     filledText = replacePlaceholder(filledText, name, valueText);
   }
-  // A later rule may have a value for the same placeholder. So placeholders without a value are only removed in the
-  // end.
+  // A later rule may have a value for the same placeholder. So placeholders without a value are only removed after all
+  // rules.
   for (const name of namesWithoutValue) filledText = replacePlaceholder(filledText, name, '');
   return filledText;
 }

@@ -41,7 +41,10 @@ export function shrinkTextToFit(element: HTMLElement, limits: TextLimits): () =>
 interface FittedText {
   readonly element: HTMLElement;
   readonly limits: TextLimits;
-  /** The maximum number of lines in the shopper's text size, which may be larger than the normal one. */
+  /**
+   * The maximum number of lines at the text size that the shopper has set on the phone. A larger text size allows more
+   * lines than `limits.maxLines`.
+   */
   maxLines: number;
   /** The available height in pixels. Undefined if it isn't limited. */
   height?: number | undefined;
@@ -69,9 +72,10 @@ const pendingTexts = new Set<FittedText>();
 let observer: ResizeObserver | undefined;
 
 /**
- * An invisible line at the top of the document. The pending texts are fitted when a ResizeObserver reports this line.
- * Within one frame, the observer only reports elements that are deeper in the document than those it has reported
- * before. The line is close to the root, so texts that the fitting resizes can still be reported in the same frame.
+ * An invisible line near the root of the document. The pending texts are fitted when a ResizeObserver reports this
+ * line. Within a frame, each further report only contains elements that are deeper in the document than those before.
+ * Because the line is so close to the root, texts that are resized by the fitting can still be reported in the same
+ * frame.
  */
 let ruler: HTMLElement;
 let rulerSize: string | undefined;
@@ -100,7 +104,8 @@ function pauseOrResumeTexts(rows: Element, arePaused: boolean): void {
     if (!text) continue;
     if (arePaused) observer?.unobserve(element);
     else observer?.observe(element);
-    // Without layout, changes of the space around the text aren't noticed. So the text is fitted again afterwards.
+    // While the browser doesn't lay out the rows, changes of the space around the text aren't noticed. The size is
+    // forgotten, so that the text is fitted again when the rows are laid out again.
     if (text.space) forgetSize(text);
   }
 }
@@ -120,7 +125,10 @@ function forgetSize(text: FittedText): void {
   stopObservingSpace(text);
 }
 
-/** Fits the pending texts in this frame. The browser reports the ruler as soon as it is observed again. */
+/**
+ * Requests that the pending texts are fitted in the current frame. Observing the `ruler` again makes the browser call
+ * `handleResizes`, which fits the texts.
+ */
 function requestFit(): void {
   if (isFitRequested) return;
   isFitRequested = true;
@@ -129,10 +137,10 @@ function requestFit(): void {
 }
 
 /**
- * Called by the browser with all observed elements that were resized, up to several times in a frame. Texts are only
- * fitted when the `ruler`, an invisible line at the top of the document, is among these elements: only then does the
- * browser still report in the same frame which texts the fitting has resized. Otherwise `requestFit` runs in the next
- * frame, and makes the browser report the ruler.
+ * Called by the browser with the observed elements that were resized, possibly several times in a frame. Texts are only
+ * fitted when the `ruler`, an invisible line at the top of the document, is among these elements. The browser can then
+ * still report in the same frame which texts were resized by the fitting. Without the `ruler`, the texts wait for the
+ * next frame, where `requestFit` makes the browser report it.
  */
 function handleResizes(entries: readonly ResizeObserverEntry[]): void {
   for (const { target, contentRect } of entries) {
@@ -156,7 +164,8 @@ function fitPendingTexts(): void {
 
 function noteTextSize(text: FittedText, { width, height }: DOMRectReadOnly): void {
   const size = `${width} ${text.limits.isHeightLimited ? height : ''}`;
-  // If `text.space` is observed, the text itself was only resized by its last fitting, and needs no new one.
+  // If `text.space` is observed, the text has only changed its size because it was just fitted, so it needn't be fitted
+  // again.
   if (text.size !== size && !text.space) pendingTexts.add(text);
   text.size = size;
 }
@@ -218,7 +227,10 @@ function measureAllThenChange<T, M>(
   for (const [item, measurement] of measured) change(item, measurement);
 }
 
-/** Tells the style sheet at which side a text is cut off, or that its words have to be split. */
+/**
+ * Marks each text for the style sheet: "left" or "right" is the side where the text is cut off, and "words" means that
+ * its words must be split.
+ */
 function markCutTexts(texts: readonly FittedText[]): void {
   const findMark = (text: FittedText) => {
     if (countVisibleLines(text) === Number.POSITIVE_INFINITY) return 'words';
@@ -230,8 +242,8 @@ function markCutTexts(texts: readonly FittedText[]): void {
 }
 
 /**
- * Returns the maximum number of lines in the shopper's text size. Larger letters need more lines. One more line is
- * added, because lines break between words and are rarely full.
+ * Returns the maximum number of lines at the text size that the shopper has set on the phone. A larger text needs more
+ * lines. One more line is added, because lines break between words and are rarely full.
  */
 function scaleMaxLines({ element, limits: { maxLines } }: FittedText): number {
   const scale = phoneFontScale() * fontScaleRelativeToPhoneSetting(element);
@@ -276,16 +288,17 @@ function shrinkToLongestWord(elements: readonly HTMLElement[]): void {
 }
 
 /**
- * Undoes the changes of the last fitting, so that the text has its normal size again: the measured values in `text`,
- * the font size and number of lines in the element's `style`, and the marks in its `dataset` for the style sheet.
+ * Gives the text its normal size again, by resetting everything that the last fitting has changed: the measured values
+ * in `text`, the font size and number of lines in the element's `style`, and the marks in its `dataset`.
  */
 function restoreFullSize(text: FittedText): void {
   const { element, limits } = text;
-  // The space around a text is only observed while its fitting has made the text narrower.
+  // The space around a text is only observed while the text is shrunk.
   stopObservingSpace(text);
   text.height = undefined;
   text.maxLines = limits.maxLines;
-  // Most texts have always fitted. Their elements aren't touched, so that the browser needn't calculate their styles.
+  // Most texts fit without changes, so they have no inline style. These texts are skipped, so that the browser needn't
+  // calculate their styles again.
   if (!element.style.length) return;
   element.removeAttribute('style');
   delete element.dataset.cut;
@@ -334,20 +347,22 @@ function isTooLong(text: FittedText): boolean {
 }
 
 /**
- * Finds the largest font size at which a text fits, by binary search. All font sizes are in pixels, as in documents:
- * without the shopper's text size setting and the `scale` of the text. They are multiples of the text's `step`.
+ * Finds the largest font size at which a text fits, by binary search. The sizes are in unscaled pixels: the shopper's
+ * text size setting and the `scale` of the text are applied later. Only multiples of the text's `step` are tried.
  */
 class FontSizeSearch {
   private readonly minFontSize: number;
   /** The line height divided by the font size. */
   private readonly lineHeightRatio: number;
-  /** How many pixels on the screen one pixel of font size takes. */
+  /** The number of pixels on the screen for each unscaled pixel of the font size. */
   private readonly screenScale: number;
   /** The bounds of the search: the smallest and the largest font size that may fit, each divided by the `step`. */
   private minSteps: number;
   private maxSteps: number;
 
-  /** Measures the text, which must still have its normal size, to find the bounds of the search. */
+  /**
+   * Measures the text to find the smallest and the largest font size to try. The text must still have its normal size.
+   */
   constructor(readonly text: FittedText) {
     const { element, limits } = text;
     const style = getComputedStyle(element);
@@ -429,9 +444,8 @@ function findAncestors({ parentElement }: HTMLElement): HTMLElement[] {
 }
 
 /**
- * Called after a text was fitted. If this has made the text narrower, it is fitted again as soon as there is more
- * space. The space is limited by the nearest ancestor that hasn't become narrower, too, so only that ancestor is
- * observed.
+ * Called after a text was fitted. If the text has become narrower, it is fitted again as soon as there is more space.
+ * The nearest ancestor that has kept its width limits the space, so only that ancestor is observed.
  */
 function refitWhenSpaceChanges({ text, width, ancestors }: NormalWidths): void {
   if (text.element.clientWidth >= width) return;
@@ -448,7 +462,10 @@ function observeSpaceTogether(text: FittedText, element: HTMLElement): void {
   sharedSpaces.set(element, text.space);
 }
 
-/** Called before a text is fitted again or removed. The space around it is observed until its last text leaves. */
+/**
+ * Called before a text is fitted again or removed. Shrunk texts in the same element share an observer, which is
+ * disconnected when the last of these texts is removed from it.
+ */
 function stopObservingSpace(text: FittedText): void {
   const { space } = text;
   if (!space) return;
@@ -460,9 +477,9 @@ function stopObservingSpace(text: FittedText): void {
 }
 
 /**
- * Fits all texts in an element again when the width of the element or of one of its children changes. They are fitted
- * together: if they were fitted one by one, each would change the space of the next, and fitting might never end. The
- * first change ends the observation. If the texts are still too long after the next fitting, it begins anew.
+ * Fits all texts in an element again when the width of the element or of one of its children changes. The texts are
+ * fitted together: fitting one text changes the space of the next, so fitting them one by one might never end. The
+ * first change ends the observation. If a text has to shrink again, a new observation begins.
  */
 function observeSpace(element: HTMLElement, isHeightLimited: boolean): SharedSpace {
   const observedElements = () => [element, ...element.children] as HTMLElement[];
@@ -476,7 +493,7 @@ function observeSpace(element: HTMLElement, isHeightLimited: boolean): SharedSpa
   const observer = new ResizeObserver(() => {
     if (readSizes() === initialSizes) return;
     for (const text of texts) {
-      // After the last text, this disconnects the observer.
+      // Disconnects the observer if this is the last text that it observes.
       stopObservingSpace(text);
       pendingTexts.add(text);
     }

@@ -25,7 +25,7 @@ const TextViewTemplateDefinition = record('TextViewTemplateDefinition', {
   maxLines: bound.integer(),
   /** The values for the placeholders. A placeholder without a value disappears. */
   provideValues: listOf(ProvideValueRule)([]),
-  /** Separates the thousands of numbers with a point: "1.500". */
+  /** Shows numbers with a point as the thousands separator: "1.500". */
   hasThousandSeparator: bound.boolean(false),
   /** The text for screen readers. Default: the text itself. */
   semanticLabel: bound.text(),

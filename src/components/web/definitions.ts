@@ -16,8 +16,8 @@ export interface WebViewScript {
   readonly loopWaitMs: number | undefined;
 }
 /**
- * A script that looks for something on the web page. `then` is another script, which runs next if this one returns the
- * expected result.
+ * A script that checks the content of the web page. `then` is another script, which runs next if this script returns
+ * the expected result.
  */
 export const WebViewScript = record('WebViewScript', {
   /** The JavaScript code. Its result is the value of the last expression, as a string without double quotes. */
@@ -26,7 +26,7 @@ export const WebViewScript = record('WebViewScript', {
   toFind: text(),
   /** The action that runs if the script returns the expected result. */
   whenFind: action(),
-  /** The action that runs if the script returns another result than `toFind`. */
+  /** The action that runs if the script returns a different result from `toFind`. */
   whenNotFind: action(),
   /** The action that runs after the script, even if the script doesn't return the expected result. */
   alwaysExecute: action(),
@@ -53,7 +53,7 @@ const WebViewChannel = record('WebViewChannel', {
   allowedOriginRules: required(listOf(text)()),
 });
 
-/** A function that the web page can call. It receives no message from the web page. */
+/** A function that the web page can call without arguments. */
 const WebViewHandler = record('WebViewHandler', {
   /** The name of the handler. */
   handlerName: required(text()),
@@ -91,8 +91,8 @@ export const WebViewDefinition = record('WebViewDefinition', {
   /** Shows buttons for going back, reloading the web page, and closing the page of the app. */
   allowNavigationControls: bound.boolean(false),
   /**
-   * A script that looks for something on the web page after it has loaded. It only works for pages on the host of the
-   * app, and can't change them.
+   * A script that checks the content of the web page after it has loaded. The script can't change the web page, and
+   * only works for pages on the host of the app.
    */
   jsVanillaEvaluator: nested(WebViewScript)(),
   /** Runs the script again when the shopper taps the reload button. */
