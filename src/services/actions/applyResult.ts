@@ -244,8 +244,8 @@ async function openNextPages(callResult: CallResult, app: AppServices): Promise<
 }
 
 /**
- * Called if the shopper has opened another page before the response arrived. If the response redirects the covered
- * page, marks that page as outdated. It then loads again, and redirects, when the shopper returns to it.
+ * Called if the shopper has opened another page or dialog before the response arrived. If the response redirects the
+ * covered page, marks that page as outdated. It then loads again, and redirects, when the shopper returns to it.
  */
 function postponeRedirect({ result, call, page }: CallResult, { navigation }: AppServices): void {
   if (loadsPage(call) && result.goTo) navigation.updatePage(page, { valid: false });

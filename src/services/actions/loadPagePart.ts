@@ -39,7 +39,7 @@ async function openOrRequestTarget(request: ActionRequest, app: AppServices): Pr
     const isUnknownPage = typeof route === 'string';
     if (isUnknownPage) return emptyResult;
   } else if (!(await findRoute(app.device.documents.routes, path))) {
-    // If there is no route for the path, it isn't the path of a page, but a relative URL of the backend.
+    // If no route matches the path, the path is a relative URL of the backend, and not a page.
     return callBackendAndSignOutIfAsked(request, app);
   }
   // If the page is already open, the new one replaces it, so that the shopper doesn't find it twice when going back.

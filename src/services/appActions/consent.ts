@@ -24,7 +24,7 @@ export const actions = {
 
   /**
    * Stores whether the app may share the shopper's activity with other companies, and closes the dialog or tray that
-   * has asked.
+   * asked for this permission.
    */
   'action:enable_tracking_permission': appAction(
     {

@@ -19,7 +19,7 @@ export const actions = {
       '*': otherParameters(),
       /**
        * Reports the event even if the shop has turned product analytics off. Without the shopper's consent, the event
-       * is still only reported if the shop's settings allow that for this event.
+       * is only reported if the shop's settings allow this event without consent.
        */
       force: parameter.boolean(false),
       /** Ignored. The app adds this parameter itself, and it doesn't become a property of the event. */

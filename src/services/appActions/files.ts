@@ -86,7 +86,7 @@ export const actions = {
       errorMessage: required(parameter.text()),
       /** The text of a button that calls `callActionPhone`. It is shown next to the error message. */
       callActionLabel: parameter.text(),
-      /** The phone number to call. Without it there is no button. */
+      /** The phone number that the button in the error message calls. Without a number, the message has no button. */
       callActionPhone: parameter.text(),
     },
     async ({ downloadUrl, fileName, open, errorMessage, callActionLabel, callActionPhone }, app, { from }) => {

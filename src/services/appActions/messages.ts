@@ -12,7 +12,7 @@ export const actions = {
       messageType: parameter.text(''),
       /** The title of a dialog. Banners and snackbars have none. */
       title: parameter.text(''),
-      /** The text of the question. Without a text nothing is shown. */
+      /** The text of the message. Without a text nothing is shown. */
       message: parameter.text(''),
       /** The style of a banner: "info", "warning", "error" or "success". */
       style: parameter.text(),

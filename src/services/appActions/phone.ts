@@ -12,8 +12,8 @@ export const actions = {
       /** The URL. Without a scheme such as "tel:" it is a web address. */
       url: required(parameter.text()),
       /**
-       * Only allows web addresses. The action fails with any other URL. The browser decides whether the page opens
-       * inside the installed app.
+       * If true, the action fails for URLs that aren't web addresses, such as "tel:" links. The parameter doesn't
+       * decide whether the page opens inside the installed app: the browser does.
        */
       forceWeb: parameter.exactBoolean(false),
     },

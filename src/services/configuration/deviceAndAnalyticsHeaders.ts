@@ -63,8 +63,8 @@ function createDeviceTokenGetter({ sections, device, report }: Dependencies) {
 }
 
 /**
- * Creates a getter for the analytics context. The context never changes, so it is created once and kept. It is then
- * also ready for requests that are sent while the app closes, and can't wait.
+ * Creates a getter for the analytics context. The context never changes, so it is created once and kept. Requests that
+ * are sent while the app closes can't wait for the context, so it must be ready.
  */
 function createContextGetter({ device, sections }: Dependencies): () => Promise<string> {
   let context: Promise<string> | undefined;

@@ -55,14 +55,14 @@ export class DeviceToken {
     if (isAccepted && latest.subjectClaim === subjectClaim) return latest.token;
 
     const token = this.signNewToken(section, subjectClaim).catch((error) => void this.report(error));
-    // Requests that are sent while the token is being signed wait for it, too.
+    // `token` is a promise, so requests that are sent before the token is signed wait for the same token.
     this.latest = { signedAt: Date.now(), subjectClaim, token };
     return token;
   }
 
   /**
-   * Signs a token with the key in the section. `claimToUseAsSubject` can name another claim whose value the backend wants
-   * as the subject ("sub"), instead of the installation's id.
+   * Signs a token with the key in the settings `section`. The subject ("sub") of the token is the installation's id,
+   * unless `claimToUseAsSubject` names another claim whose value the backend wants as the subject.
    */
   private async signNewToken(section: JsonMap, claimToUseAsSubject: unknown): Promise<string> {
     const { expiration_time_in_seconds: lifetimeSeconds, key_identification } = TokenSettings.read(section);

@@ -30,8 +30,8 @@ export function createNetworkSettings(
   return {
     configurationUrl: developerChoice.configurationUrl ?? configurationUrl,
     authorizationServerUrl: fillUrlTemplate(build.authorizationServerUrl, { tenant: textIn('auth', 'tenant') }).url,
-    // The host of the build's configuration URL is always trusted: the first start loads the configuration from there,
-    // because no section with another URL is known yet.
+    // The host of the build's configuration URL is always trusted, because the app loads its first configuration from
+    // there.
     trustedHosts: [...build.trustedHosts, new URL(build.configurationUrl).host],
     timeoutMs: Math.min(timeoutSeconds > 0 ? timeoutSeconds * 1000 : timeLimits.request, maxTimerMs),
   };

@@ -50,7 +50,10 @@ const requestIntervals = {
   none: { anySection: 0, missingSignIn: 0 },
 };
 const signInSection: SectionName = 'auth';
-/** The key under which the last valid sections are stored as a secret, and their country as a setting. */
+/**
+ * The last valid sections are stored as a secret under this key. Their country is stored as a setting under the same
+ * key.
+ */
 const storedSectionsKey = 'persistent:sections';
 
 /**
@@ -130,8 +133,8 @@ export class Sections {
   }
 
   /**
-   * Whether enough time has passed since the latest request to ask the flag service again. `missing` is a section that
-   * is needed but unknown.
+   * Whether the flag service may be asked again, because enough time has passed since the latest request. `missing` is
+   * a section that is needed but unknown.
    */
   private hasRequestIntervalPassed(missing?: SectionName): boolean {
     const known = this.latestForCountry;
@@ -172,7 +175,8 @@ export class Sections {
       latestRequest: received ? 'answered' : 'failed',
       askedAt: Date.now(),
     };
-    // Before the first page has appeared, storing would delay it. The app then calls `storeNowAndAfterChanges` itself.
+    // Until the first page has appeared, new sections aren't stored here, because that would delay the page. Once the
+    // page has appeared, the app calls `storeNowAndAfterChanges`.
     if (this.storesNewSections) this.storeNowAndAfterChanges().catch(this.dependencies.report);
   }
 

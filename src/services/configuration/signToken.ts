@@ -1,6 +1,6 @@
 /**
- * Creates a JSON Web Token, signed with an RSA key. On a cheap phone, a library for this takes longer than the rest of
- * the first request.
+ * Creates a JSON Web Token, signed with an RSA key. No library is used for this, because it would more than double the
+ * time of the first request on a cheap phone.
  */
 export async function signToken(keyId: string, claims: object, privateKey: string): Promise<string> {
   const encode = (text: string) => new TextEncoder().encode(text);

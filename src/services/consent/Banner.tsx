@@ -9,7 +9,7 @@ const Category = record('ConsentCategory', {
   id: required(text()),
   name: text(''),
   text: text(''),
-  /** Whether the shop can't work without this category. Shoppers can't refuse it. */
+  /** If true, the shop can't work without this category, so shoppers can't refuse it. */
   alwaysOn: boolean(false),
 });
 

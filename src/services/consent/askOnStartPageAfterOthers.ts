@@ -2,7 +2,7 @@ import { readSpecialRoutes } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
 import { isClosedByBackButton, isPage, type Navigation, waitForChange } from '../navigation/navigation';
 
-/** A question that the app asks although the shopper hasn't requested it. */
+/** A question that the app asks by itself, and not in response to something that the shopper did. */
 interface Question {
   readonly id: string;
   /** Whether the question still has to be asked. This is checked again just before the question appears. */
@@ -10,7 +10,7 @@ interface Question {
   readonly show: () => void;
 }
 
-/** The questions that wait or are shown, by their id. Each promise resolves when its question has ended. */
+/** The questions that are waiting or shown, keyed by their id. Each promise resolves when its question has ended. */
 const openQuestions = new WeakMap<Navigation, Map<string, Promise<void>>>();
 
 /**
@@ -41,7 +41,10 @@ async function askOnStartPage({ isDue, show }: Question, app: AppServices): Prom
   await waitUntilAnswered(isDue, app);
 }
 
-/** Shows a question. Resolves to false if another start page has replaced the current one before it appeared. */
+/**
+ * Shows a question over the current start page. Resolves to false if another start page opens before the question
+ * appears.
+ */
 async function showOverCurrentPage(show: () => void, app: AppServices): Promise<boolean> {
   const { navigation } = app;
   const page = navigation.current?.id;

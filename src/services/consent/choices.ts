@@ -5,7 +5,10 @@ import { integer, listOf, mapOf, required, text } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
 import { parseJsonOrThrow } from '../../records/values';
 
-/** One way of contact for one purpose, and the shopper's choice: 1 for yes, 0 for no, -1 for no choice yet. */
+/**
+ * Whether the shop may contact the shopper in one way for one purpose, such as by email about offers. `enabled` is 1
+ * for yes, 0 for no, and -1 if the shopper hasn't chosen yet.
+ */
 export const ContactChoice = record('PurposeOption', {
   purposeId: required(text()),
   purposeCategoryId: required(text()),
@@ -48,7 +51,7 @@ const keys = {
   savedAt: 'one_trust:saved_request_date',
   waiting: 'one_trust_temp:waiting',
 };
-/** Choices by the id of the shopper who made them. Another shopper may be signed in by now. */
+/** Choices, keyed by the id of the shopper who made them, because another shopper may have signed in since. */
 type Choices = Readonly<Record<string, readonly ContactChoice[]>>;
 const Choices = mapOf(listOf(ContactChoice));
 

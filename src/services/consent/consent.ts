@@ -31,8 +31,8 @@ import {
 } from './sendReceipts';
 
 /**
- * The consent service's data for the app, by language and country. Simultaneous calls share one request, and a failed
- * request is removed.
+ * The consent service's data for the app, keyed by language and country. Simultaneous calls share one request, and a
+ * failed request is removed.
  */
 const cultureRequests = new Map<string, Promise<JsonMap>>();
 /** How long the consent service's data is used before it is loaded again. An app may stay open for days. */
@@ -68,7 +68,8 @@ export async function showConsentBannerIfDue(
   if (!isBannerDue(app)) return;
   const view = createBannerView(app, loadBannerDataIfDue(app));
   if (isCausedByShopper) await showSheetSoon(app, 'consent', view);
-  // The shopper hasn't requested the banner, but has to answer it, so it can't be closed without an answer.
+  // The app opens the banner by itself, and the shopper has to answer it, so the banner can't be closed without an
+  // answer.
   else await askWithSheet(app, { id: 'consent', isDue: () => isBannerDue(app), isClosable: false }, view);
 }
 
@@ -128,7 +129,10 @@ export async function askForContactPreferencesIfCountryRequiresIt(app: AppServic
   if (await app.session.isSignedIn()) store.write(preferencesKey, 'true');
 }
 
-/** Opens the shop's page for contact settings once no question to the shopper is open. Resolves when it is closed. */
+/**
+ * Opens the shop's page for contact settings, after the shopper has answered all other questions. Resolves when the
+ * page is closed.
+ */
 async function openPreferencesPage(path: string, app: AppServices): Promise<void> {
   const isDue = async () => !isTrue(app.device.store.read(preferencesKey)) && app.session.isSignedIn();
   const show = () => app.runOnPage({ action: path, type: 'navigation', parameters: {} });
@@ -236,8 +240,8 @@ interface Question extends Omit<Sheet, 'view'> {
 }
 
 /**
- * Opens a sheet with a question that the shopper hasn't requested, as soon as nothing covers the start page. `view`
- * resolves to undefined if there is nothing to ask. Rejects if the content can't be loaded.
+ * Shows the shopper an unprompted question in a sheet, as soon as nothing covers the start page. `view` resolves to
+ * undefined if there is nothing to ask. Rejects if the content can't be loaded.
  */
 async function askWithSheet(
   app: AppServices,
@@ -264,7 +268,10 @@ async function showSheetSoon(app: AppServices, id: string, view: Promise<SheetVi
   if (loadedView) openSheet(app, { id, view: loadedView, isClosable: true });
 }
 
-/** Opens a sheet with a loading animation, and closes it again if there is nothing to ask or if loading fails. */
+/**
+ * Opens a sheet that shows a loading animation until its content is ready. Closes the sheet again if there is no
+ * content, or if loading fails.
+ */
 async function showSheetWhileLoading(
   app: AppServices,
   id: string,

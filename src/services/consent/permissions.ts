@@ -13,7 +13,10 @@ interface Dependencies {
 }
 
 const trackingKey = 'persistent:track_permission';
-/** The key of the shopper's answers for the categories of the consent service: {"C0004": 1}. */
+/**
+ * The key under which the shopper's answers for the categories of the consent service are stored. The stored value
+ * looks like {"C0004": 1}.
+ */
 const categoriesKey = 'consent_categories';
 /** The key of a setting that is "true" once the shopper has answered the consent banner. */
 export const bannerKey = 'showedBanner';

@@ -68,7 +68,8 @@ function channelsOf({ id, customPreferences }: PurposeText, choices: readonly Co
     .flatMap((choice) => {
       const category = customPreferences.find((each) => each.id === choice.purposeCategoryId);
       const option = category?.customPreferenceOptions.find((each) => each.id === choice.categoryOptionId);
-      // The label begins with the name of the purpose, such as "offers_Email".
+      // Labels look like "offers_Email": the name of the purpose, then the name of the channel. Only the channel is
+      // shown.
       return option ? [{ label: option.label.replace(/^.*_/s, ''), choice }] : [];
     })
     .sort((one, other) => (one.label.toLowerCase() < other.label.toLowerCase() ? -1 : 1));

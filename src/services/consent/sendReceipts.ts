@@ -66,7 +66,10 @@ export async function expandUnsentChoicesForAllPurposes(
   });
 }
 
-/** Replaces a choice for all purposes with one choice for each option. Later choices for single options stay. */
+/**
+ * If the first choice is for all purposes, replaces it with one choice for each option. The choices after it in the
+ * list, which are for single options, are kept.
+ */
 function expandAllPurposes(
   choices: readonly ContactChoice[],
   allOptions: readonly ContactChoice[],
@@ -77,15 +80,18 @@ function expandAllPurposes(
   return mergeChoices(singleChoices, laterChoices);
 }
 
-/** Whether the list begins with a choice for all purposes. It always comes first, because it replaces earlier ones. */
+/**
+ * Whether the list has a choice for all purposes. Such a choice is always the first, because it replaces all choices
+ * that were made before it.
+ */
 function beginsWithAllPurposes([first]: readonly ContactChoice[]): boolean {
   return first !== undefined && isForSameOption(first, allPurposes);
 }
 
 /**
  * Sends the unsent choices of each shopper as a consent receipt, even if the shopper has signed out since. Rejects if a
- * receipt can't be sent; its choices stay stored. `retryAfterMs` is how long the current shopper's choices have to wait
- * because their latest receipt was sent only recently, or 0.
+ * receipt can't be sent; its choices stay stored. If the current shopper's latest receipt was sent only recently, their
+ * new choices have to wait: `retryAfterMs` is the remaining time, or 0.
  */
 export function sendUnsentReceipts(
   device: Stores,
@@ -122,8 +128,8 @@ function markSent(
   return withLock('consent', async () => {
     if (identifier === (await currentIdentifier())) {
       const { choices, at } = await readSentContactChoicesAndTime(secrets, identifier);
-      // The app itself sends receipts without any decision. They must not start the waiting time between two receipts,
-      // which would delay the shopper's first real choice.
+      // The app also sends receipts that contain no decision. They don't count for the minimum time between two
+      // receipts, because they would delay the shopper's first real choice.
       const hasDecision = sent.some(({ enabled }) => enabled !== -1);
       await storeSentContactChoices(secrets, identifier, mergeChoices(choices, sent), hasDecision ? Date.now() : at);
     }
@@ -144,8 +150,8 @@ export async function fetchChoicesAndQueueUndecided(
   config: ConsentServiceConfig,
 ): Promise<readonly ContactChoice[]> {
   const { secrets } = device;
-  // The phone's choices are read before the request, because the response won't contain choices that are sent
-  // meanwhile.
+  // Read the stored choices before sending the request. Choices that are sent to the service while the request runs
+  // would be missing from its response, and would no longer be stored as unsent.
   const onPhone = await mergeStoredIntoContactChoices(secrets, identifier, allChoices);
   // The service needs some time until its responses contain what was sent.
   if (Date.now() - onPhone.at < receiptIntervalMs) return onPhone.choices;
@@ -153,7 +159,8 @@ export async function fetchChoicesAndQueueUndecided(
   const fromService = await fetchContactPreferences(identifier, onPhone.choices, config);
   const undecided = findUndecided(fromService, onPhone.choices);
   if (undecided.length > 0) await queueContactChoices(device, identifier, undecided);
-  // The time of the latest receipt doesn't change, because these choices were received and not sent.
+  // Keep the stored time of the latest receipt, because these choices came from the consent service and weren't sent by
+  // the app.
   const { at } = await readSentContactChoicesAndTime(secrets, identifier);
   await storeSentContactChoices(secrets, identifier, fromService, at);
   return mergeChoices(mergeChoices(allChoices, fromService), onPhone.unsent);
@@ -170,8 +177,8 @@ function findUndecided(
 }
 
 /**
- * Returns the choices that the phone knows, without asking the consent service. Also returns those that aren't sent
- * yet, and the time of the latest receipt.
+ * Returns the choices that are stored on the phone, without asking the consent service. Also returns the unsent
+ * choices, and the time at which choices were last sent.
  */
 export async function mergeStoredIntoContactChoices(
   secrets: SecretStore,

@@ -41,7 +41,7 @@ export async function resolveOrPostponeLink(link: string, app: AppServices): Pro
   const page = parseAppLink(link, app);
   // The page for deleted accounts ends the session, so only the app itself may open it.
   if (!page || isUserDeletedPage(page.path, device.store)) return undefined;
-  // Analytics events name where the shopper comes from, even if the page can't open yet.
+  // Set the source even if the page can't open yet, because analytics events report where the shopper comes from.
   navigation.mediaSource = page.query.mediaSource;
   const hasRoute = (await findRoute(device.documents.routes, page.path)) !== undefined;
   if (!hasRoute || !(await canShopperOpenNow(page, app))) {
@@ -80,8 +80,8 @@ export async function keepPostponedLinkDuring<T>(app: AppServices, change: () =>
 }
 
 /**
- * Opens a page. Its query is only passed as a part of the URL: a parameter such as "index" would otherwise load a part
- * of the current page.
+ * Opens a page. The link's query stays in the URL and isn't passed as parameters of the action, because a parameter
+ * such as "index" would make the app load only a part of the current page.
  */
 function openAddress({ address, query }: AppAddress, { runOnPage }: AppServices): void {
   const { mediaSource = '' } = query;
@@ -89,8 +89,8 @@ function openAddress({ address, query }: AppAddress, { runOnPage }: AppServices)
 }
 
 /**
- * Whether a page can be opened now. Private pages only open for shoppers who are signed in and have an address, and for
- * signed-in shoppers who have already reached the home page without an address.
+ * Whether a page can be opened now. Private pages require a signed-in shopper with an address. If the home page is
+ * already open, a signed-in shopper doesn't need an address.
  */
 async function canShopperOpenNow({ path }: AppAddress, app: AppServices): Promise<boolean> {
   const { device, navigation, session } = app;

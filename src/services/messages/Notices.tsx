@@ -81,8 +81,9 @@ function useReadingTimeAndLifetime(notice: Notice, messages: Messages): void {
  * just about to tap something when it moves still reach the element that was there before.
  */
 function useSpaceAboveOpenPanel(notice: RefObject<HTMLElement | null>, isPanelOpen: boolean): void {
-  // The panel moves twice: down when the notice appears, and back up when it disappears. Each time, the layout before
-  // the move is remembered. So this effect must come first: React also runs the cleanups in this order.
+  // Remembers the layout before each move of the panel: down when the notice appears, and back up when it disappears.
+  // This effect must stay above the effect that moves the panel, because React runs effects and their cleanups in the
+  // order of the code.
   useLayoutEffect(() => {
     rememberLayoutForLateTaps();
     return rememberLayoutForLateTaps;

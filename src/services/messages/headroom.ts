@@ -5,8 +5,8 @@ import { reactionTimeMs } from '../../platform/timeLimits';
 const headroomProperty = '--headroom';
 
 /**
- * The layout before the latest message appeared or disappeared: the free space above dialogs, and how long taps count
- * as meant for this layout (a time of `performance.now()`).
+ * The layout before the latest message appeared or disappeared. `headroom` is the free space above dialogs in this
+ * layout. Until `validUntil` (a time of `performance.now()`), taps are treated as aimed at this layout.
  */
 let previousLayout = { headroom: '', validUntil: 0 };
 

@@ -9,7 +9,7 @@ import { appText } from '../../platform/texts/appText';
 import { deepEqual } from '../../records/values';
 import { type Navigation, waitForChange } from '../navigation/navigation';
 
-/** The content of a message, in the format of a response. */
+/** The content of a message, in the same format as in a response of the backend. */
 export type MessageContent = Pick<OverlayMessage, 'message'> & Partial<OverlayMessage>;
 
 const statuses = ['info', 'warning', 'error', 'success', 'userTriggeredStatus'] as const;
@@ -57,15 +57,15 @@ interface MessageDependencies {
 
 /**
  * Shows dialogs and notices over the pages, one notice at a time. An error or a warning stays until the shopper has had
- * time to read it: the next error waits, and a success message only interrupts it. All other notices are replaced by
- * the next message.
+ * time to read it. The next error waits until then. A success message is shown immediately, and the unread error
+ * returns after it. All other notices are replaced by the next message.
  */
 export class Messages {
   /** The first notice is visible now. The others follow one after the other. */
   private notices: readonly Notice[] = [];
   /** Whether the first notice was shown long enough to be read. */
   private isFirstRead = false;
-  /** Whether a response is adding its notices. It adds all of them synchronously. */
+  /** True while the notices of a response are being added, which happens synchronously. */
   private isAddingNotices = false;
   private postponed: Parameters<Messages['show']>[] | undefined;
   private readonly listeners = new Listeners();
@@ -112,7 +112,7 @@ export class Messages {
       message,
       buttons: createButtons(actions, isBanner, run, () => this.hide(notice)),
       content,
-      // With this call, the notice disappears as soon as the shopper has corrected the error with the same control.
+      // The notice keeps its call, so that it disappears when the shopper corrects the error with the same control.
       call: this.isSharedWithOtherControl(message, call) ? undefined : call,
       isImportant: style === 'error' || style === 'warning',
       readingTimeMs: estimateReadingTimeMs(message),
@@ -184,9 +184,9 @@ export class Messages {
   }
 
   /**
-   * Removes the errors that a later success of the same control has made obsolete. For example, the error about an
-   * invalid voucher disappears after a valid one is accepted. If the shopper pressed the control twice before the first
-   * error appeared, this error stays.
+   * Removes the errors that the successful call `success` has corrected. For example, the error "invalid voucher"
+   * disappears when the same control sends a valid voucher. An error stays if the shopper made the successful call
+   * before the error appeared.
    */
   removeErrorsCorrectedBy(success: ActionCall): void {
     this.setNotices(this.notices.filter((notice) => !isCorrected(notice, success)));
@@ -239,8 +239,8 @@ export class Messages {
 }
 
 /**
- * Returns the properties of a dialog, which always has a button to close it. With two actions, the second one is the
- * highlighted primary button. With only one, the primary button closes the dialog without an action.
+ * Returns the properties of a dialog. The first action belongs to the secondary button, and the second action to the
+ * highlighted primary button. Without a second action, the primary button only closes the dialog.
  */
 function createDialogProps(
   { title = '', message, actions = [] }: MessageContent,
