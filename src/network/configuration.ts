@@ -121,7 +121,10 @@ export const AppConfiguration = record('AppConfiguration', {
   skeletons: listOf(Skeleton)([]),
   /** The themes that pages can use. */
   themes: listOf(StoredTheme)([]),
-  /** Nodes that the app stores, so that pages only need to send the values that differ. */
+  /**
+   * Node templates that the app stores. A page then only needs to contain the name and version of a template, and the
+   * values to fill in.
+   */
   payloadTemplates: listOf(PayloadTemplate)([]),
 });
 export type AppConfiguration = RecordOf<typeof AppConfiguration>;

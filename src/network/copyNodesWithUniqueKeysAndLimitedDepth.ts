@@ -35,7 +35,7 @@ function removeContent(node: Draft): void {
   node.type = 'tooDeep';
 }
 
-/** Replaces the nodes directly below a node with copies, and returns these copies, so that they can be changed next. */
+/** Replaces the nodes directly below a node with copies. Returns the copies, which the caller may change. */
 function replaceChildrenWithCopies(node: Draft): readonly Draft[] {
   const inParameters = copyNodesIn(isMap(node.parameters) ? node.parameters : {});
   if (inParameters.nodes.length > 0) node.parameters = inParameters.map;
@@ -116,7 +116,7 @@ class UniqueKeys {
       key = next;
       next = this.nextKeys.get(key);
     }
-    // All these keys now lead directly to the next key that may be free. Otherwise a page with thousands of equal keys
+    // Let every key tried so far point straight to the next candidate. Otherwise a page with thousands of equal keys
     // would load very slowly.
     const nextKey = nextKeyAfter(key);
     for (const used of [...usedKeys, key]) this.nextKeys.set(used, nextKey);

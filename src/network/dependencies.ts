@@ -6,10 +6,6 @@ import type { JsonMap } from '../records/codecs';
 export type Texts = Readonly<Record<string, string>>;
 
 export interface NetworkSettings {
-  /**
-   * The URL of the app's configuration. The request for it doesn't say which store the shopper has chosen, or what they
-   * have consented to.
-   */
   readonly configurationUrl: string;
   readonly authorizationServerUrl: string;
   /** Hosts that belong to the shop's backend, in addition to the hosts of the stored routes. */
@@ -64,8 +60,8 @@ export interface NetworkDependencies {
   /** Returns the headers that other services add to each request. */
   readonly extraHeaders: () => Promise<Texts>;
   /**
-   * Renews the session after the backend has refused this token. The token is empty if the request had none. Resolves
-   * to false if the session can't be renewed.
+   * Renews the session after the backend has refused a token. `refusedToken` is empty if the request had no token.
+   * Resolves to false if the session can't be renewed.
    */
   readonly renewSession: (refusedToken: string) => Promise<boolean>;
 

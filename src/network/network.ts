@@ -398,7 +398,7 @@ async function createOutgoingRequest(call: BackendCall, dependencies: NetworkDep
   return { method, url, form: keepOnlyParameterSets(form), fromPath, file, secretKeys, timeoutMs };
 }
 
-/** Returns the URL without placeholders, and the parameters for which it had none. */
+/** Fills in the placeholders of the URL. Returns the URL, and the parameters that weren't used for a placeholder. */
 async function fillPlaceholders(call: BackendCall, dependencies: NetworkDependencies) {
   const parameters = await fillParameters(call.parameters, dependencies);
   const template = fillLocaleInUrl(call.url, dependencies.device.store);
@@ -410,8 +410,8 @@ async function fillPlaceholders(call: BackendCall, dependencies: NetworkDependen
 }
 
 /**
- * If a form contains several sets of parameters, returns only these. They are in the field `agregated` (the backend's
- * spelling) as JSON, and the backend expects no other field next to it.
+ * If a form has the field `agregated` (the backend's spelling), returns only this field. It contains several sets of
+ * parameters as JSON, and the backend expects no other field next to it.
  */
 function keepOnlyParameterSets(form: Texts): Texts {
   return form.agregated === undefined ? form : { agregated: form.agregated };

@@ -45,9 +45,9 @@ function removeControlValues(document: JsonMap): JsonMap {
 }
 
 /**
- * Removes from a text what would control the app. URLs of app actions, such as "action:logout", and names of parameters
- * for the app become empty. A node that is written as a JSON string loses such texts inside. Links lose their query
- * parameters for the app. All other texts stay as they are.
+ * Removes the parts of a text that could control the app. If the text is the URL of an app action, such as
+ * "action:logout", or the name of a parameter for the app, the result is empty. If the text is JSON, each text in it is
+ * treated in the same way. Links lose their query parameters for the app. All other texts stay as they are.
  */
 function removeControlText(text: string): string {
   if (isAppActionUrl(text) || isNameOfParameterForApp(text)) return '';
@@ -61,8 +61,9 @@ function removeControlText(text: string): string {
 }
 
 /**
- * Whether the text could name an input or a state whose value would control the app: names become parameters of the
- * next request. A text with white space, such as "User: Ana", can't be a name. It is a sentence for shoppers.
+ * Whether the text is the name of a parameter for the app, such as "openPageSuccess". An input or a state with such a
+ * name would add this parameter to the next request. A text with white space, such as "User: Ana", is a sentence for
+ * shoppers and not a name.
  */
 function isNameOfParameterForApp(text: string): boolean {
   return isParameterForApp(text) && !/\s/.test(text);

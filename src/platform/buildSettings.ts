@@ -1,6 +1,8 @@
 import type { StoredLocale } from './settings';
 
-/** The settings of this build. The file `.env` has the values for the sample shop, and the manual explains each. */
+/**
+ * The settings of this build. The file `.env` has the values for the sample shop, and the manual explains each setting.
+ */
 export interface BuildSettings {
   readonly configurationUrl: string;
   readonly flagServiceUrl: string;
@@ -8,19 +10,25 @@ export interface BuildSettings {
   readonly flagKey: string;
   /** Decrypts the encrypted values of configuration sections. */
   readonly sectionPassphrase: string;
-  /** The URL of the sign-in server. `{tenant}` is replaced by the tenant in the section "auth". */
+  /**
+   * The URL of the sign-in server. `{tenant}` is replaced with the `tenant` in the section "auth" of the country
+   * settings.
+   */
   readonly authorizationServerUrl: string;
   /** The URL of the service that has the texts of the consent banner. */
   readonly consentServiceUrl: string;
-  /** Hosts that may receive the shopper's tokens, besides those of the routes. */
+  /** Hosts that may receive the shopper's tokens, in addition to the hosts of the routes. */
   readonly trustedHosts: readonly string[];
-  /** The URL template of map tiles. `{look}` becomes "light" or "dark", `{map}` the `cloudMapId` of the document. */
+  /**
+   * The URL template of map tiles. `{look}` is replaced with "light" or "dark", and `{map}` with the `cloudMapId` of
+   * the map.
+   */
   readonly mapTileUrl: string;
   /** Authenticates the app at the monitoring service. */
   readonly monitoringToken: string;
   /** The language and country of a newly installed app. */
   readonly defaultLocale: StoredLocale;
-  /** The URL of an app's page in the phone's app store. `{appId}` is replaced by the package name. */
+  /** The URL of an app's page in the phone's app store. `{appId}` is replaced with the package name. */
   readonly appStoreUrl: string;
 }
 

@@ -16,7 +16,8 @@ export function reloadAppNowOrWhenOnline(): void {
 }
 
 /**
- * Makes all failed requests start again. They wait until the phone is back online, so this sends them the event for it.
+ * Retries all failed requests at once. They wait for the browser's "online" event, so this function dispatches that
+ * event.
  */
 export function retryFailedRequestsAsIfOnline(): void {
   dispatchEvent(new Event('online'));

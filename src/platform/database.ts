@@ -6,9 +6,9 @@ export interface Table {
   /** Returns all values, sorted by their keys. */
   getAll(): Promise<readonly unknown[]>;
   put(values: Values): Promise<void>;
-  /** Deletes all values, and stores these. */
+  /** Deletes all stored values, and then stores the given ones. */
   replace(values: Values): Promise<void>;
-  /** Rejects if the values can't be deleted, so that the caller knows that they will be back at the next start. */
+  /** Rejects if the values can't be deleted, because they would then be back at the next start of the app. */
   remove(keys: readonly string[]): Promise<void>;
 }
 type Values = ReadonlyMap<string, unknown>;

@@ -10,11 +10,11 @@ export interface FileCache {
    * were deleted after that time, because the response may be outdated or belong to another shopper.
    */
   write(key: string, text: string, lifetimeSeconds: number, requestedAt?: number): Promise<void>;
-  /** Deletes all texts. Responses that were requested before aren't stored any more when they arrive. */
+  /** Deletes all texts. A response that was requested before the deletion isn't stored when it arrives. */
   deleteAllAndRefuseOlder(): Promise<void>;
   /**
-   * Deletes the texts that were stored before a time (milliseconds since 1970). Responses that were requested before it
-   * aren't stored any more when they arrive.
+   * Deletes the texts that were stored before `time` (milliseconds since 1970). A response that was requested before
+   * `time` isn't stored when it arrives.
    */
   deleteAndRefuseOlderThan(time: number): Promise<void>;
 }
@@ -128,14 +128,17 @@ export function memoryFileCache(): FileCache {
 }
 
 /**
- * Whether a response was requested before the latest deletion. Returns false if the deletion lies in the future,
- * because the phone's clock was wrong then.
+ * Whether a response was requested before the latest deletion. A deletion time in the future is ignored, because the
+ * phone's clock was wrong during that deletion.
  */
 function isOlderThanDeletion(requestedAt: number, deletedUntil: number): boolean {
   return requestedAt < deletedUntil && deletedUntil <= Date.now();
 }
 
-/** Whether a text was written before `time`. Also true for a time in the future, when the phone's clock was wrong. */
+/**
+ * Whether a text was written before `time`. Also true if `writtenAt` is in the future, because the phone's clock was
+ * wrong when the text was written.
+ */
 function wasWrittenBefore(time: number, writtenAt: number): boolean {
   return writtenAt <= time || writtenAt > Date.now();
 }

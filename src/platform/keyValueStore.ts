@@ -1,6 +1,6 @@
 /**
  * Stores short texts by key. An empty text counts as missing. No method throws: `read` returns undefined if it fails,
- * and a text for which there is no room is kept until the tab is closed.
+ * and a text that doesn't fit into the storage is kept until the tab is closed.
  */
 export interface KeyValueStore {
   read(key: string): string | undefined;
@@ -19,7 +19,7 @@ export function tabKeyValueStore(): KeyValueStore {
   return { ...tab, keys: () => tab.keys().filter((key) => !key.startsWith(settingPrefix)) };
 }
 
-/** The prefix of settings that are stored in the tab because there was no room for them elsewhere. */
+/** The prefix of settings that are stored in the tab because `localStorage` is full or blocked. */
 const settingPrefix = 'setting: ';
 
 function settingsFallback(): KeyValueStore {
@@ -43,7 +43,7 @@ function withFallback(find: () => Storage, fallback: KeyValueStore): KeyValueSto
       try {
         storage.setItem(key, text);
       } catch {
-        // Otherwise the old text would be read again.
+        // The text in `fallback` is lost when the tab is closed. The old text must not be read again after that.
         storage.removeItem(key);
         fallback.write(key, text);
       }

@@ -14,15 +14,18 @@ export class ChunkLoadError extends Error {
 /** Only a reload can help: the server no longer has the file, or the browser can't repeat an import that has failed. */
 class ReloadNeededError extends Error {}
 
-/** Files that every start of the app loads, by their names in `vite.config.ts`. */
+/**
+ * Matches the files that are always loaded at startup. `vite.config.ts` defines the chunks "start", "opening" and
+ * "screen".
+ */
 export const startFilePattern = /^\/?assets\/(rolldown-runtime|start|opening|screen)-/;
 
 const isCachedByServiceWorker = findOwnFile();
 
 /**
- * Looks for this script in the cache of the service worker. If it is there, so are all other files, and the app needn't
- * fetch them before an import. Keep this in a function: if top-level code makes a request, Chrome parses the whole
- * script again to find the line that made the request.
+ * Looks for this script in the cache of the service worker. If the script is there, all other files are there, too, and
+ * the app needn't fetch them before an import. Keep this in a function: if top-level code makes a request, Chrome
+ * parses the whole script again to find the line that made the request.
  */
 async function findOwnFile(): Promise<unknown> {
   if (!globalThis.navigator?.serviceWorker?.controller) return undefined;
@@ -61,8 +64,8 @@ export async function loadChunkOrThrowRetryableError<T>(
 }
 
 /**
- * Fetches files into the browser's cache, unless the service worker has them. The files of the app's start are only
- * preloaded: waiting for them would delay the first page, and without that page nothing could offer a retry.
+ * Fetches files into the browser's cache, unless the service worker has them. Startup files are only preloaded: waiting
+ * for them would delay the first page, and until that page is shown, the app can't offer a retry.
  */
 async function fetchIntoCache(files: readonly string[]): Promise<void> {
   for (const file of files) if (startFilePattern.test(file) && !isStyleSheet(file)) preload(file);
@@ -72,9 +75,9 @@ async function fetchIntoCache(files: readonly string[]): Promise<void> {
 }
 
 /**
- * Loads code in the background, and retries until it succeeds. Other errors are thrown at once. Use this for code that
- * isn't loaded by a tap: after a failed tap, the shopper can simply tap again. If the first attempt is already running,
- * pass it as the second argument.
+ * Loads code in the background, and retries as long as the download fails. Any other error is thrown at once. Use this
+ * for code that isn't loaded by a tap: after a failed tap, the shopper can simply tap again. If the first attempt is
+ * already running, pass it as `firstAttempt`.
  */
 export async function retryWhileCodeFailsToLoad<T>(load: () => Promise<T>, firstAttempt = load()): Promise<T> {
   let attempt = firstAttempt;

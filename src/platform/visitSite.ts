@@ -1,7 +1,7 @@
 import { tabKeyValueStore } from './keyValueStore';
 import { delay } from './timeLimits';
 
-/** How long to wait for the other site. Browsers don't report that a page can't be reached. */
+/** How long to wait for an external site to load. Browsers don't report that a site can't be reached. */
 const timeoutMs = 10_000;
 /**
  * Browsers keep at most this many history entries for a tab, and delete the oldest ones. After that, the app can't tell
@@ -18,8 +18,9 @@ interface Departure {
 }
 
 /**
- * Opens another site in the same tab. Resolves with true when the shopper is back on the app's page, which the browser
- * has kept in memory, and with false if the site didn't load. `currentUrl` is the app's URL at the time of the tap.
+ * Opens an external site in the same tab. Resolves to true when the shopper is back on the app's page, which the
+ * browser has kept in memory, or to false if the site didn't load. `currentUrl` is the app's URL at the time of the
+ * tap.
  */
 export async function visitSiteAndWaitForReturn(url: string, currentUrl: string): Promise<boolean> {
   const departure: Departure = { place: await findHistoryPosition(), state: history.state, address: currentUrl };
@@ -34,12 +35,16 @@ export async function visitSiteAndWaitForReturn(url: string, currentUrl: string)
   return isBack;
 }
 
-/** Resolves to true when the shopper returns to this page, and to false if they haven't left it until the timeout. */
+/**
+ * Resolves to true when the shopper returns to this page, or to false if the external site hasn't loaded within
+ * `timeoutMs`.
+ */
 function waitForReturn(): Promise<boolean> {
   const end = new AbortController();
   const { signal } = end;
   return new Promise<boolean>((resolve) => {
-    // While the other site is open, this page stands still, and so does the timeout.
+    // While the external site is open, the browser freezes this page, including the timeout. When the shopper returns,
+    // the browser fires `pageshow`.
     const handlePageShow = ({ persisted }: PageTransitionEvent) => {
       if (persisted) resolve(true);
     };
@@ -51,9 +56,9 @@ function waitForReturn(): Promise<boolean> {
 }
 
 /**
- * Goes back in the history, past all pages of the other site, to the page on which the shopper left the app. If going
- * back isn't possible, the current history entry is changed to that page, and the promise resolves. Otherwise it never
- * resolves, because the browser leaves this page.
+ * Goes back in the history, past all pages of the external site, to the page on which the shopper left the app. If
+ * going back isn't possible, the current history entry is changed to that page, and the promise resolves. Otherwise it
+ * never resolves, because the browser leaves this page.
  */
 export async function goBackPastVisitedSite(): Promise<void> {
   const { place, state, address }: Departure = JSON.parse(tabKeyValueStore().read(departureKey) ?? '{}');

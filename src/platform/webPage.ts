@@ -4,7 +4,7 @@ interface WebPageOptions {
   readonly url: URL;
   /** The hosts whose pages may be shown. */
   readonly allowedHosts: readonly string[];
-  /** Called before a page of the app's own origin navigates to another URL. Returning false prevents it. */
+  /** Called before a page of the app's own origin navigates to another URL. Returning false prevents the navigation. */
   readonly mayNavigateTo: (address: string) => boolean;
   /** Called when a page has loaded. The URL is undefined for pages of other origins, because browsers hide it. */
   readonly onLoad: (address: string | undefined) => void;
@@ -98,8 +98,8 @@ export class WebPage {
   }
 
   /**
-   * Leaves a blocked page, in whose place the browser shows an error, and returns to the last page of the app's own
-   * origin. If there is none, or if it has just redirected to the blocked host again, the frame stays empty.
+   * Replaces a blocked page, for which the browser shows an error, with the last page of the app's own origin. If there
+   * is no such page, or if it has just redirected to the blocked host again, the frame stays empty.
    */
   private replaceBlockedPage(): void {
     const isRepeated = isRecent(this.blockedAt, 3000);
@@ -141,8 +141,8 @@ export class WebPage {
   }
 
   /**
-   * Adds a step if the history has become longer, because the shopper has then opened another page in the frame.
-   * Otherwise they have gone back, which removes a step.
+   * Adds a step if the history has become longer: the shopper has opened another page in the frame. Otherwise the
+   * shopper has gone back, and a step is removed.
    */
   private updateBackSteps(): void {
     const hasNewEntry = history.length > this.historyLength;
@@ -153,7 +153,7 @@ export class WebPage {
 
   /**
    * Opens links and forms of the page in its frame, and only if `mayNavigateTo` allows their URL. This only works for
-   * pages of the app's own origin, because browsers give no access to others.
+   * pages of the app's own origin, because browsers give no access to other pages.
    */
   private keepNavigationInFrameAndAllowedUrls({ document, navigation }: Window): void {
     for (const event of ['click', 'submit']) document.addEventListener(event, openInSameFrame, true);
@@ -166,7 +166,7 @@ export class WebPage {
   }
 }
 
-/** Links and forms that would open in a new tab, or in place of the app, open in the frame of their page instead. */
+/** Makes links and forms open in the frame of their page, even if they would open in a new tab or replace the app. */
 function openInSameFrame({ target }: Event): void {
   const element = (target as Element).closest<HTMLAnchorElement | HTMLFormElement>('a, area, form');
   if (element && /^_(blank|parent|top)$/i.test(element.target)) element.target = '_self';

@@ -181,8 +181,8 @@ function setGivenValues(
 
 /**
  * Copies the document, and moves the values of aliases to the property's own key. If a document uses several aliases,
- * one with an object is preferred, because most of these properties must be objects. The own key only counts if it is
- * in the list of aliases, too.
+ * an alias whose value is an object is preferred, because most properties with aliases must be objects. The property's
+ * own key is only read if it is in the list of aliases, too.
  */
 function resolveAliases(document: JsonMap, { byKey, keysWithAliases }: FieldIndex): JsonMap {
   const source = { ...document };

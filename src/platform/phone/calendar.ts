@@ -12,7 +12,7 @@ interface CalendarEvent {
   readonly location?: string | undefined;
 }
 
-/** Opens the event in the phone's calendar app. */
+/** Downloads the event as an `.ics` file, which the phone can open in its calendar app. */
 export function addToCalendar(event: CalendarEvent): void {
   saveToDownloads(new Blob([createCalendarFile(event, new Date())], { type: 'text/calendar' }), 'event.ics');
 }

@@ -54,7 +54,8 @@ export const localFiles = {
     signOutController = new AbortController();
     const documents = await openFolder();
     for await (const name of documents.keys()) {
-      // A file can't be deleted while it is being downloaded. `saveOrThrowIfInvalid` deletes it after the abort.
+      // A file can't be deleted while it is being downloaded. All downloads were aborted above, so
+      // `saveOrThrowIfInvalid` deletes their files.
       await documents.removeEntry(name).catch(async (error) => {
         if (await findFile(name)) throw error;
       });

@@ -1,6 +1,6 @@
 export interface PictureOptions {
   readonly fromCamera: boolean;
-  /** Pixels. Larger pictures are scaled down. */
+  /** In pixels. Larger pictures are scaled down. */
   readonly maxWidth?: number | undefined;
   readonly maxHeight?: number | undefined;
   /** The JPEG quality in per cent. */
@@ -23,8 +23,8 @@ export async function pickAndCompressPicture(options: PictureOptions): Promise<F
 
 /**
  * Scales a picture down to the maximum size, and compresses it. A PNG stays a PNG, because a JPEG would show its
- * transparent parts in black. But PNGs can't be compressed to a given quality, so with a `quality` even a PNG becomes a
- * JPEG: then the backend wants a small file.
+ * transparent parts in black. But if `quality` is given, even a PNG becomes a JPEG, because PNGs can't be compressed to
+ * a given quality.
  */
 async function compressPicture(file: File, maxWidth: number, maxHeight: number, quality?: number): Promise<File> {
   const picture = await createImageBitmap(file).catch(() => undefined);
@@ -59,7 +59,7 @@ function pickFile(accept: string, fromCamera: boolean): Promise<File | undefined
   input.type = 'file';
   input.accept = accept;
   if (fromCamera) input.capture = 'environment';
-  // The input must be part of the page: while the camera is open, browsers may delete elements that aren't.
+  // The input must be part of the page. Otherwise the browser may delete it while the camera is open.
   input.hidden = true;
   document.body.append(input);
   return new Promise<File | undefined>((resolve) => {
