@@ -181,7 +181,7 @@ export class Input<T> implements PageInput {
   /**
    * Whether a response may undo the edit, although it only repeats the value from before the edit. Example: the shopper
    * changes Monday to Tuesday, and the response says Monday. Maybe the backend has refused Tuesday, maybe it was only
-   * asked for something else. The first of these rules that applies decides.
+   * asked for something else. The rules below are checked in order, and the first one that applies decides.
    */
   private canRepeatedOldValueUndoEdit(edit: Edit, response: RoundTrip): boolean {
     const { isNameless, isText } = this.options;
@@ -326,7 +326,7 @@ export class Input<T> implements PageInput {
 
   /**
    * Called when a component shows the input. Returns a function to call when the component is unmounted. If the page's
-   * state has lost entries that the shopper set together with this value, they are restored.
+   * state has lost entries that the shopper set together with this value, those entries are restored.
    */
   mount(): () => void {
     if (this.mountedCount++ === 0) this.shownAt = this.page.timeline.currentLogicalTime;

@@ -16,7 +16,7 @@ import css from './UnstyledButton.module.css';
 import { useCodeLoadingAfterPress } from './useCodeLoadingAfterPress';
 
 interface UnstyledButtonProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick' | 'onPointerDown'> {
-  /** Called on a tap, Enter or the space bar. Without it the button is disabled. */
+  /** Called when the button is pressed by a tap, Enter or the space bar. Without `onPress`, the button is disabled. */
   readonly onPress?: (() => void) | undefined;
   readonly disabled?: boolean | undefined;
   /** Whether an action is running. The button then ignores presses, but keeps its appearance and the focus. */

@@ -99,7 +99,7 @@ interface RadioGroup {
   readonly choice: Pick<Input<string | undefined>, 'current' | 'subscribe' | 'set' | 'run' | 'addToRequest'>;
 }
 
-/** What an `optionSelectGroup` provides to its options. */
+/** The data that an `optionSelectGroup` provides to its options. */
 interface OptionGroup extends RadioGroup {
   /** The `formId` of each option, keyed by the option's value. */
   readonly formIds: Map<string, string>;

@@ -42,7 +42,7 @@ export class SeparateOptions {
     this.choice.options = { ...this.choice.options, document, hasValueInDocument };
   }
 
-  /** Called when an option is on the screen. Returns a function to call when it no longer is. */
+  /** Called when an option appears on the screen. Returns a function to call when the option disappears. */
   mountOption(value: string): () => void {
     const unmountChoice = this.choice.mount();
     this.mountedValues.push(value);

@@ -12,7 +12,7 @@ import { InputTextLabelStyleOverrides } from './fieldTextStyles';
 const InputTextStyleOverrides = record('InputTextStyleOverrides', {
   inputTextLabelStyleOverrides: nested(InputTextLabelStyleOverrides)(),
   borderRadius: bound.oneOf(radius)(),
-  /** The colour of the border. `enabledBorderColor` is used instead if both are given. */
+  /** The colour of the border. Ignored if `enabledBorderColor` is given. */
   defaultBorderColor: bound.oneOf(color)(),
   enabledBorderColor: bound.oneOf(color)(),
   disabledBorderColor: bound.oneOf(color)(),
@@ -83,7 +83,7 @@ const InputTextProperties = record('InputTextDefinition', {
   keyProvider: bound.text(),
   /** A text that is shown while the field is empty. */
   placeHolder: bound.text(),
-  /** The text of the button that shows the password. Without it there is no such button. */
+  /** The text of the button that shows the password. Without this text, there is no such button. */
   showPasswordText: bound.text(),
   /** The text of the button that hides the password again. */
   hidePasswordText: bound.text(),
@@ -111,9 +111,9 @@ const InputTextProperties = record('InputTextDefinition', {
   onFocusChange: action(),
   /**
    * Rules that format the text while the shopper types. Each rule is an object with one entry, whose key is "mask",
-   * "currency", "range", "allow", "deny" or "noLeadingZeros". The value of "allow" and "deny" is a regular expression,
-   * such as "[a-z]". The value of "noLeadingZeros" has no effect. The examples show the other values. Invalid rules are
-   * ignored.
+   * "currency", "range", "allow", "deny" or "noLeadingZeros". The examples show the values of "mask", "currency" and
+   * "range". The value of "allow" and "deny" is a regular expression, such as "[a-z]". The value of "noLeadingZeros"
+   * has no effect. Invalid rules are ignored.
    */
   inputFormatters: bound.maps(),
   /**
@@ -141,8 +141,8 @@ export const InputTextDefinition: typeof InputTextProperties = {
 };
 
 /**
- * The properties of an "inputText" that have other names in a text area or a search field. They are converted, because
- * an "inputText" can be drawn as either.
+ * The properties of an "inputText" that have other names in a text area or a search field. An "inputText" can be drawn
+ * as either of these, so its properties are converted.
  */
 export const TextFieldProperties = record('TextFieldProperties', {
   enabled: bound.boolean(true),

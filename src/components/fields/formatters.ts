@@ -98,8 +98,8 @@ function keepMatches(pattern: RegExp): Formatter {
   const matches = (part: string) => (part.match(pattern) ?? []).join('');
   return ({ text, caret }, before) => {
     const allowed = matches(text);
-    // A pattern for the whole text, such as "^[0-9]{0,3}$", matches nothing after a single wrong character. The edit is
-    // undone then.
+    // A pattern for the whole text, such as "^[0-9]{0,3}$", matches nothing after a single wrong character. In this
+    // case, the edit is undone.
     if (!allowed && text && matches(before.text)) return before;
     return { text: allowed, caret: Math.min(allowed.length, matches(text.slice(0, caret)).length) };
   };
@@ -167,8 +167,8 @@ function fillFromRight(format: string, digits: string): string {
 }
 
 /**
- * Limits the number of characters. An emoji counts as one, even if it consists of several code points. Characters
- * beyond the limit are dropped where they are typed, not at the end of the text.
+ * Limits the number of characters. An emoji counts as one character, even if it consists of several code points.
+ * Characters beyond the limit are dropped where they are typed, not at the end of the text.
  */
 function limitLength(maxLength: number): Formatter {
   return (now, before) => {

@@ -25,7 +25,7 @@ export function createShortestFittingMaskFormatter(unsortedMasks: readonly Mask[
       : readUnformattedText(longestMask, now);
     const typedBeforeCaret = edit.keptBefore + shortenAddedText(edit, longestMask);
     const typedAfterCaret = edit.keptAfter;
-    // The edit may have made the text too long for its previous mask, or short enough for a shorter one.
+    // The edit may have made the text too long for its previous mask, or short enough for a shorter mask.
     const typedLength = typedBeforeCaret.length + typedAfterCaret.length;
     const nextMask = masks.find(({ maxTypedLength }) => maxTypedLength >= typedLength) ?? longestMask;
     return nextMask.formatWithCaret(typedBeforeCaret, typedAfterCaret);

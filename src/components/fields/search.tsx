@@ -229,7 +229,10 @@ function useDebouncedSearch(properties: Properties, self: Self<Properties>) {
   function runWithText(action: Trigger | undefined, more?: Parameters<Trigger>[2]): void {
     textField.value.run(action, textField.current(), undefined, more);
   }
-  /** Called on Enter. Runs `onSubmitted`, or else the search, without waiting any longer. */
+  /**
+   * Called on Enter. Runs `onSubmitted` if there is one and the field contains a text, otherwise the search, without
+   * waiting for a pause.
+   */
   function submit(): void {
     const wasScheduled = debouncedSearch.cancel();
     if (onSubmitted && textField.current() !== '') runWithText(onSubmitted);

@@ -133,7 +133,7 @@ function layOutLine(parameters: Parameters, min: XY, max: XY, mainAxis: Axis): B
   return { size: toXY(length, thickness), inside };
 }
 
-/** Children with a fixed size are measured first. The others then share the remaining space. */
+/** Children with a fixed size are measured first. The other children then share the remaining space. */
 function layOutChildrenOfLine(children: readonly PageNode[], max: XY, mainAxis: Axis): readonly Box[] {
   const fixedChildren = children.filter((child) => readShare(child) === 0);
   const fixedBoxes = new Map(
@@ -145,7 +145,7 @@ function layOutChildrenOfLine(children: readonly PageNode[], max: XY, mainAxis: 
     throw new Error('There is no free space to share.');
   const layOutInFreeSpace = (child: PageNode) => {
     const length = (freeSpace * readShare(child)) / shareCount;
-    // An "expanded" child has to fill its share, a "flexible" one can be smaller.
+    // An "expanded" child has to fill its share, a "flexible" child can be smaller.
     const minLength = child.type === 'expanded' ? length : 0;
     return layOut(child, { ...zero, [mainAxis]: minLength }, { ...max, [mainAxis]: length });
   };

@@ -49,7 +49,7 @@ const ContainerDefinition = record('ContainerDefinition', {
   margin: bound.text(),
   /** The space inside the box, in the same format as `margin`. */
   padding: bound.text(),
-  /** With "none" a child that is too large sticks out. All other values cut it off. */
+  /** With "none", a child that is too large sticks out. With all other values, the child is cut off. */
   clipBehavior: bound.oneOf(clip)('none'),
   child: bound.node(),
   decoration: nested(ContainerDecoration)(),

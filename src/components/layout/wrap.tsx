@@ -37,7 +37,7 @@ const WrapDefinition = record('WrapDefinition', {
   textDirection: bound.oneOf(textDirection)(),
   /** "up" begins with the first line at the bottom. */
   verticalDirection: bound.oneOf(verticalDirection)('down'),
-  /** With "none" a child that is too large sticks out. All other values cut it off. */
+  /** With "none", a child that is too large sticks out. With all other values, the child is cut off. */
   clipBehavior: bound.oneOf(clip)('none'),
   children: required(bound.nodes()),
 });
@@ -99,7 +99,7 @@ function measureWidestLine(element: HTMLElement): number {
   const [availableWidth, spacing] = [Number.parseFloat(style.width), Number.parseFloat(style.columnGap)];
   // While a page opens, it can be drawn smaller than it is. The scale corrects the measured widths.
   const scale = element.getBoundingClientRect().width / availableWidth;
-  // The first child has no spacing before it.
+  // Starts below 0, because the first child has no spacing before it.
   let lineWidth = -spacing;
   let widestLine = 0;
   for (const child of element.children) {

@@ -156,7 +156,7 @@ export class TileMap {
   private setEnabledGestures({ drag, fling, doubleTap, pinch, pinchMove }: Gestures): void {
     const { map } = this;
     const { isPositionPicker, element } = this.options;
-    // A map that zooms around its middle doesn't move: the selected position stays below the pin of a position picker.
+    // A position picker zooms around the middle of the map, so that the selected position stays below the pin.
     const zoomOrigin = isPositionPicker ? 'center' : true;
     map.options.doubleClickZoom = zoomOrigin;
     map.options.touchZoom = pinchMove ? zoomOrigin : 'center';
