@@ -41,10 +41,7 @@ export function isClosedByBackButton(entry: PageOrOverlay): boolean {
   return isPage(entry) || !entry.isIgnoredByBackButton;
 }
 
-/**
- * Resolves at the next change of an object with listeners. The navigation changes when a page or dialog opens or
- * closes.
- */
+/** Resolves at the next change of the navigation, such as when a page or dialog opens or closes. */
 export function waitForChange({ subscribe }: Pick<Navigation, 'subscribe'>): Promise<void> {
   return new Promise((resolve) => {
     const end = subscribe(() => {
@@ -56,7 +53,10 @@ export function waitForChange({ subscribe }: Pick<Navigation, 'subscribe'>): Pro
 
 /** If the same page is opened again within this time, for example by a double tap, it opens only once. */
 const sameTapMs = 600;
-/** How long a page must be on top to count as seen. A page that opens another page earlier is a redirect. */
+/**
+ * How long a page must stay on top to count as seen. A page that opens another page before this time has passed is a
+ * redirect.
+ */
 const seenAfterMs = timeLimits.request;
 
 /** The navigation stack: the open pages with their dialogs and trays, oldest first. It has at least one page. */
@@ -148,7 +148,10 @@ export class Navigation {
     else this.openNewPageAbove([], request);
   }
 
-  /** The pages of all tabs that were opened so far: those in the background, and the first page if it is a tab. */
+  /**
+   * The page of each tab that was opened so far: the background tabs, and the first page of the stack if it belongs to
+   * a tab.
+   */
   private get currentAndBackgroundTabs(): readonly OpenPage[] {
     const [first] = this.pagesInStack;
     const isTab = first !== undefined && this.bottomBarRoutes.includes(first.path);
@@ -166,7 +169,10 @@ export class Navigation {
     if (isTab) this.closePagesBelow(page);
   }
 
-  /** Closes the pages below a tab. If the first one is another tab, it stays in memory, as after a switch of tabs. */
+  /**
+   * Closes all pages below a tab in the stack. If the lowest page is another tab, it stays in memory, just as when the
+   * shopper switches tabs.
+   */
   private closePagesBelow(tab: OpenPage): void {
     const [first = tab] = this.pagesInStack;
     if (first === tab) return;
@@ -176,8 +182,8 @@ export class Navigation {
   }
 
   /**
-   * Opens a page in place of the latest page with this path and of everything above that page. The first page always
-   * stays.
+   * Replaces the latest page with this path, and everything above that page, with a new page. The first page of the
+   * stack always stays.
    */
   replacePagesFromButKeepFirst(path: string, request: PageRequest): void {
     const index = this.stack.findLastIndex((entry) => isPage(entry) && entry.path === path);
@@ -255,8 +261,8 @@ export class Navigation {
   }
 
   /**
-   * Closes the dialogs and trays over the page on top, except for those that the shopper has opened after the action or
-   * response in `cause`.
+   * Closes the dialogs and trays above the current page. `cause` is the action or response that closes them: dialogs
+   * and trays that the shopper has opened after it stay open.
    */
   closeOverlays(cause = new CauseChain()): void {
     const top = this.stack.findLastIndex(isPage);
@@ -325,7 +331,7 @@ export class Navigation {
     return next < 0 ? this.stack.length : next;
   }
 
-  /** Creates a page and shows it above these entries. */
+  /** Creates a page and shows it above the entries in `below`. */
   private openNewPageAbove(below: readonly PageOrOverlay[], request: PageRequest): void {
     // Until the response names a theme, the new page has the theme of the previous one.
     const opened = { ...request, id: randomId(), valid: true, theme: this.current?.theme };
@@ -345,7 +351,7 @@ export class Navigation {
   private replaceStackAndCallOnClose(entries: readonly PageOrOverlay[]): void {
     const closed = this.stack.filter((entry) => !entries.some(({ id }) => id === entry.id));
     const hasNewPage = entries.findLast(isPage)?.id !== this.current?.id;
-    // The chain of pages that have opened each other without a tap shows whether they redirect to each other endlessly.
+    // Remembers the chain of pages that have opened each other without a tap, so that endless redirects are detected.
     if (hasNewPage) this.latestNavigation = new CauseChain(this.latestNavigation, seenAfterMs);
     this.currentStack = entries;
     this.listeners.notify();

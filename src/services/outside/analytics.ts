@@ -20,8 +20,9 @@ export class Analytics extends OutsideService {
   }
 
   /**
-   * Reports an event. With `ignoresTrackSetting`, the event is reported even if the shop's settings turn events off,
-   * and without consent if they allow that.
+   * Reports an event if the shopper has consented and the shop's settings don't turn events off. With
+   * `ignoresTrackSetting`, events are reported even if they are turned off, and without consent if the settings allow
+   * the event without consent.
    */
   async track(eventName: string, properties: JsonMap, ignoresTrackSetting: boolean): Promise<void> {
     const details = {

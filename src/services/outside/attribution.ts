@@ -71,7 +71,10 @@ export class Attribution extends OutsideService {
     await this.sendTraitsAsConsentOrSettingsAllow(traits);
   }
 
-  /** Sends the phone's push address. If messages no longer reach it, the service knows that the app was removed. */
+  /**
+   * Sends the phone's push token. If push messages no longer reach the phone, the service knows that the app was
+   * removed.
+   */
   async registerPushTokenIfAllowed(token: string): Promise<void> {
     await this.queueCall('updateServerUninstallToken', { token }, () => this.mayIdentify());
   }
@@ -94,7 +97,7 @@ export class Attribution extends OutsideService {
   }
 }
 
-/** Returns the properties of an event, with the copies under other names that the rules add for this service. */
+/** Returns the properties of an event, plus the renamed copies that this service's rules add. */
 function remapProperties(properties: JsonMap, rules: readonly RemappingRule[]): JsonMap {
   // The rules change nested values. Other services receive the same properties, so the rules get a copy.
   const values: Record<string, unknown> = structuredClone(properties);

@@ -60,7 +60,7 @@ export class Engagement extends OutsideService {
     const { city, state, email, phone, firstName, lastName, newUser, accountIds } = traits;
     const { country, language } = readStoredLocale(this.dependencies.device.store);
     const [account] = accountIds;
-    // The third value decides whether the call is sent: the service only receives what is known.
+    // The third element is the value to send. If it is undefined, the call is skipped.
     const calls: readonly (readonly [...ServiceCall, value: unknown])[] = [
       ['setCountry', { country }, country],
       ['setHomeCity', { homeCity: city }, city],

@@ -73,7 +73,10 @@ export class Monitoring {
     else if (incident.error !== this.ownError) void this.errors.add(incident, this.isAllowed);
   };
 
-  /** Names the shopper in everything that is sent from now on, if they allow the monitoring. */
+  /**
+   * Adds the shopper's ids and location to all monitoring data that is sent from now on, if the shopper allows
+   * monitoring.
+   */
   async rememberUserIfAllowed({ userId, uniqueUserId, city, state, country, accountIds }: UserTraits): Promise<void> {
     if (!(await this.isAllowed())) return;
     this.user = {

@@ -103,7 +103,7 @@ export class Outbox<Message> {
     }
   }
 
-  /** Returns unsent messages to the front of the queue. */
+  /** Puts unsent messages back at the front of the queue. */
   private requeue(unsent: readonly Waiting<Message>[]): void {
     this.hasFailed = true;
     this.waiting = [...unsent, ...this.waiting].slice(-maxWaiting);

@@ -10,8 +10,8 @@ import { Monitoring } from './monitoring';
 import { readTraits, type UserTraits } from './traits';
 
 /**
- * All services that don't belong to the shop. Each service checks for every call what it may receive. If a service
- * fails, neither the other services nor the shopper are affected.
+ * All services that don't belong to the shop. On every call, each service checks which data it is allowed to receive.
+ * If a service fails, neither the other services nor the shopper are affected.
  */
 export class OutsideServices {
   readonly engagement: Engagement;
@@ -48,8 +48,9 @@ export class OutsideServices {
   }
 
   /**
-   * Reports an event to the analytics, engagement and attribution services, as far as they may receive it. With
-   * `ignoresAnalyticsTrackSetting`, the analytics service receives it even if the shop's settings turn its events off.
+   * Reports an event to those of the analytics, engagement and attribution services that are allowed to receive it.
+   * With `ignoresAnalyticsTrackSetting`, the analytics service receives the event even if the shop's settings turn
+   * analytics events off.
    */
   track(event: string, properties: JsonMap, ignoresAnalyticsTrackSetting = false): Promise<void> {
     const delivery = this.waitAndReportErrors([
@@ -75,7 +76,7 @@ export class OutsideServices {
     ]);
   }
 
-  /** Tells the services to which address they can send push messages, if the shopper allows that. */
+  /** Gives the phone's push token to the services that are allowed to receive it. */
   registerPushTokenWhereAllowed(token: string): Promise<void> {
     return this.waitAndReportErrors([
       this.engagement.registerPushTokenAndSubscribeIfAllowed(token),

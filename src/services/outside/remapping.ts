@@ -19,8 +19,8 @@ export const RemappingRule = record('RemappingRule', {
   /** The name of the property into which all values are joined as one text, separated by `aggregatedSeparator`. */
   aggregatedIdField: text(),
   /**
-   * The name of the property into which all values are collected as a list of objects. In these objects, the values
-   * have the name `remappedName`.
+   * The name of the property into which all values are collected as a list of objects: [{ "<remappedName>": value },
+   * …].
    */
   rootLevelAttribute: text(),
   aggregatedSeparator: text(','),
@@ -29,7 +29,10 @@ export type RemappingRule = RecordOf<typeof RemappingRule>;
 
 type Properties = Record<string, unknown>;
 
-/** Copies properties of an event to the name that the rule gives, and converts the copies to the type in the rule. */
+/**
+ * Copies the values at the path `propertyName` of an event to the place that the rule specifies, converted to the
+ * rule's type.
+ */
 export function addRemappedCopies(event: Properties, rule: RemappingRule): void {
   followPath(event, rule.propertyName.split('/'));
 

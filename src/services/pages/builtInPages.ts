@@ -51,10 +51,14 @@ export function createNotFoundPage({ message }: ActionResult, home: string): Jso
   };
 }
 
-/** Returns the page for phones without a network: the one that the backend has sent for this, or the app's own. */
+/**
+ * Returns the page to show without a network: the offline page that the backend has sent earlier, or else the app's
+ * own.
+ */
 export function readOrCreateOfflinePage(store: KeyValueStore): ActionResult {
   const storedPage = map.read(parseJsonOrThrow(store.read('no_network_page') ?? '{}'));
-  // All components count as known here, because the page itself reports those that this version of the app lacks.
+  // Treat all components as known. If this version of the app lacks one of them, that is reported when the page is
+  // drawn.
   const allComponents = { has: () => true };
   if (!hasKnownNodeOrEmptyBody(storedPage, allComponents)) return createOfflinePage();
   return {
@@ -66,7 +70,7 @@ export function readOrCreateOfflinePage(store: KeyValueStore): ActionResult {
   };
 }
 
-/** Creates the app's own page for phones without a network, with a button to try again. */
+/** Creates the app's own offline page, with a button to try again. */
 function createOfflinePage(): ActionResult {
   const picture = 'assets/empty_states/empty_state_connection.svg';
   const render = {
@@ -76,8 +80,8 @@ function createOfflinePage(): ActionResult {
         headerText: appText('offlineMessageTitle'),
         text: appText('offlineMessageDescription'),
         primaryButtonText: appText('offlineRetryButton'),
-        // The button only reloads the page, because a restart would delete what the app has stored. If the app has no
-        // routes, the reload restarts it anyway.
+        // The button only reloads the page, because a restart would delete what the app has stored. The reload only
+        // restarts the app if the shop's routes were lost.
         primaryButtonOnPressed: { url: 'action:reload_page', parameters: { skeleton: 'spinner' } },
         styleOverrides: { imagePath: picture, imagePackage: 'trelliq_zuvo', packageName: 'trelliq_zuvo' },
       }),

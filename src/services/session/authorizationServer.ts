@@ -30,14 +30,17 @@ export async function readSignInSettings({
   return SignInSettings.read(await sections.readAfterRefreshOrTimeout('auth'), report);
 }
 
-/** The authorization server for one journey. Each journey has its own URLs. */
+/**
+ * The authorization server and the app's client id for one journey. A journey is a flow on the server's pages, such as
+ * signing in or signing up. Each journey has its own URLs.
+ */
 export interface JourneyServer {
   readonly journey: string;
   readonly server: AuthorizationServer & { readonly authorization_endpoint: string };
   readonly client: Client;
 }
 
-/** Returns the URLs of the authorization server for a journey, and the id by which it knows the app. */
+/** Returns the authorization server's URLs for a journey, and the app's client id. */
 export async function readAuthorizationServerForJourney(
   journey: string,
   dependencies: SessionDependencies,

@@ -35,7 +35,7 @@ export function readClaims(token: string): UserClaims {
   };
 }
 
-/** Returns when the token expires, in seconds since 1970. A token that can't be read has already expired. */
+/** Returns the expiry time of the token, in seconds since 1970. A token that can't be read counts as expired. */
 export function expiresAtSeconds(token: string): number {
   return decodePayload(token).exp ?? Number.NEGATIVE_INFINITY;
 }

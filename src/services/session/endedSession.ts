@@ -14,22 +14,17 @@ import { type StoredForm, storedFormKey } from './storedForm';
 import { parametersForAllJourneys } from './storedJourney';
 
 /**
- * A session can also end without a sign-out, when its tokens can't be renewed any more. The app then tells the shopper,
- * who can sign in again.
- */
-
-/**
- * The key of the parameters with which a page has opened the sign-in. The end of the session deletes them, so they are
- * first copied to `endedSessionKey`.
+ * The storage key of the parameters that a page has passed to the sign-in. They are deleted when the session ends, so
+ * they are first copied to `endedSessionKey`.
  */
 const signInParametersKey = 'sign_in';
-/** The key of the page that was open in this tab when the session ended. */
+/** The storage key for the page that was open in this tab when the session ended. */
 const lastPageKey = 'last_place';
 
 /**
- * Stores the parameters with which a page opens the sign-in, so that the shopper can sign in with the same parameters
- * after the session has ended. The journeys in the settings are skipped, because they aren't for signing in, but for
- * example for signing up.
+ * Stores the parameters with which a page starts the sign-in, so that the shopper can sign in with the same parameters
+ * after the session has ended. Journeys that are listed in the settings aren't stored, because they are for something
+ * else, such as signing up.
  */
 export async function rememberUnlistedSignInJourneyIfSignedOut(parameters: Texts, app: AppServices): Promise<void> {
   const { journey = '' } = parameters;
@@ -39,8 +34,8 @@ export async function rememberUnlistedSignInJourneyIfSignedOut(parameters: Texts
 }
 
 /**
- * Signs the shopper out because the session has ended, and makes the next page tell them. After the next sign-in, they
- * return to the current page with the same inputs.
+ * Signs the shopper out because the session has ended: its tokens can't be renewed any more. The next page shows a
+ * message about this. After the next sign-in, the shopper returns to the current page with the same inputs.
  */
 export async function endSessionKeepingPageAndForm(app: AppServices): Promise<ActionResult> {
   const { device, lifecycle } = app;
@@ -48,7 +43,8 @@ export async function endSessionKeepingPageAndForm(app: AppServices): Promise<Ac
   if (device.store.read(sessionKey) === undefined || lifecycle.isSigningOut) return emptyResult;
   lifecycle.isSigningOut = true;
   try {
-    // The sign-out deletes the tokens, which contain the shopper's id and the way in which they have signed in.
+    // Store the session first, because the sign-out deletes the tokens, which contain the shopper's id and sign-in
+    // method.
     const shopper = await storeEndedSession(app);
     return await keepPageAndFormDuring(() => signOutAndRestart(app), shopper, app);
   } finally {
@@ -76,7 +72,7 @@ async function storeEndedSession({ session, device, report }: AppServices): Prom
 export function followSessionEndInOtherTab(app: AppServices): Promise<ActionResult> {
   const endedSession = parseTexts(app.device.store.read(endedSessionKey));
   const signOut = () => clearTabAndRestartAfterSignOut(app);
-  // If there is no such entry, the shopper has signed out on purpose, so nothing is kept.
+  // If no ended session is stored, the shopper has signed out on purpose, so nothing is kept.
   return endedSession ? keepPageAndFormDuring(signOut, endedSession.shopper, app) : signOut();
 }
 

@@ -12,8 +12,9 @@ import { Journey, storeJourney } from './storedJourney';
 
 /**
  * Opens a journey: pages of the authorization server on which shoppers sign in, sign up or change their account. At the
- * end of the journey, the shopper returns to the current page. This function then handles the response of the server,
- * unless the browser has closed the app in the meantime: the next start calls `finishSignInOrTimeOutAndOpenPages` for this.
+ * end of the journey, the shopper returns to the current page, and this function handles the response of the server. If
+ * the browser has closed the app in the meantime, `finishSignInOrTimeOutAndOpenPages` handles the response at the next
+ * start.
  */
 export async function finishReturnedOrOpenRequestedJourney(
   request: ActionRequest,
@@ -24,7 +25,7 @@ export async function finishReturnedOrOpenRequestedJourney(
   return returnedJourney ? continueAfterJourney(returnedJourney, app) : openJourneyOrUrl(request, app);
 }
 
-/** Opens what the parameter `journey` names: a journey, or a URL outside the app. Without it, reloads the page. */
+/** Opens the journey or the external URL in the parameter `journey`. If the parameter is empty, reloads the page. */
 async function openJourneyOrUrl(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const parameters = omitSecrets(request);
   const { journey: nameOrUrl = '' } = parameters;
@@ -61,7 +62,10 @@ async function startJourney(
   }
 }
 
-/** Leaves the app for the pages of a journey. Resolves when the shopper has come back and the journey has ended. */
+/**
+ * Sends the shopper to the external pages of a journey, such as signing in. Resolves when the shopper is back in the
+ * app and the journey has ended.
+ */
 async function visitJourney(
   name: string,
   parameters: Journey['parameters'],

@@ -72,8 +72,8 @@ async function openNextJourney(
 }
 
 /**
- * Starts the session with the tokens of a journey. Without new tokens, a shopper who was signed in before stays so, but
- * the result says that the sign-in has failed.
+ * Starts a session with the tokens of a journey, such as the sign-in. Without new tokens, the result says that the
+ * sign-in has failed, but a shopper who was already signed in stays signed in.
  */
 async function signInWith(
   tokens: TokenRecord | undefined,

@@ -74,7 +74,8 @@ async function createAnalyticsParameters(token: string | undefined, app: AppServ
   return {
     ...(isTracked && token && analyticsIdentity(token, store)),
     ...(isTracked && anonymousId && { [anonymousIdName]: anonymousId }),
-    // If only the shop's settings allow the anonymous id, it is sent in this context and nowhere else.
+    // This context contains the anonymous id even if the shopper doesn't allow tracking, as long as the shop's settings
+    // allow the id.
     ...(anonymousId && { context: await createEncodedSignInContext(anonymousId, app) }),
   };
 }

@@ -13,8 +13,8 @@ export interface ReturnedJourney {
 }
 
 /**
- * Starts to finish the sign-in of this tab, or a similar journey, if the authorization server has responded. Returns
- * undefined if no response is stored.
+ * If the shopper has returned from a journey in this tab, such as the sign-in, begins to exchange the authorization
+ * server's response for a session. Returns undefined if no response is stored.
  */
 export function startExchangingReturnedSignInForSession(app: AppServices): ReturnedJourney | undefined {
   const answered = takeJourneyWithMatchingResponse(app.device);
@@ -24,9 +24,9 @@ export function startExchangingReturnedSignInForSession(app: AppServices): Retur
 }
 
 /**
- * After a sign-in, opens the page that its result names, and resets all pages that were loaded before. Set
+ * After a sign-in, opens the page in `goTo` of the result, and resets all pages that were loaded before. Set
  * `arePagesNew` if all open pages were loaded after the sign-in. Returns the rest of the result, such as messages, for
- * the page that has opened the sign-in.
+ * the page that has started the sign-in.
  */
 export async function continueAfterJourney(
   { journey, result }: ReturnedJourney,
@@ -65,8 +65,8 @@ async function exchangeAndEndJourney(
 }
 
 /**
- * Exchanges the response of the authorization server for tokens. If the server reports an error that another journey
- * can solve, returns this error. Returns the error "cancel" if the shopper has declined. Throws all other errors.
+ * Exchanges the response of the authorization server for tokens. If the server's error leads to another journey, such
+ * as signing up, returns this error. Returns the error "cancel" if the shopper has declined. Throws all other errors.
  */
 async function exchangeForTokens(
   journey: Journey,

@@ -17,7 +17,7 @@ export class Session {
   private readCachedTokens = (): TokenRecord | undefined => undefined;
 
   constructor(private readonly dependencies: SessionDependencies) {
-    // The first request needs the tokens, and opening their storage takes a moment.
+    // Open the storage of the tokens early, because opening it takes a moment and the first request needs the tokens.
     if (!this.hasNoStoredSession()) dependencies.device.secrets.read([]).catch(() => {});
   }
 
@@ -68,8 +68,8 @@ export class Session {
   }
 
   /**
-   * Deletes the tokens, and revokes them at the authorization server. Nobody waits for the server, so that shoppers can
-   * sign out without a network. Resolves to false if nobody was signed in.
+   * Deletes the tokens, and starts to revoke them at the authorization server. Doesn't wait for the server, so that
+   * shoppers can sign out while offline. Resolves to false if nobody was signed in.
    */
   async deleteTokensAndStartRevoking(): Promise<boolean> {
     if (this.hasNoStoredSession()) return false;

@@ -18,7 +18,10 @@ export async function signOutAndRestart(app: AppServices): Promise<ActionResult>
   return restart(app);
 }
 
-/** Follows a sign-out in another tab, which deletes the shopper's data on the phone. This tab only has to restart. */
+/**
+ * Called after the shopper has signed out in another tab. That tab has already deleted the shopper's data on the phone,
+ * so this tab only clears its own data and restarts.
+ */
 export async function clearTabAndRestartAfterSignOut(app: AppServices): Promise<ActionResult> {
   closePages(app);
   await flushOutsideServices(app);

@@ -14,7 +14,9 @@ export const TokenRecord = record('TokenRecord', {
   token: secret(''),
   tokenType: secret(''),
   refreshToken: secret(''),
-  /** The journey that has issued these tokens. The same journey renews them. */
+  /**
+   * The journey (the sign-in flow) that has issued these tokens. Tokens can only be renewed through the same journey.
+   */
   tokenJourney: text(''),
   tokenId: secret(''),
 });
@@ -43,8 +45,8 @@ export function isComplete(tokens: TokenRecord | undefined): tokens is TokenReco
 }
 
 /**
- * Whether the tokens belong to the shopper who is signed in now. That may be somebody else, who has signed in in
- * another tab.
+ * Whether the tokens belong to the shopper who is signed in now. Another shopper may have signed in since, in another
+ * tab.
  */
 export function belongToShopper({ token }: TokenRecord, { store }: Device): boolean {
   return store.read(sessionKey) !== undefined && store.read(shopperKey) === readClaims(token).sub;
@@ -118,8 +120,8 @@ async function moveFromSettings({ store, secrets }: Device): Promise<void> {
   const missing = inSettings.filter(([key]) => inSecrets[key] === undefined);
   await secrets.write(Object.fromEntries(missing));
   for (const [key] of inSettings) store.remove(key);
-  // This setting exists while somebody is signed in, whatever its value is. With "true", the app would renew the tokens at
-  // once. That isn't necessary for the moved tokens: if they have expired, the next request renews them.
+  // Any value of this setting means that somebody is signed in. The value "true" would also make the app renew the
+  // tokens at once, which isn't necessary here: if the tokens have expired, the next request renews them.
   if (store.read(sessionKey) === undefined) store.write(sessionKey, 'false');
 }
 

@@ -20,7 +20,10 @@ export function markFirstPageShownAndStartServices(app: AppServices): void {
   for (const begin of services) retryWhileCodeFailsToLoad(() => begin(app)).catch(app.report);
 }
 
-/** Stores the settings for the next start. This comes first, because the shopper may leave soon. */
+/**
+ * Stores the settings for the next start. This runs before the other services start, because the shopper may close the
+ * app soon.
+ */
 async function startStoringSections({ sections }: AppServices): Promise<void> {
   await sections.storeNowAndAfterChanges();
 }
@@ -47,6 +50,6 @@ export async function startOrStopOutsideServicesAndPush(app: AppServices): Promi
   await outsideServices?.startOrStopServicesIdentifyUserAndOpenCampaignPage();
   if (await app.session.isSignedIn()) app.device.store.write('is_identified', 'true');
   if (outsideServices) await trackInstallationUpdateAndStart(app);
-  // Most shoppers were never asked about push messages, so the code for them isn't loaded.
+  // Load the code for push messages only if the shopper was ever asked about them. Most shoppers never were.
   if (app.device.store.read(pushKey)) await (await import('../actions/push')).renewOrPausePush(app);
 }

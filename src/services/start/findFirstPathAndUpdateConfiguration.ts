@@ -28,7 +28,7 @@ export async function findFirstPathAndUpdateConfiguration(
   return path;
 }
 
-/** Loads the routes again after the first page has appeared, so that this doesn't slow it down. */
+/** Loads the routes again, but only after the first page has appeared, so that the request doesn't delay the page. */
 function refreshRoutesAfterFirstPage(app: AppServices): Promise<unknown> {
   const { lifecycle } = app;
   // When the app has just been opened, routes that were loaded since then are up to date. After a sign-out, the routes

@@ -9,8 +9,8 @@ import { isPurposeAllowedByConsentOrCountry } from '../consent/permissions';
 const versionKey = 'persistent:app_version';
 
 /**
- * Reports once that the app was installed or updated, and that it was opened. If no service may receive this yet, it is
- * reported later, even in another visit.
+ * Reports an installation or update that wasn't reported yet, and then that the app was opened. If no outside service
+ * may receive these events yet, they are reported later, possibly on another visit.
  */
 export async function trackInstallationUpdateAndStart(app: AppServices): Promise<void> {
   const { lifecycle } = app;

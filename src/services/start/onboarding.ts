@@ -14,8 +14,8 @@ export async function syncAddressAndCheckIfOnboarded(app: AppServices): Promise<
 }
 
 /**
- * The latest check whether the shopper has a delivery address. The sign-in, the first page and the first link share one
- * check.
+ * The latest check whether the shopper has a delivery address. Signing in, opening the first page and opening the first
+ * link all need the result, so they share one check.
  */
 const latestChecks = new WeakMap<Device, Promise<boolean>>();
 /** How long the result of an address check is reused before the backend is asked again. */
@@ -50,9 +50,9 @@ function shareCheck(check: Promise<boolean>, { device }: AppServices): Promise<b
 }
 
 /**
- * Requests the shopper's address, which the response contains as settings. If the response names a page that the
- * shopper has to visit first, for example to enter an address, opens this page. Resolves to whether the shopper can go
- * on without such a page. That is false after a failed request, too.
+ * Requests the shopper's address from the backend, which sends it as settings. If the response names a page that the
+ * shopper has to visit first, for example to enter an address, opens that page. Resolves to true if the shopper can go
+ * on, and to false if a page was opened or the request has failed.
  */
 async function requestAddress(app: AppServices): Promise<boolean> {
   const { store, documents } = app.device;

@@ -11,7 +11,10 @@ import { splashKey } from '../../platform/settings';
 import { copyWith } from '../../records/record';
 import type { ThemeReference } from '../navigation/navigation';
 
-/** Stores the splash screen of a theme for the next start. If the theme has none, the app's own is used. */
+/**
+ * Stores the splash screen of a theme for the next start. If the theme has no splash screen, the app's default splash
+ * screen is used.
+ */
 export async function storeSplash({ name = '', mode }: ThemeReference, { store, documents }: Device): Promise<void> {
   const document = await documents.themes.get(name);
   const theme = document
@@ -23,7 +26,7 @@ export async function storeSplash({ name = '', mode }: ThemeReference, { store, 
   if (pictureUrl) preloadPicture(pictureUrl);
 }
 
-/** Returns the style of the theme's splash screen. The app's own one is used if this is undefined. */
+/** Returns the theme's style for the splash screen, or undefined if the app's default splash screen is used. */
 function findSplashStyle({ styles, tokens, mode }: Theme): SplashscreenStyle | undefined {
   if (styles?.splashscreen) return styles.splashscreen;
   return wantedOrFirstMode(tokens, mode) === 'dark' ? darkSplash() : undefined;
@@ -35,7 +38,10 @@ function findPictureUrl({ imagePath, packageName }: SplashscreenStyle): string |
   return isAnimation ? undefined : resolvePictureSource(imagePath, packageName)?.url;
 }
 
-/** Returns the CSS properties of the splash screen in `index.html`, without the prefix of names like "--splash-color". */
+/**
+ * Returns the CSS properties of the splash screen in `index.html`. The names lack their prefix: `color` stands for
+ * "--splash-color".
+ */
 function createSplashProperties(style: SplashscreenStyle, pictureUrl: string | undefined, { tokens, mode }: Theme) {
   const { backgroundColor, assetWidth, assetHeight } = style;
   const themeColor = tokens.modes[wantedOrFirstMode(tokens, mode)]?.[backgroundColor];

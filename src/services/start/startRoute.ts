@@ -5,7 +5,8 @@ import type { AppServices } from '../appServices';
 import { syncAddressAndCheckIfOnboarded } from './onboarding';
 
 /**
- * Returns the path of the first page. If the shop doesn't support the stored locale, that is the page to choose one.
+ * Returns the path of the first page. If the shop doesn't support the stored locale, this is the page on which shoppers
+ * choose their country and language.
  */
 export async function chooseFirstPagePathForShopper(app: AppServices): Promise<string> {
   const { store } = app.device;
@@ -43,15 +44,18 @@ export async function replaceFirstPageIfWrong(app: AppServices, openedByApp?: st
   const newPath = await findReplacement(page.path, openedByApp, app);
   const hasOpenedOtherPage = navigation.current !== page;
   if (newPath === undefined || hasOpenedOtherPage) return false;
-  // Two calls can find the same wrong page: one after the new routes have arrived, and one because the page itself no
-  // longer exists. Only the first call opens the new page.
+  // This can run twice for the same outdated page: after new routes have arrived, and after the page has turned out to
+  // be missing. Only the first run opens the new page.
   const isAlreadyReplaced = replacedPageId === page.id;
   replacedPageId = page.id;
   if (!isAlreadyReplaced) runOnPage({ action: newPath, type: 'navigation', parameters: { clearStack: 'true' } });
   return true;
 }
 
-/** Returns the path of the page that must replace the first page at `path`. Undefined if that page can stay. */
+/**
+ * Returns the path of the page to open instead if the app's first page, which is at `path`, must be replaced. Returns
+ * undefined if the first page can stay.
+ */
 async function findReplacement(
   path: string,
   openedByApp: string | undefined,
@@ -62,10 +66,10 @@ async function findReplacement(
   if (!hasStoredAllStartRoutes(store)) return undefined;
   const { home, entrance, onboarding, offline } = readSpecialRoutes(store);
   const rightPath = await chooseFirstPagePathForShopper(app);
-  // The shopper has opened all other pages on purpose, so they stay.
+  // Only replace pages that the app has opened by itself. The shopper has opened any other page on purpose.
   const wasOpenedByApp = [entrance, onboarding, offline, openedByApp].includes(path);
-  // Shoppers are not interrupted to ask for their address. A shop that never asks for it has no onboarding page, and
-  // names its `home` or `entrance` page instead.
+  // Don't interrupt shoppers to ask for their address. If a shop never asks for addresses, its `onboarding` path is the
+  // same as `home` or `entrance`.
   const asksForAddress = rightPath === onboarding && ![home, entrance].includes(onboarding);
   return path === rightPath || !wasOpenedByApp || asksForAddress ? undefined : rightPath;
 }
