@@ -30,9 +30,9 @@ interface ListProps extends Pick<Props, 'as' | 'rowsClass' | 'columns'> {
 export function NodeList({ nodes, as, rowsClass, columns = 1, grows = false }: ListProps): ReactNode {
   const isLong = useIsLongList(nodes, grows);
   const keys = useStableNodeKeys(nodes);
-  // A node with a template is drawn as an inner list of copies, for example one for each product. A long list with a
-  // `rowsClass` puts its rows into boxes. In a grid, each box begins on a new line, which would leave a gap after
-  // another tile. So an inner list only gets the class if it has no other tiles beside it.
+  // A node with a template is drawn as an inner list. With a `rowsClass`, a long list puts its rows into boxes, and in
+  // a grid, each box begins on a new line. Beside other tiles, that would leave a gap. So in a grid, the inner list
+  // only gets the `rowsClass` if it is alone.
   const canUseBoxes = columns === 1 || nodes.length === 1;
   const innerRowsClass = canUseBoxes ? rowsClass : undefined;
   const views = useMemo(() => {
@@ -305,8 +305,8 @@ function UntilLoaded({ node, code, onLoaded }: UntilLoadedProps): ReactNode {
 }
 
 /**
- * Leaves the place of a node empty until its template is stored. The backend may have sent a page with a new template
- * before the app has received that template.
+ * Leaves the place of a node empty until its template is stored. The backend may send a page that uses a new template
+ * before the app has received the template.
  */
 function UntilTemplateStored({ node, error, onStored }: EmptyBoxProps & { onStored: () => void }): ReactNode {
   const scope = useNodeScope();

@@ -85,8 +85,8 @@ export function component<F extends Fields>(
 
   StillView.displayName = LiveView.displayName = definition.name;
 
-  // A type that can have actions always uses `LiveView`. If a button lost its action in a page update and switched to
-  // `StillView`, React would create it anew, and an input would lose its text.
+  // A type that can have actions always uses `LiveView`. If a page update removed the action of an input, and the input
+  // switched to `StillView`, React would mount the input anew, and its text would be lost.
   const mayHaveActions = Object.values(definition.fields).some(isActionField);
   return {
     ...options,

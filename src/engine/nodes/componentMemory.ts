@@ -2,7 +2,8 @@ import { groupBy } from '../../records/groupBy';
 import type { InputPlace, UserInput } from './userInput';
 
 /**
- * A value that a mounted component holds, such as its input. The name is empty if the shopper hasn't changed the value.
+ * The value that a mounted component holds, such as the text in an input. `name` identifies the component. If `name` is
+ * empty, the value isn't remembered, for example because the shopper hasn't changed it.
  */
 interface MountedValue {
   readonly kind: string;
@@ -62,8 +63,8 @@ export class ComponentMemory {
   }
 
   /**
-   * Registers a mounted component with a function that returns its value. Call the returned function when the component
-   * is unmounted. The memory then stores the value, unless the name is empty.
+   * Registers a mounted component. `readValue` returns its current value. Call the returned function when the component
+   * is unmounted: the memory then stores the value, unless the value's `name` is empty.
    */
   addMounted(readValue: () => MountedValue): () => void {
     this.mounted.add(readValue);

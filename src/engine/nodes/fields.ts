@@ -58,14 +58,14 @@ export const bound = {
     ),
   ),
   offset: bindable<Offset>(Offset),
-  /** A colour, by the name of its design token or by a name from older documents. */
+  /** A colour, given as the name of its design token or as a name from older documents. */
   anyColor: bindable<ColorToken>(createConvertingCodec((value) => resolveColorName(text.read(value)) ?? missingValue)),
   /**
-   * A space, by the name of its design token. Older documents give pixels; a number without a matching token counts as
-   * missing.
+   * A spacing, given as the name of its design token. Older documents give pixels instead. A number without a matching
+   * token counts as missing.
    */
   spacing: bindable<SpaceToken>(createConvertingCodec((value) => findSpaceToken(text.read(value)) ?? missingValue)),
-  /** A name of an enumeration, or the name of a design token. An unknown name counts as missing. */
+  /** One of the names that an enumeration or a set of design tokens allows. An unknown name counts as missing. */
   oneOf: <N extends string>(kind: Enumeration<N>) => bindable<N>(createLenientCodec(kind)),
 };
 
@@ -88,17 +88,20 @@ export function ignoreBinding<T>(codec: FieldCodec<Bindable<T>>): FieldCodec<T> 
  */
 export function parametersOfChildNode<T>(parameters: Codec<T>): FieldCodec<T> {
   const read = (value: unknown, report?: Report) => {
-    // An entry of the page's state holds its nodes in an array. Until the entry is set, the array is empty, and the
-    // child counts as missing.
+    // The page's state stores nodes in arrays, so a child that comes from the state is the first item of an array. If
+    // the array is empty, the child counts as missing.
     const child: unknown = Array.isArray(value) ? value[0] : value;
     return child === undefined ? missingValue : parameters.read(parseMapOrThrow(child).parameters ?? {}, report);
   };
-  // The codec of the parameters, with another `read`. The manual shows the `structure` to authors of documents: it
-  // tells them to write a node here.
+  // Like the codec of `parameters`, but with its own `read`. The `structure` makes the manual say that documents write
+  // a node here.
   return withFieldFactory({ ...parameters, read, structure: ['written', node] });
 }
 
-/** A field for one name of an enumeration. It can't be bound to the state, and an unknown name counts as missing. */
+/**
+ * A field whose value is one of the names of an enumeration. It can't be bound to the state, and an unknown name counts
+ * as missing.
+ */
 export function memberOrMissing<N extends string>(enumeration: Enumeration<N>): FieldCodec<N> {
   return withFieldFactory(createLenientCodec(enumeration));
 }

@@ -44,8 +44,8 @@ function matchNodesOfOneType(previous: readonly ListedNode[], current: readonly 
 
 /**
  * Matches nodes that the backend has sent again with other content, for example the rows of a cart after the shopper
- * has changed an amount. Documents needn't give ids, so everything that may identify a node is compared, beginning with
- * the most reliable: a node keeps its first match.
+ * has changed an amount. Nodes may have no id, so everything that may identify a node is compared. The most reliable
+ * values are compared first, because a node keeps its first match.
  */
 function matchChangedNodes(previous: readonly ListedNode[], current: readonly ListedNode[]): readonly Match[] {
   const matcher = new NodeMatcher(previous, current);
@@ -95,7 +95,10 @@ class NodeMatcher {
       this.matchUnlessTaken(previousById.get(id), current);
   }
 
-  /** Matches the first nodes with the same name, or without any name, then the second ones, and so on. */
+  /**
+   * Matches nodes with the same name in their order: the first previous node with the first current one, the second
+   * with the second, and so on. Nodes without a name count as having the same name.
+   */
   matchInOrder(findName: (node: NodeDefinition) => string | undefined): void {
     const removedByName = groupBy(this.removed, ({ node }) => findName(node));
     for (const current of this.added)
@@ -110,7 +113,7 @@ class NodeMatcher {
   }
 }
 
-/** Maps each id that only one item has to this item. */
+/** Maps ids to their items. An id that several items share is left out. */
 function indexByUniqueId<T, I>(items: Iterable<T>, findId: (item: T) => I | undefined): ReadonlyMap<I, T> {
   const itemsById = new Map<I, T>();
   for (const [id, sameId] of groupBy(items, findId))
@@ -170,8 +173,8 @@ function findRowIdName(previousRows: readonly NodeIds[], rows: readonly NodeIds[
   const names = [...findCommonNames(previousRows)].filter((name) => commonNames.has(name));
   const comparisons = names.map((name) => compareValues(name, previousRows, rows));
   const candidates = comparisons.filter(({ canIdentifyRows }) => canIdentifyRows);
-  // The best parameter is the one whose values are still the same in most rows. An amount may recur as often as a
-  // product, but amounts are numbers, and most ids contain letters.
+  // The parameter that identifies rows best is the one whose values are still the same in most rows. If an amount
+  // recurs as often as a product id, the product id is preferred: amounts are numbers, and most ids contain letters.
   candidates.sort((a, b) => b.recurringCount - a.recurringCount || Number(b.hasLetters) - Number(a.hasLetters));
   return candidates[0]?.name ?? '';
 }
@@ -195,7 +198,8 @@ function compareValues(name: string, previousRows: readonly NodeIds[], rows: rea
   const hasLetters = values.some((value) => /\D/.test(value));
   // Numbers such as 1, 2, 3 say where a row is, not which one it is.
   const isPosition = areRowNumbers(previousRowByValue) && areRowNumbers(rowByValue);
-  // If only one row had a value, and now there is a new number instead, it may be a total that has changed.
+  // If at most one previous row had a value of its own, and now there are only other numbers, the parameter may be a
+  // total that has changed. A total doesn't identify a row.
   const mayBeTotal = previousRowByValue.size <= 1 && recurringCount === 0 && !hasLetters;
   return { name, recurringCount, hasLetters, canIdentifyRows: !isPosition && !mayBeTotal };
 }

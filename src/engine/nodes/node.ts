@@ -109,8 +109,8 @@ const TemplateDefinition = record('TemplateDefinition', {
   /** The name and the version of the template, as in the `payloadTemplates` of the configuration. */
   identity: required(nested(TemplateIdentity)()),
   /**
-   * One object of values for each copy of the template. {"templateVariableName": "price"} in the template stands for
-   * the value "price".
+   * The values of the template's variables, as one object for each copy. {"templateVariableName": "price"} in the
+   * template is replaced by the value that the object has under the key "price".
    */
   parameters: required(listWithGapsOf(map)()),
   /**
@@ -133,17 +133,22 @@ export const header = {
   scrollKey: key(),
   /** The properties of the component. */
   parameters: map({}),
-  /** The state that the component reads and changes. Write it inside `parameters`. */
+  /** The state that the component reads and changes. In a document, this property belongs inside `parameters`. */
   context: context(),
-  /** The name that `partialUpdates` use to replace this node. Write it inside `parameters`. */
+  /**
+   * The name that `partialUpdates` use to replace this node. In a document, this property belongs inside `parameters`.
+   */
   nodeId: text(),
-  /** Conditions that are checked whenever the node's state changes. Write them inside `parameters`. */
+  /**
+   * Conditions that are checked whenever the node's state changes. In a document, this property belongs inside
+   * `parameters`.
+   */
   stateObservers: listOf(StateObserver)([]),
   /** Draws a stored template in place of this node. Templates are part of the configuration. */
   template: nested(TemplateDefinition)(),
   /**
-   * Also replaces templates in places of `parameters` where the component doesn't expect nodes, such as a list of
-   * options.
+   * Whether templates can also be used in those parts of `parameters` where the component doesn't expect nodes, such as
+   * a list of options.
    */
   enableTemplates: boolean(false),
 };

@@ -28,7 +28,10 @@ export interface OlderFieldRule {
 }
 
 export interface OlderForm {
-  /** The keys of the older format with their types. A rule gets the default of a key that the document doesn't give. */
+  /**
+   * The keys of the older format with their types. A key that is missing in the document gets the default value of its
+   * field.
+   */
   readonly record: RecordType<Fields>;
   /** Rules by field name. "styleOverrides.color" is the field of a nested record. */
   readonly rules?: Readonly<Record<string, OlderFieldRule>>;
@@ -159,7 +162,8 @@ function findOlderValue(rule: OlderFieldRule, older: Values, report: Report): un
   if (chosen) return chosen[1];
   // `trueKeys: ['underline', 'lineThrough']`: a text with `"underline": true` gets the list ["underline"].
   if (trueKeys) return trueKeys.filter((key) => older[key] === true);
-  // `from: ['prefixIcon', 'icon']`: the value of the first of these keys is used, converted to today's format.
+  // `from: ['prefixIcon', 'icon']`: the first of these keys that has a value is used, and its value is converted to the
+  // current format.
   const values = [from].flat().map((path) => readPath(older, path));
   const value = values.find((candidate) => candidate !== undefined);
   return value !== undefined && convert ? convert(value, report) : value;

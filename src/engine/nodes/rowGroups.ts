@@ -30,8 +30,9 @@ export class RowGroups {
     let group: { readonly id: number; readonly rows: ReactElement[] } | undefined;
     for (let start = 0; start < rows.length; start += columns) {
       const previousId = previousIds[start];
-      // A group consists of neighbouring lines. If the list was sorted, only the first line of a previous group
-      // continues it. Lines that are now elsewhere join the group before them.
+      // A group consists of neighbouring lines. If the list was sorted anew, the lines of a previous group may be
+      // scattered. The first of these lines then keeps the group, and the others join the group of the line before
+      // them.
       const continuesPreviousGroup = previousId !== undefined && !groups.has(previousId);
       if (continuesPreviousGroup) group = { id: previousId, rows: [] };
       else if (!group || isFull(group, previousId, columns)) group = { id: this.createdCount++, rows: [] };

@@ -66,7 +66,10 @@ const maxObjectsPerTemplate = 100_000;
 
 /** The copies that were created for a node with a template. */
 const copiesByNode = new WeakMap<NodeDefinition, readonly JsonMap[]>();
-/** For nested templates: maps the variables of an inner template to the copy of the outer template that contains it. */
+/**
+ * For nested templates: finds the copy of the outer template that contains an inner template. The key is the object
+ * with the variables of the inner template.
+ */
 const outerUses = new WeakMap<JsonMap, TemplateUse>();
 
 /** Thrown when a node refers to a template that the configuration hasn't provided yet. */
@@ -135,7 +138,7 @@ export function getFilledTemplateCopiesOrEmpty(
 
 /**
  * Applies `change` to each copy of a node's template, and returns a new node that stands for the results. Copies that
- * `change` returns as they are keep their state. If it changes none of them, returns the same node.
+ * `change` leaves unchanged keep their state. If all copies are unchanged, returns the same node.
  */
 export function changeTemplateCopies<N extends JsonMap | NodeDefinition>(
   storedTemplates: readonly StoredTemplate[],

@@ -19,9 +19,8 @@ export function useCreateStatesOfUndrawnNodesOnDemand(undrawnNodes: readonly Nod
     if (undrawnNodes.length === 0) return;
     return states.createWhenMissing(() => created.createStatesFor(undrawnNodes, states, templates));
   }, [created, undrawnNodes, states, templates]);
-  // When the whole list is removed, the other states are released, too. This needs an effect of its own: the cleanup of
-  // the effect above also runs whenever the list changes, and the nodes that still wait to be drawn would lose their
-  // values.
+  // Releases all remaining states when the list is unmounted. The cleanup of the effect above can't do this, because it
+  // also runs whenever the list changes: nodes that aren't drawn yet would lose their values.
   useEffect(() => () => created.releaseAllExcept([]), [created]);
 }
 

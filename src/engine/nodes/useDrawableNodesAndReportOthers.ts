@@ -5,8 +5,8 @@ import { isInvalidNodePlaceholder, type NodeDefinition } from './node';
 import { type NodeScope, reportFaultOnce } from './nodeScope';
 
 /**
- * Finds the node to show for another one, such as the content of a slide. Returns undefined if the choice depends on an
- * entry of the page's state that isn't known yet.
+ * Returns the node that a given node draws as its content, for example the content of a slide. Returns undefined if the
+ * content depends on an entry of the page's state that isn't known yet.
  */
 type FindContent = (node: NodeDefinition, scope: NodeScope) => NodeDefinition | undefined;
 

@@ -23,7 +23,7 @@ export const ScreensAhead = createContext<number | undefined>(undefined);
 
 /**
  * Returns how many nodes of a long list to draw: first a screenful, then more whenever the shopper scrolls near the
- * last one. `endRef` is for an element behind the last drawn node, by which the hook finds that node.
+ * last one. Attach `endRef` to an element directly after the last drawn node, so that the hook can find that node.
  */
 export function useDrawnCount(views: readonly ReactElement[]): DrawnCountAndEndRef {
   const ahead = use(ScreensAhead) ?? 5;
@@ -56,7 +56,7 @@ function useGrowingCount(views: readonly ReactElement[], ahead: number) {
 
 interface DrawnCountAndEndRef {
   readonly drawnCount: number;
-  /** For an element that the list draws behind its last node. */
+  /** The ref for an element that the list renders directly after its last drawn node. */
   readonly endRef: RefObject<HTMLTemplateElement | null>;
 }
 
@@ -79,11 +79,11 @@ function countNodesToDraw(drawn: DrawnPart, views: readonly ReactElement[], ahea
 }
 
 /**
- * How many times further ahead the list draws nodes while it isn't being scrolled, and while the phone is idle. A fast
- * fling then doesn't run past the drawn nodes.
+ * Factors by which the list draws further ahead: `resting` while it isn't being scrolled, `idle` while the phone is
+ * idle. Otherwise a fast fling could run past the drawn nodes.
  */
 const drawAheadFactor = { resting: 4, idle: 12 };
-/** The list counts as being scrolled until this time after the last scroll event. */
+/** How long after the last scroll event the list still counts as being scrolled. */
 const scrollEndDelayMs = 100;
 
 /**

@@ -8,8 +8,9 @@ interface Options<T> {
   /** Whether the shopper has changed the value. Only changed values are remembered. */
   readonly isTouched?: (value: T) => boolean;
   /**
-   * The names of the properties that set the value. If a component has no id, it is recognised by all its other
-   * properties. Without this option, the value of a component without an id isn't remembered.
+   * The names of the properties that set the value. A component without an id is recognised by all its properties
+   * except these, because these may change. Without this option, the value of a component without an id isn't
+   * remembered.
    */
   readonly givenBy?: () => readonly string[];
 }

@@ -65,12 +65,11 @@ interface DismissAreaProps extends Pick<OverlayPanelProps, 'modal' | 'onDismiss'
 }
 
 /**
- * The area around a panel. A tap beside the panel dismisses it.
- *
- * A panel at an edge can also be pushed out with a finger. Its area is then a scroll container (the CSS class `loose`)
- * with one screen of free space beside the panel. If the scrolling ends in the free space, the panel is out of the
- * screen, and is dismissed. The arrow keys would scroll this area, too, and push the panel out while the shopper only
- * wants to read on in it. So such a key locks the area, and the next touch of a finger unlocks it.
+ * The area around a panel. A tap beside the panel dismisses it. A panel at an edge can also be pushed out with a
+ * finger. Its area is then a scroll container (the CSS class `loose`) with one screen of free space beside the panel.
+ * If the scrolling ends in the free space, the panel is out of the screen, and is dismissed. The arrow keys would
+ * scroll this area, too, and push the panel out while the shopper only wants to read on in it. So such a key stops the
+ * area from scrolling until the next touch of a finger.
  */
 function DismissArea({ side, modal, onDismiss, children }: DismissAreaProps): ReactNode {
   const canBePushedOut = onDismiss !== undefined && side !== 'middle';
@@ -97,8 +96,9 @@ function DismissArea({ side, modal, onDismiss, children }: DismissAreaProps): Re
 const scrollKeys = /^(Arrow|Page|Home|End| )/;
 
 /**
- * Locks the area around the panel while the shopper scrolls with the keyboard. Otherwise the keys would push the panel
- * off the screen once its content has reached the end. The style sheet locks elements with `data-by-keys`.
+ * Stops the area around the panel from scrolling while the shopper scrolls with the keyboard. Otherwise the keys would
+ * push the panel off the screen once its content has reached the end. In the style sheet, an area with `data-by-keys`
+ * can't scroll.
  */
 function lockAfterScrollKey({ key, currentTarget }: KeyboardEvent): void {
   currentTarget.toggleAttribute('data-by-keys', scrollKeys.test(key));

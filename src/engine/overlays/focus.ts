@@ -130,8 +130,8 @@ function findReplacement({ element, childIndex }: Ancestor): Element {
 }
 
 /**
- * Returns the last enabled button. If "Add" was replaced by "−" and "+", the last button is "+", so the shopper can go
- * on adding. Text fields are left out, because focusing them would open the keyboard.
+ * Finds the button to focus in a part of the page: the last enabled one. If "−" and "+" have replaced "Add", this is
+ * "+", so that the shopper can go on adding. A text field is never chosen, because focusing it would open the keyboard.
  */
 function findLastButton(part: Element | undefined): HTMLElement | undefined {
   if (part?.matches('button')) return part as HTMLElement;

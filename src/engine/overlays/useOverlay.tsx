@@ -154,7 +154,7 @@ class OverlayState {
   private setLayer(layer: Layer): void {
     this.wasMountedAgain = false;
     this.latestLayer = layer;
-    // The overlay is still mounted if it opens again before its closing transition has ended.
+    // If the overlay opens again during its closing transition, it is still mounted and only needs the new layer.
     if (this.opened) this.setOpened({ ...this.opened, layer });
   }
 

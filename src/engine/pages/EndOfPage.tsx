@@ -17,8 +17,8 @@ const spinner = NodeDefinition.read({ type: 'loadingSpinner' });
 export function EndOfPage({ page, onNear }: { page: PageScaffold; onNear: ShownPage['loadMore'] }): ReactNode {
   const element = useRef<HTMLDivElement>(null);
   /**
-   * The latest request, until its part has arrived. The spinner is visible meanwhile, also before a failed one is
-   * repeated.
+   * The latest request for the next part of the page, until that part has arrived. The spinner is visible during this
+   * time, even while a failed request waits for its retry.
    */
   const [pendingRequest, setPendingRequest] = useState<Promise<boolean>>();
   const checkAgain = useNotifyWhenNear(element, (retry) => {

@@ -126,7 +126,8 @@ export class PageContent extends ContentStore {
   private showPageWithNewerReplacements(document: JsonMap, isSame: boolean, source: RoundTrip | undefined): void {
     // Reading comes first: if the document can't be read, this throws, and everything stays as it is.
     const pageContent = this.readPageContent(document, isSame);
-    // An error page has no source and no such nodes. The replacements are kept for the page after it.
+    // An error page has no source and contains none of the replaced nodes, so the replacements are kept for the next
+    // page.
     const newerReplacements = source
       ? this.replacements.filter((replacement) => !this.isReplacementIncludedIn(document, source, replacement))
       : [];
@@ -139,12 +140,12 @@ export class PageContent extends ContentStore {
     this.applyAndDrawWhenLoaded(change, newerReplacements);
   }
 
-  /** Reads a document, and returns the values of the content that change when this document is shown as the page. */
+  /** Reads a document, and returns the fields of `Content` that change when the document is shown as the page. */
   private readPageContent(document: JsonMap, isSame: boolean): Partial<Content> {
     const { remembered, version = 0 } = this.latestContent;
     // While the app waits for the first response, it shows the page of the last visit. If the response has the same
-    // document, that page keeps its version, and its nodes stay mounted. Otherwise they would be drawn twice, and parts
-    // of the page would load their own content a second time.
+    // document, that page keeps its version, so that its nodes stay mounted. With a new version, the nodes would be
+    // drawn twice, and parts of the page would load their own content a second time.
     const isRemembered = remembered !== undefined && deepEqual(this.rememberedDocument, document);
     const page = isRemembered ? remembered : this.readPageAndReport(document);
     return {
@@ -193,8 +194,9 @@ export class PageContent extends ContentStore {
   }
 
   /**
-   * Returns the response or edit that last replaced a node or one of its ancestors. For a node that was never replaced,
-   * this is the first request that returned the page: if the backend sends an equal page again, no node is redrawn.
+   * Returns the response or edit that last replaced a node or one of its ancestors. If the node was never replaced,
+   * returns the first request that returned the page. Later requests that returned an equal page don't count, because
+   * they didn't redraw the node.
    */
   findSourceOfNode(id: string): Source | undefined {
     let latest: Source | undefined = this.latestDocument.firstSource;
@@ -213,8 +215,8 @@ export class PageContent extends ContentStore {
 
   /**
    * Replaces nodes of the page and of the alerts above it, except those that were already replaced by something newer
-   * than `source`. Returns whether anything looks different now. If a button has only put equal nodes into the page, a
-   * second tap on it counts as a double tap.
+   * than `source`. Returns whether anything looks different now. If a tap on a button has changed nothing visible, a
+   * second tap on the button counts as a double tap.
    */
   replaceNodes(replacements: readonly NodeReplacement[], source: Source = new Edit()): boolean {
     const { firstSource } = this.latestDocument;
@@ -243,8 +245,8 @@ export class PageContent extends ContentStore {
       const apply = (content: Content) => changePage(content, (page) => replaceNode(page, replacement, templates));
       const change: Replacement = { apply, source, document: widget, replacement };
       const others = this.replacements.filter((other) => other !== previous);
-      // The new node may be a whole list, in which a product was replaced by something newer. So the newer replacements
-      // are applied again, and stand behind this one from now on.
+      // The new node may be a whole list with outdated versions of nodes that have newer replacements. So the newer
+      // replacements are applied again, and come after this one in `replacements`.
       const newer = findReplacementsNewerThan(source, others, templates);
       this.applyAndDrawWhenLoaded(change, newer);
       this.replacements = [...others.filter((other) => !newer.includes(other)), change, ...newer];
@@ -318,7 +320,10 @@ function isInputWithoutOwnCall(source: Source): boolean {
   return source instanceof Edit && source.rootEdit.isInputValue && !source.rootEdit.hasOwnCall;
 }
 
-/** Adds a part at the end of a page. The part also tells whether and where there is a next one. */
+/**
+ * Appends a part to the end of a page. The part's `loadMore` and `updatePageUrl` say whether there is a next part, and
+ * where to load it.
+ */
 function appendPart(page: PageScaffold, { body, loadMore, updatePageUrl }: PageScaffold): PageScaffold {
   return copyWith(page, { body: [...page.body, ...body], loadMore, updatePageUrl });
 }
@@ -330,9 +335,8 @@ function changePage(content: Content, change: (page: PageScaffold) => PageScaffo
 }
 
 /**
- * Returns the replacements that must be applied again after a node was replaced, because the new node may contain
- * outdated versions of the replaced nodes. These are all replacements newer than `source`, and any later replacements
- * inside them.
+ * When a node is replaced, the new node may contain outdated versions of other nodes. Returns the replacements that
+ * must therefore be applied again: all that are newer than `source`, and later replacements of nodes inside them.
  */
 function findReplacementsNewerThan(
   source: Source,

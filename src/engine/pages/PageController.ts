@@ -174,11 +174,12 @@ export class PageController implements Caller {
     this.placeholder.removeSoonUnlessNeeded();
     if (answers.cacheKey) this.options.onCachedPageShownAgain?.(answers.cacheKey);
     if (content.latestPage) this.runReturnActionsAndReloadIfNeeded();
-    // The first request for the page has failed while the shopper was on the other page.
+    // The page is still empty, and no request for it is pending: its first request has failed while another page
+    // covered it.
     else if (this.pendingCalls.length === 0) this.startLoading();
   }
 
-  /** Runs the page's own actions for the shopper's return. If they don't reload an outdated page, reloads it. */
+  /** Runs the `onPageResumed` actions. If the page is outdated and these actions don't reload it, reloads the page. */
   private runReturnActionsAndReloadIfNeeded(): void {
     const { loads } = this;
     if (this.mustReloadForOtherPages) this.markForLaterReload('quietly');
@@ -239,8 +240,8 @@ export class PageController implements Caller {
     // The backend may have confirmed some of the values since the shopper left.
     const isUnconfirmed = ({ edit }: { readonly edit: Edit }) => edit.mayStillFail;
     const unconfirmed = { inputs: inputs.filter(isUnconfirmed), entries: entries.filter(isUnconfirmed) };
-    // A refused edit is rolled back in its `holders`. These are still the controls and states of the closed page. Those
-    // of this page add themselves when they show the values.
+    // A refused edit is rolled back in its `holders`. The current holders are controls and states of the closed page,
+    // so they are removed. The controls and states of this page add themselves when they show the values.
     for (const { edit } of [...unconfirmed.inputs, ...unconfirmed.entries]) edit.holders.clear();
     return unconfirmed;
   }
@@ -349,15 +350,16 @@ export class PageController implements Caller {
    */
   private sendChangesAndRunAction(action: ActionDefinition, event: ActionEvent): Promise<void> {
     const run = () => this.runner.runOrLoadMissingFields(action, event);
-    // Only changed amounts have callbacks. Their requests never wait, because an order could then be sent before them.
+    // Only controls for amounts set `callbacks`. Their requests never wait for other changes. Otherwise an order could
+    // be sent before the new amount.
     if (event.callbacks) return run();
     this.outbox.sendLostAndPostponedChanges(event.control);
     // Observers normally run in the next frame. But the action may send values that the observers calculate: an "Order"
     // tapped right after "+" must contain the new total.
     const observersDone = this.observerRuns.runUntilNoneIsScheduled();
-    // The changes that were just sent may have updated the page's state, and components render it one microtask later.
-    // Example: "+" has set an amount to 1, and "None" sets it back to 0. Without a render in between, the control would
-    // see no change of the state and still show 1.
+    // Components render a changed state one microtask later, so the action waits until the changes that were just sent
+    // are rendered. Example: "+" has set an amount to 1, and "None" sets it back to 0. Without a render in between, the
+    // control would see no change of the state and still show 1.
     const rendered = this.options.queue.hasJustSentOtherChanges ? Promise.resolve() : undefined;
     const stateUpdated = observersDone ?? rendered;
     return stateUpdated ? stateUpdated.then(run) : run();
@@ -369,7 +371,7 @@ export class PageController implements Caller {
     // Nobody would see the results of a search on a page that the shopper is closing.
     const isClosing = outbox.isLeft && !content.isCoveredByOtherPage;
     if (isClosing && call.role === 'search') return;
-    // The stored page may ask for outdated things.
+    // The stored page of the last visit may be outdated, so its requests wait until the new page has replaced it.
     if (content.showsRememberedPage) await content.waitUntilRememberedPageReplaced();
     // Requests that trigger each other in a loop are slowed down.
     const delayMs = call.edit?.chain.requestDelayMs;
@@ -378,8 +380,9 @@ export class PageController implements Caller {
   }
 
   /**
-   * Returns the call of the latest tap that `call` may repeat, because both have the same URL. `ActionRunner` then
-   * compares the buttons and the values of both, so that a double tap on "Order" doesn't order twice.
+   * Returns the latest earlier call with the same URL as `call`, because `call` may come from a double tap.
+   * `ActionRunner` then compares the buttons and the values of both calls, so that a double tap on "Order" doesn't
+   * order twice.
    */
   private findEarlierTapRepeatedBy(call: ActionCall): ActionCall | undefined {
     // An order is compared with those of an earlier visit to this page, too. Otherwise a shopper who goes back, opens
@@ -416,7 +419,8 @@ export class PageController implements Caller {
     });
     const { content, refresh, loadMore, scope } = page;
     content.showIfDifferentOrOutdated(document);
-    // After a double tap, the overlay is already open. None of the functions is called then, and the page stays unused.
+    // After a double tap, the overlay is already open. `showOverlay` then calls none of the functions below, and the
+    // new `page` is never shown.
     this.options.showOverlay({
       id,
       modal: true,
@@ -454,10 +458,12 @@ export class PageController implements Caller {
     const { id, path, queue } = this.options;
     const call = { ...requestedCall, page: id, from: path, roundTrip: this.startRoundTripAndMarkEdits(requestedCall) };
     const entry = next ? queue.insertBefore(next, call, this) : queue.addAndUpdateEarlierCalls(call, this);
-    // The response to a request that is inserted before others can't reflect the changes behind it in the queue.
+    // A request that is inserted ahead of others isn't counted: it is sent before their changes, so its response can't
+    // contain these changes.
     if (!next) this.loads.countChangesShownAfter(entry);
     if (roles[call.role].loadsPage) this.loads.latestLoad = entry;
-    // If an order was pressed on an outdated page, it is only sent if the reloaded page still shows the same.
+    // If the shopper has pressed "Order" on an outdated page, the order is only sent if the reloaded page still shows
+    // the same values and the same button.
     if (call.role === 'order' && this.mayShopperHaveReadOutdatedPage)
       this.staleOrderGuards.set(entry, new StaleOrderGuard(this, call.control?.document, call.edit));
     this.refetcher.trackNewSearchAndRepeatFailedOnes(entry);
@@ -477,8 +483,8 @@ export class PageController implements Caller {
   }
 
   /**
-   * Creates the round trip of a call, and notes in the shopper's edits that the call sends them: `edit` is the tap that
-   * has caused the call, and `editsBefore` are the values that the shopper had set before, such as a delivery day.
+   * Creates the `RoundTrip` of a call, and marks the edits that the call sends. `edit` is the tap that has caused the
+   * call. `editsBefore` are the values that the shopper had set before the tap, such as a delivery day.
    */
   private startRoundTripAndMarkEdits({ role, edit, editsBefore, callbacks }: ActionCall): RoundTrip {
     const { loadsPage = false, isSearch, changeBy } = roles[role];
@@ -515,8 +521,8 @@ export class PageController implements Caller {
       // If the page was requested again since, that later response already contains the changes.
       if (!this.wasLatestLoadSentAfter(entry.unansweredBefore)) this.reloadQuietly();
     } else if (changeBy) {
-      // The response may have shown a total without the earlier changes. The request itself can't be sent again,
-      // because it would change something a second time.
+      // The response may have updated the page with a total that lacks the earlier changes, so the page is reloaded.
+      // The request itself can't be sent again, because it would make its change a second time.
       if (entry.answer && changesPage(entry.answer)) this.reloadQuietly();
     } else {
       // A search changes nothing at the backend, so it can simply be sent again.
@@ -541,8 +547,8 @@ export class PageController implements Caller {
     const guard = this.staleOrderGuards.get(order);
     const requestPage = () =>
       nearestPageWithUrl.addToQueueAndSend(this.createNavigationCall('action:reload_page', 'page'), order);
-    // A closed page can't be reloaded. But if the shopper saw there that a value had changed, the order may no longer
-    // be what they want.
+    // A closed page can't be reloaded, so the order is only held back if a value on the page has changed after the tap.
+    // The shopper may then no longer want the order.
     const obstacle = this.isClosed ? guard?.obstacleIfPageChangedSincePress : guard?.findObstacle(requestPage);
     return obstacle && { ...obstacle, other: nearestPageWithUrl.loads.latestLoad?.call };
   }

@@ -104,7 +104,7 @@ function loadsInParts({ loadMore, updatePageUrl }: PageScaffold): boolean {
   return loadMore && updatePageUrl !== '';
 }
 
-/** A page that doesn't scroll gives its whole height to a single node, and centres several nodes. */
+/** If a page doesn't scroll, a single node fills its whole height, and several nodes are centred. */
 function bodyClass(page: PageScaffold): string {
   const { body, physics, safeTop } = page;
   const isStill = physics === 'never';

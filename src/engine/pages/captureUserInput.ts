@@ -34,9 +34,9 @@ type Page = Pick<NodeScope, 'memory' | 'states' | 'inputValues'>;
 type IsWanted = (edit: Edit, input?: Input) => boolean;
 
 /**
- * Returns the shopper's input on a page, so that it can be restored after a new sign-in. A value with a request of its
- * own is left out while that request is pending or has failed, because nothing would send the value again. It is kept
- * only if every later request contains it anyway.
+ * Returns the shopper's input on a page, so that it can be restored after they sign in again. If the request that sends
+ * a value is pending or has failed, the value is only included if every later request contains it anyway. Otherwise the
+ * restored page would show a value that is never sent.
  */
 export function captureRestorableUserInput(page: Page): SerializedUserInput {
   const { memory, states } = page;
@@ -60,7 +60,9 @@ export function findUnconfirmedUserInput(page: Page): UserInput {
   return { inputs: [...latest, ...copiesForPage], entries };
 }
 
-/** Whether one of the inputs is on the page, the other has the same name in a tray, and `other` has the newer value. */
+/**
+ * Whether one input is on the page and the other one in a tray, both have the same name, and `other` was changed last.
+ */
 function isNewerNamesake(other: InputSetByUser, { name, tray, edit }: InputSetByUser): boolean {
   const isSameControl = other.name === name && Boolean(other.tray) !== Boolean(tray);
   return isSameControl && other.edit.createdAt > edit.createdAt;
@@ -77,11 +79,12 @@ function collectUserInput(page: Page, isWanted: IsWanted): UserInput {
   const amounts = findAmounts(page.memory);
   const isSetByInput = ({ holders }: Edit) => inputs.some(({ holder }) => holders.has(holder));
   const entries = collectStateEntries(page, isWanted, isSetByInput);
-  // Quantity pickers set entries, too, for example a total. Restoring their amounts sets these entries again.
+  // Quantity pickers also set entries of the state, for example a total. These entries are omitted, because restoring
+  // the amounts sets them again.
   const mayBeSetByAmount = (edit: Edit) => amounts.length > 0 && !isSetByInput(edit);
   const omittedEntries = entries.filter(({ edit, value }) => mayBeSetByAmount(edit) || isSecret(page, value));
-  // One omitted entry leaves out its whole state. The state in turn leaves out the inputs that were set together with
-  // it.
+  // If one entry is omitted, its whole state is omitted, too, and so are the inputs that were set together with this
+  // state.
   const omittedStates = new Set<ValueHolder>(omittedEntries.map(({ holder }) => holder));
   const candidates = [
     ...inputs.map(({ holder }) => holder),
@@ -146,7 +149,8 @@ function findHoldersWithCompleteEdits(
   const holders = new Set(candidates);
   const isIncomplete = ({ holder, edit }: HeldValue) =>
     holders.has(holder) && [...edit.holders].some((other) => !holders.has(other));
-  // This is repeated, because without one input or state, the edits of others may be incomplete, too.
+  // Leaving out one input or state can make the edits of others incomplete, so the check is repeated until all
+  // remaining edits are complete.
   for (let next = values.find(isIncomplete); next; next = values.find(isIncomplete)) holders.delete(next.holder);
   return holders;
 }

@@ -36,7 +36,7 @@ export class ContentStore {
   private contentBeforeChanges = this.latestContent;
   /** The changes whose components are still loading. Each promise resolves when the change is on the screen. */
   private readonly loading = new Map<ContentChange, Promise<void>>();
-  /** The change that has put the page on the screen, without the later changes of its nodes. */
+  /** The latest change that has drawn a whole page, and not only single nodes. */
   private drawnPage: ContentChange | undefined;
   private readonly listeners = new Listeners();
 
@@ -67,8 +67,8 @@ export class ContentStore {
     const changed = change.apply(this.latestContent);
     // Nothing has changed, for example because the page doesn't contain the node to replace.
     if (changed === this.latestContent) return;
-    // This change may have overwritten the newer ones, so they are applied once more after it: now in the latest
-    // content, and later on the screen, which is drawn from `changes` in their order.
+    // `change` may have overwritten `newerChanges`, so these are applied again after it. They are also added to
+    // `changes`, from which the screen is drawn.
     this.latestContent = applyAll(changed, newerChanges);
     this.changes = [...this.changes, change, ...newerChanges];
     const draw = () => {
@@ -97,8 +97,8 @@ export class ContentStore {
     const newPage = this.changes.findLast((change) => change.isNewPage && this.isLoaded(change));
     if (newPage) this.applyChangesUpToPage(newPage);
     if (this.changes.every(this.isLoaded)) {
-      // No change is missing, so the screen shows the latest content itself. Applying the changes again would have the
-      // same result, but with new objects for the replaced nodes, and React would draw these nodes again.
+      // The components of all changes are loaded, so the screen shows `latestContent` as it is. Applying the changes
+      // again would create new objects for the replaced nodes, and React would draw these nodes again.
       this.contentBeforeChanges = this.latestContent;
       this.changes = [];
     }

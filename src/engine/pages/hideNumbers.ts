@@ -17,7 +17,7 @@ export function hideNumbers(screen: Element): () => void {
     CSS.highlights.set('hidden-number', hidden);
   };
   hide();
-  // A long page draws more nodes after it has appeared. Their numbers must be hidden, too.
+  // A long page draws more nodes after it has appeared. The numbers in the texts of these nodes must be hidden, too.
   const growth = new MutationObserver(hide);
   growth.observe(screen, { childList: true, subtree: true });
   return () => {

@@ -18,11 +18,10 @@ const unseenLoadDelayMs = 2500;
 const maxCheckedCopies = 32;
 
 /**
- * Loads the components that a document needs. Those that are visible at first load immediately, so that the document
- * appears as a whole and nothing on the page moves later. The others load after `unseenLoadDelayMs`.
- *
- * Returns undefined if there is nothing to wait for: all visible components are loaded, or take so long that the
- * document is drawn without them.
+ * Loads the components that a document needs. Components in the part that is visible at first are loaded immediately,
+ * so that the document appears as a whole and nothing on the page moves later. The others are loaded after
+ * `unseenLoadDelayMs`. Returns undefined if there is nothing to wait for: all visible components are loaded, or take so
+ * long that the document is drawn without them.
  */
 export function loadVisibleComponentsFirst(source: ComponentSource, document: unknown): Promise<unknown> | undefined {
   const { visible, unseen } = separateUnseenParts([document], source.templates ?? []);
@@ -31,10 +30,14 @@ export function loadVisibleComponentsFirst(source: ComponentSource, document: un
   return delays.length > 0 ? Promise.all(delays) : undefined;
 }
 
-/** Starts to load the code for parts of a document: their components, and what two properties of a page need. */
+/**
+ * Starts to load the code that parts of a document need: the code of their components, and the code for the page
+ * properties `productsProviderData` and `themeDataOverride`.
+ */
 function startLoadingCode(components: ComponentSource['components'], parts: readonly object[]) {
   const types = new Set(parts.filter(isNode).map(({ type }) => type));
-  // A page with this property is drawn inside this component, although its document doesn't contain the component.
+  // A page with `productsProviderData` is drawn inside a "productsProvider", although its document doesn't contain this
+  // component.
   if (parts.some((part) => 'productsProviderData' in part)) types.add('productsProvider');
   const loadingCode = [...types].map((type) => components.startLoadingIfMissing(type));
   const hasOwnTheme = parts.some((part) => 'themeDataOverride' in part);
@@ -42,8 +45,8 @@ function startLoadingCode(components: ComponentSource['components'], parts: read
 }
 
 /**
- * Returns all objects and arrays of a document that are visible at first, and the parts that aren't. The objects inside
- * unseen parts aren't listed.
+ * Splits a document into `visible`, all objects and arrays that can be seen at first, and `unseen`, the parts that are
+ * hidden at first. A hidden part is returned as a whole, without separate entries for the objects inside it.
  */
 function separateUnseenParts(document: object, templates: readonly StoredTemplate[]) {
   const visible: object[] = [];

@@ -26,8 +26,8 @@ export interface AnswerOptions extends Pick<NodeScope, 'components' | 'report'> 
    */
   createErrorPage(answer: ActionResult): JsonMap;
   /**
-   * Shows an alert above the page, or above the current page if this one has been closed. Its nodes are drawn in
-   * `scope`.
+   * Shows an alert above this page, or above the current page if this page has been closed. The nodes of the alert are
+   * drawn in `scope`.
    */
   showAlert(alert: string, scope: NodeScope): void;
 }
@@ -65,9 +65,9 @@ export class PageAnswers {
   ) {}
 
   /**
-   * Applies a response. Resolves when its result is on the screen, the shopper could read it, and everything else that
-   * the response asks for is done. Until then the call stays in the queue: the shopper still sees the old button, and a
-   * second tap on it must not send another order.
+   * Applies a response. Resolves when the result is on the screen, the shopper has had time to read it, and everything
+   * else that the response asks for is done. Until then the call stays in the queue, so that a second tap on the old
+   * button doesn't send another order.
    */
   async applyAnswerAndWaitUntilNoticed(entry: QueueEntry): Promise<void> {
     const { page } = this;
@@ -83,10 +83,13 @@ export class PageAnswers {
     if (call.role === 'order' && hasNews) await delay(reactionTimeMs);
   }
 
-  /** Applies a response to the states, and then to the page, or only to the rest of the app if the page is closed. */
+  /**
+   * Applies a response to the states, and then to the page. If the page is closed, the response is applied to the
+   * states, and then only to the rest of the app.
+   */
   private async applyAnswer(entry: QueueEntry, answer: ActionResult): Promise<void> {
     const { page } = this;
-    // Requests that the page makes because of this response have the response as their cause.
+    // Records this response as the cause of the requests that the page makes next.
     page.scope.timeline.setLatestAnswer(entry.roundTrip);
     // Other pages may share the states, so the states change even if this page is closed.
     this.applyReactionsAndRollBackIfFailed(entry, answer);
@@ -133,7 +136,10 @@ export class PageAnswers {
     content.rollBackNodes(call.partialUpdates, roundTrip);
   }
 
-  /** Returns the response without a page that is empty, a reload without end, and messages that nobody expects. */
+  /**
+   * Removes the parts of a response that must not take effect: an empty page, a reload that would repeat forever, and
+   * the messages of outdated or repeated searches.
+   */
   private omitUnwantedParts(answer: ActionResult, { call, hasNewerSearch }: QueueEntry): ActionResult {
     const { render, partialUpdates, outcome } = answer;
     // The next part of a long page may be empty, because it is added to the page and replaces nothing.
@@ -200,8 +206,7 @@ export class PageAnswers {
    * longer open a page.
    */
   private applyRestOfResultForClosedPage(result: ActionResult, call: ActionCall): Promise<void> {
-    // Timed actions stop when the page closes, so they are removed from the response. If that leaves the response
-    // empty, for example because the session has ended, the app reports a general failure.
+    // A closed page runs no timed actions, so they are removed from the response.
     if (roles[call.role].changeBy === 'shopper') return this.applyResultBeyondPage({ ...result, pollings: [] }, call);
     const { message, overlayMessage, invalidateStack } = result;
     const rest = { ...emptyResult, message, overlayMessage, invalidateStack };
@@ -254,7 +259,8 @@ function hasContentOrReport(document: JsonMap, { components, report }: AnswerOpt
 
 /** Whether the optimistic changes of a request, which were shown before the response came, must be rolled back. */
 function mustRollBack({ role }: ActionCall, answer: ActionResult): boolean {
-  // If the session has ended, choices are kept. The shopper finds them again after signing in.
+  // If the session has ended, idempotent changes, such as the choice of a delivery day, aren't rolled back. The shopper
+  // finds their choice again after signing in.
   if (roles[role].isIdempotent && endsSession(answer)) return false;
   // An offline page is only a substitute for the missing response, so the request still counts as failed.
   return answer.offline || answer.outcome !== 'done';
@@ -272,7 +278,8 @@ function createCallToReport({ call, isRetry, needsRetry }: QueueEntry): ActionCa
 function mayLeavePageOutdated({ call, isRetry, needsRetry }: QueueEntry, answer: ActionResult): boolean {
   // The change got lost and will be sent again. The page reloads after that second attempt.
   if (needsRetry) return false;
-  // This was the second attempt. A page that arrived after the first one doesn't reflect the change.
+  // This was the second attempt to send the change. A page that was loaded between the two attempts doesn't contain the
+  // change, so it must be reloaded.
   if (isRetry) return true;
   if (answer.outcome === 'done') return false;
   // The backend may have made the change, although the app got no usable response.

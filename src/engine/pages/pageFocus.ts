@@ -50,7 +50,7 @@ function useFocusWhenUncovered(screen: ScreenRef, cover: Cover): void {
     const isFocusInUse = screen.current?.contains(document.activeElement) || isFocusInOverlay();
     if (isFocusInUse) return;
     const hasFocusedAgain = makeFocusableAndFocus(focused);
-    // The element may be gone from the page since.
+    // If the element that had the focus has been removed from the page, the page as a whole gets the focus.
     if (!hasFocusedAgain) makeFocusableAndFocus(screen.current?.querySelector('main'));
   }, [screen, cover]);
 }

@@ -65,13 +65,14 @@ export class PageForm {
   retryAndShowUnloadedFields(tray: Pick<Layer, 'close'> | undefined): void {
     for (const place of this.missingFields) place.hidden = false;
     if (focusFirst([...this.missingFields])?.closest('[inert]')) tray?.close();
-    // The fields try again to load their code whenever the network is back.
+    // Fields load their missing code again when the network is back. This call makes them try at once.
     retryFailedRequestsAsIfOnline();
   }
 
   /**
    * Adds the values of all fields to the page's requests, unless an invalid field prevents that. Returns the invalid
-   * fields, but doesn't show their errors: parts of the page that load by themselves use this, too.
+   * fields, but doesn't show their errors, because this function is also called for automatic requests, before the
+   * shopper has submitted the form.
    */
   addValuesOrFindInvalidFields(): readonly FormField[] {
     const invalid = [...this.fields].filter((field) => !field.isValid());

@@ -50,14 +50,17 @@ export class PageLoads {
   }
 
   /**
-   * Once a reload is marked "visibly", it stays so until it succeeds. Otherwise the shopper wouldn't be told that it
-   * has failed again.
+   * Remembers that the page must be reloaded. The mode "visibly" is kept until a reload succeeds. Otherwise the shopper
+   * wouldn't be told if the reload fails again.
    */
   markForLaterReload(mode: ReloadMode): void {
     if (this.neededReload !== 'visibly') this.neededReload = mode;
   }
 
-  /** Call this for each request that the page adds at the end of the queue. */
+  /**
+   * Updates how many of the shopper's changes the page will reflect after this request. Call this for each request that
+   * the page adds at the end of the queue.
+   */
   countChangesShownAfter(entry: QueueEntry): void {
     if (roles[entry.call.role].loadsPage) this.reflectedChangeCount = this.queue.userChangeCount;
     // The page already shows the effect of a change that the shopper makes on the page itself.

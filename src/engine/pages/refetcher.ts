@@ -50,8 +50,8 @@ export class Refetcher {
   }
 
   /**
-   * If the backend has refused a search, gives its control the previous value back, and repeats the searches of other
-   * controls, which were sent with the refused value, too.
+   * If the backend has refused a search, restores the previous value of its control. Then repeats the searches of other
+   * controls, because their requests contained the refused value.
    */
   private handleSearchResult(search: QueueEntry, answer: ActionResult): void {
     const hasFailed = hasEndedWithoutResult(search);
@@ -61,7 +61,8 @@ export class Refetcher {
     // Without a readable response, it is unknown whether the backend accepts the search.
     if (isUnansweredOrUnreadable(answer)) return;
     search.call.edit?.noteSearchResultAndRollBackIfRefused(hasFailed);
-    // A refused text stays in its field, to be corrected, and other searches would fail with it again.
+    // A refused text stays in its field, so that the shopper can correct it. Until then, other searches aren't
+    // repeated: they would contain the refused text and fail again.
     const isRefusedValueGone = hasFailed && !this.isValueStillInControl(search);
     if (isRefusedValueGone)
       void this.repeatNeededSearches(this.searches.filter((other) => this.isValueStillInControl(other)));
@@ -86,15 +87,16 @@ export class Refetcher {
     return isOverwritten ? this.decideAboutOverwritten(search, latest) : 'keep';
   }
 
-  /** Decides about a search whose result is no longer on the page, because the response to `latest` has replaced it. */
+  /** Decides what to do with a search whose result was overwritten by the response to `latest`. */
   private decideAboutOverwritten(search: QueueEntry, latest: QueueEntry): Decision {
     // The page must show the results for the values that its controls have.
     if (search === latest || this.isValueStillInControl(search)) return 'repeat';
     // If the backend refuses the control's newer value, the control returns to the value of this search.
     const hasNewerValue = this.searches.some((other) => isReplacedBy(search, other));
     if (hasNewerValue) return 'keep';
-    // No control has the value of this search, so a button started it. Its result is lost only if the whole page was
-    // replaced. If the page has refreshed itself, the shopper still wants the result, but not on another page.
+    // No control has the value of this search, so a button started it. Its result is only lost if the whole page was
+    // replaced. If the page has refreshed itself, the search is repeated. If the shopper has reloaded or filtered the
+    // page, the search is forgotten.
     const { role } = latest.call;
     if (!roles[role].loadsPage) return 'keep';
     return role === 'refresh' && isSafeToRefetch(search) ? 'repeat' : 'forget';
@@ -115,14 +117,15 @@ export class Refetcher {
   }
 
   /**
-   * Repeats the searches whose results the shopper still wants: those of controls that still have the same value, and
-   * those of buttons that haven't failed. After a failure, the shopper has read a message and can press the button
-   * again.
+   * Repeats the searches whose results the shopper still wants. The search of a control is repeated if the control
+   * still has the same value. The search of a button is repeated unless it has failed: the shopper has then read a
+   * message, and can press the button again.
    */
   private async repeatNeededSearches(searches: readonly QueueEntry[]): Promise<void> {
     const ofControls = searches.filter((search) => this.isValueStillInControl(search));
     const ofButtons = searches.filter((search) => !ofControls.includes(search) && !hasEndedWithoutResult(search));
-    // The repeated searches are tracked in place of these.
+    // Stops tracking these searches. Those that are still needed are sent again below, and the new requests are tracked
+    // instead.
     this.forget([...ofControls, ...ofButtons]);
     // The response that has just arrived may replace the whole page. One microtask later, React has mounted the
     // controls of the new page. If a control is missing there, its search isn't needed any more.

@@ -59,8 +59,8 @@ const propertiesFromTheEnd = ['floatingActionButton', 'bottomBar', 'body', 'appB
 const topBars: ReadonlySet<unknown> = new Set(['topNavigation', 'topNavigationBackgroundSliver']);
 
 /**
- * Replaces the last node in a part of a page that has the id of `replacement`. Returns the same object if there is no
- * such node.
+ * Within a part of a page, replaces the last node that has the id of `replacement`. Returns the same object if there is
+ * no such node.
  */
 function replaceIn<V>(part: V, replacement: NodeReplacement, templates: readonly StoredTemplate[]): V {
   if (typeof part !== 'object' || part === null) return part;
@@ -84,8 +84,8 @@ function replaceInList(
 }
 
 /**
- * Replaces a node in a part of a document. In documents, an id that occurs several times stands for its last node, and
- * the nodes inside a node come after it. So the last property that contains the id counts, and `map` itself comes last.
+ * Replaces a node in a part of a document. If several nodes have the id, only the last one is replaced. A node counts
+ * as being before the nodes inside it, so `map` itself is only replaced if no node inside it has the id.
  */
 function replaceInMap(map: JsonMap, replacement: NodeReplacement, templates: readonly StoredTemplate[]): JsonMap {
   let lastChange: JsonMap | undefined;
@@ -114,7 +114,7 @@ function isNodeWithId(part: JsonMap, id: string): boolean {
   return isMap(part.parameters) && hasNodeId(part.parameters, id) && !isActionDocument(part);
 }
 
-/** Documents may write any text as a number, so an id may be a number, too. */
+/** Documents may contain a number where a text is expected, so an id can be a number, too. */
 function hasNodeId({ nodeId }: JsonMap, id: string): boolean {
   return nodeId === id || (typeof nodeId === 'number' && String(nodeId) === id);
 }

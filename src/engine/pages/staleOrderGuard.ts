@@ -22,8 +22,8 @@ interface Page {
 export class StaleOrderGuard {
   private readonly pressedAt: number;
   /**
-   * The parameters of the pressed button, with the texts that the shopper read. Undefined if the button isn't in the
-   * page's document, because it is part of a template.
+   * The parameters of the pressed button, with the texts that it showed before the tap. Undefined if the button comes
+   * from a template, because the page's document then doesn't contain the button.
    */
   private readonly button: unknown;
   /** The page's states by id. They are kept here, because the page's store drops them when the page closes. */
@@ -49,8 +49,8 @@ export class StaleOrderGuard {
   findObstacle(requestPage: () => QueueEntry): Obstacle | undefined {
     const { isLoading, neededReload } = this.page.nearestPageWithUrl.loads;
     if (isLoading) return { rule: 'waits' };
-    // After a successful reload the page may be outdated again, because a change of another queue is still pending. The
-    // order doesn't wait for that.
+    // After a successful reload the page may be outdated again, because another queue still has a pending change. The
+    // order doesn't wait for that change.
     const hasReloaded = this.latestReload?.answer?.render !== undefined;
     if (!neededReload || hasReloaded) return this.obstacleIfPageChangedSincePress;
     if (this.reloadsLeft === 0) return { rule: 'lostPage', result: unansweredResult };
