@@ -8,7 +8,7 @@ import { Input } from './input';
 function openPage(more: Partial<Input<string>['options']> = {}) {
   const page = { inputValues: new RequestValues(), timeline: new Timeline(), states: new ContextDataStore() };
   const { timeline, inputValues } = page;
-  const request = () => timeline.startRoundTripAndMarkEditsSentOrSearched(false, []);
+  const request = () => timeline.startRoundTripForChangeOrSearch(false, []);
   const createOptions = (day: string, source = request()) => {
     const document = {};
     timeline.setDocumentSource(document, source);
@@ -32,14 +32,14 @@ function openPage(more: Partial<Input<string>['options']> = {}) {
     ...{ request, createControl, timeline, inputValues },
     /** Sends the edit to the backend, which accepts or refuses it. */
     send(edit: Edit | undefined, isRefused = false) {
-      const roundTrip = timeline.startRoundTripAndMarkEditsSentOrSearched(true, [], edit);
+      const roundTrip = timeline.startRoundTripForChangeOrSearch(true, [], edit);
       roundTrip.noteResult(isRefused ? 'refused' : 'accepted');
       timeline.setLatestAnswer(roundTrip);
       if (isRefused) edit?.rollBack();
     },
     /** Searches with the edit. Returns the request. */
     search(edit: Edit | undefined) {
-      const roundTrip = timeline.startRoundTripAndMarkEditsSentOrSearched(false, [], edit);
+      const roundTrip = timeline.startRoundTripForChangeOrSearch(false, [], edit);
       roundTrip.searchedAt = edit?.createdAt;
       roundTrip.reflectsSearchesUntil = edit?.createdAt ?? 0;
       return roundTrip;
@@ -93,7 +93,7 @@ test('an order is kept back only by changes of values that were visible at the t
   inTray.update('Friday');
   filter.input.set('Sunday');
   const { edit } = filter.input;
-  timeline.startRoundTripAndMarkEditsSentOrSearched(false, [], edit);
+  timeline.startRoundTripForChangeOrSearch(false, [], edit);
   edit?.noteSearchResultAndRollBackIfRefused(true);
   filter.update('Saturday');
   expect(timeline.didShopperMissChangeAt(pressedAt)).toBe(false);
@@ -123,7 +123,7 @@ test.each([
     const { createControl, timeline } = openPage({ isNameless });
     const { input, update } = createControl('Monday');
     input.set('Tuesday');
-    timeline.startRoundTripAndMarkEditsSentOrSearched(true, input.edit ? [input.edit] : []).noteResult('accepted');
+    timeline.startRoundTripForChangeOrSearch(true, input.edit ? [input.edit] : []).noteResult('accepted');
     update('Monday');
     expect(input.current()).toBe(day);
   },
@@ -133,7 +133,7 @@ test('a value stays when the next document contains the earlier value that an or
   const { createControl, timeline } = openPage();
   const { input, update } = createControl('Monday');
   input.set('Tuesday');
-  timeline.startRoundTripAndMarkEditsSentOrSearched(true, input.edit ? [input.edit] : []).noteResult('accepted');
+  timeline.startRoundTripForChangeOrSearch(true, input.edit ? [input.edit] : []).noteResult('accepted');
   input.set('Friday');
   update('Tuesday');
   expect(input.current()).toBe('Friday');
@@ -143,7 +143,7 @@ test('a choice in an order gives way to a value from another phone that first ca
   const { createControl, request, timeline } = openPage();
   const { input, update } = createControl('Monday');
   input.set('Tuesday');
-  const order = timeline.startRoundTripAndMarkEditsSentOrSearched(true, input.edit ? [input.edit] : []);
+  const order = timeline.startRoundTripForChangeOrSearch(true, input.edit ? [input.edit] : []);
   update('Friday', request());
   expect(input.current()).toBe('Tuesday');
   order.noteResult('accepted');

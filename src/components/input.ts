@@ -8,9 +8,9 @@ import type { InputPlace, InputSetByUser } from '../engine/nodes/userInput';
 import { isTyping } from '../engine/overlays/focus';
 import { type Listener, Listeners } from '../engine/state/listeners';
 import {
-  createValueWithRollBackIfEdit,
   findLatestUnrefusedValue,
   isDeclaredOrSetByUser,
+  makeValueWithRollBackIfEdit,
   type OptimisticValue,
 } from '../engine/state/optimisticValue';
 import { Edit, RoundTrip, type ValueHolder } from '../engine/state/timeline';
@@ -197,7 +197,7 @@ export class Input<T> implements PageInput {
     if (isText && edit.hasFailed) return false;
     // If the edit was sent in a request of its own and the response still has the old value, the backend has refused
     // the edit. If the edit was only sent along with an order, the backend may have ignored it.
-    return edit.hasOwnCall;
+    return edit.ownCall !== undefined;
   }
 
   /**
@@ -291,7 +291,7 @@ export class Input<T> implements PageInput {
     // Applies the page's latest value first, because the control returns to that value if the backend refuses the edit.
     this.applyChangesOfPage();
     this.replaceEdit(edit);
-    this.optimisticValue = createValueWithRollBackIfEdit(this.optimisticValue, value, edit);
+    this.optimisticValue = makeValueWithRollBackIfEdit(this.optimisticValue, value, edit);
     this.page.inputValues.readFrom(this);
     this.page.inputValues.noteUserInput(this.sent());
     this.listeners.notify();

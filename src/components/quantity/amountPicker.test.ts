@@ -181,17 +181,17 @@ test.each<[requestState: RequestState, requested: 'before' | 'after', documentAm
   'after a change from 1 to 3 that is %s, a document that was requested %s the change and has %i leads to %i',
   (requestState, requested, documentAmount, expected) => {
     const { picker, timeline, product } = mountPicker({ amount: 1 }, { product: new Product() });
-    const before = timeline.startRoundTripAndMarkEditsSentOrSearched(false, []);
+    const before = timeline.startRoundTripForChangeOrSearch(false, []);
     performSteps(picker, ['+', '+']);
     const { edits = [], onAccepted, onRefused } = startSending(picker);
     if (requestState === 'waiting') for (const edit of edits) edit.isPostponed = true;
     else if (requestState !== 'not sent') {
-      const roundTrip = timeline.startRoundTripAndMarkEditsSentOrSearched(true, [], edits[0]);
+      const roundTrip = timeline.startRoundTripForChangeOrSearch(true, [], edits[0]);
       if (requestState !== 'being sent') completeRoundTrip(timeline, roundTrip, requestState === 'refused');
       if (requestState === 'accepted') onAccepted?.();
       if (requestState === 'refused') onRefused?.();
     }
-    const source = requested === 'before' ? before : timeline.startRoundTripAndMarkEditsSentOrSearched(false, []);
+    const source = requested === 'before' ? before : timeline.startRoundTripForChangeOrSearch(false, []);
     timeline.drawWithSource(source, undefined, () => picker.update(optionsFromNewDocument(documentAmount)));
     expect([picker.view().amount, product?.shownQuantity]).toEqual([expected, expected]);
   },
@@ -201,10 +201,10 @@ test('a document that confirms an earlier amount does not undo a later change', 
   const { picker, timeline } = mountPicker({ amount: 1 });
   performSteps(picker, ['+', '+']);
   const { edits = [], onAccepted } = startSending(picker);
-  completeRoundTrip(timeline, timeline.startRoundTripAndMarkEditsSentOrSearched(true, edits));
+  completeRoundTrip(timeline, timeline.startRoundTripForChangeOrSearch(true, edits));
   onAccepted?.();
   performSteps(picker, ['+', '+']);
-  timeline.drawWithSource(timeline.startRoundTripAndMarkEditsSentOrSearched(false, []), undefined, () =>
+  timeline.drawWithSource(timeline.startRoundTripForChangeOrSearch(false, []), undefined, () =>
     picker.update(optionsFromNewDocument(3)),
   );
   expect(picker.view()).toMatchObject({ amount: 5, confirmed: 3 });
@@ -223,10 +223,7 @@ test('an amount is rolled back after a refusal, even if the state of the page ha
 test('an amount that was refused while a tray was closed is not shown when the tray opens again', () => {
   const page = createPage();
   const options = { ...optionsFromNewDocument(0), sharedAmount: new SharedAmount() };
-  page.timeline.setDocumentSource(
-    options.parameters,
-    page.timeline.startRoundTripAndMarkEditsSentOrSearched(false, []),
-  );
+  page.timeline.setDocumentSource(options.parameters, page.timeline.startRoundTripForChangeOrSearch(false, []));
   const [onPage, inTray] = [new AmountPicker(options, {}, page), new AmountPicker(options, {}, page)];
   onPage.mount();
   onPage.setWithinLimitsOrKeepPrevious(3);
@@ -252,8 +249,8 @@ test('a refused amount goes back to the latest one that the backend has confirme
 
   performSteps(picker, ['+']);
   const { edits = [], onRefused } = startSending(picker);
-  timeline.startRoundTripAndMarkEditsSentOrSearched(true, edits);
-  const sourceOfNewDocument = timeline.startRoundTripAndMarkEditsSentOrSearched(false, []);
+  timeline.startRoundTripForChangeOrSearch(true, edits);
+  const sourceOfNewDocument = timeline.startRoundTripForChangeOrSearch(false, []);
   timeline.drawWithSource(sourceOfNewDocument, undefined, () => picker.update(optionsFromNewDocument(7)));
   expect(picker.view().amount).toBe(4);
   onRefused?.();
@@ -277,9 +274,9 @@ test.each([
   };
   const model = new ReturnableModel(createProperties(4, 2), page, {});
   model.mount({});
-  const before = page.timeline.startRoundTripAndMarkEditsSentOrSearched(false, []);
+  const before = page.timeline.startRoundTripForChangeOrSearch(false, []);
   model.returnedPicker.plus();
-  const source = when === 'late' ? before : page.timeline.startRoundTripAndMarkEditsSentOrSearched(false, []);
+  const source = when === 'late' ? before : page.timeline.startRoundTripForChangeOrSearch(false, []);
   page.timeline.drawWithSource(source, undefined, () => model.update(createProperties(5, 1)));
   expect(model.returnedPicker.view().amount).toBe(shown);
 });

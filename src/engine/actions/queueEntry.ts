@@ -213,7 +213,11 @@ export class QueueEntry {
    */
   private mustBeSentAgainAfter(answer: ActionResult): boolean {
     if (!this.isSafeToRepeat) return false;
-    return answer.outcome === 'done' ? this.mayHaveOvertakenEarlierCall : isLostChange(this.call, answer);
+    if (answer.outcome === 'done') return this.mayHaveOvertakenEarlierCall;
+    // If a choice may have reached the backend, the page reloads and shows whether it has. Amounts and texts are sent
+    // again in any case.
+    if (this.call.role === 'choice' && mayHaveSucceeded(answer)) return false;
+    return isUnansweredOrUnreadable(answer);
   }
 
   private endWithResult(result: NonNullable<RoundTrip['result']>, state: 'lost' | 'ended'): void {
@@ -275,13 +279,6 @@ export class QueueEntry {
 function toRoundTripResult(answer: ActionResult): NonNullable<RoundTrip['result']> {
   if (answer.outcome === 'done') return 'accepted';
   return isRefused(answer) ? 'refused' : 'lost';
-}
-
-function isLostChange({ role }: ActionCall, answer: ActionResult): boolean {
-  // If a choice may have reached the backend, the page reloads and shows whether it has. Amounts and texts are sent
-  // again in any case.
-  if (role === 'choice' && mayHaveSucceeded(answer)) return false;
-  return isUnansweredOrUnreadable(answer);
 }
 
 /**

@@ -1,9 +1,5 @@
 import { deepEqual } from '../../records/values';
-import {
-  createValueWithRollBackIfEdit,
-  findLatestUnrefusedValue,
-  type OptimisticValue,
-} from '../state/optimisticValue';
+import { findLatestUnrefusedValue, makeValueWithRollBackIfEdit, type OptimisticValue } from '../state/optimisticValue';
 import { Edit } from '../state/timeline';
 import { isParameterForSingleCall } from './callParameters';
 
@@ -73,7 +69,7 @@ export class RequestValues {
       const parameter = this.getOrCreate(name);
       // If the edit is refused and there was no earlier value, the parameter isn't sent any more.
       const earlier = parameter.actionValue ?? { value: undefined };
-      parameter.actionValue = createValueWithRollBackIfEdit<string | null | undefined>(earlier, value, edit);
+      parameter.actionValue = makeValueWithRollBackIfEdit<string | null | undefined>(earlier, value, edit);
     }
   }
 

@@ -488,7 +488,7 @@ export class PageController implements Caller {
    */
   private startRoundTripAndMarkEdits({ role, edit, editsBefore, callbacks }: ActionCall): RoundTrip {
     const { loadsPage = false, isSearch, changeBy } = roles[role];
-    const roundTrip = this.timeline.startRoundTripAndMarkEditsSentOrSearched(changeBy !== undefined, editsBefore, edit);
+    const roundTrip = this.timeline.startRoundTripForChangeOrSearch(changeBy !== undefined, editsBefore, edit);
     // Several taps on "+" are edits of their own, but one request sends their sum.
     for (const tap of callbacks?.edits ?? []) tap.markSentInOwnCall(roundTrip);
     roundTrip.isPageLoad = loadsPage;

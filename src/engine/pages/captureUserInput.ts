@@ -113,7 +113,7 @@ function collectStateEntries(page: Page, isWanted: IsWanted, isSetByInput: (edit
     .filter(({ edit }) => {
       // If a button has set an entry and also sent a request, the entry isn't restored. For example, the entry may say
       // that the button is waiting for a response, which the restored page would never get.
-      const isSetBySendingButton = !isSetByInput(edit) && (edit.hasOwnCall || edit.isSearch);
+      const isSetBySendingButton = !isSetByInput(edit) && (edit.ownCall !== undefined || edit.isSearch);
       return isWanted(edit) && !isSetBySendingButton;
     });
 }

@@ -3,9 +3,9 @@ import type { EntrySetByUser } from '../nodes/userInput';
 import { findDesignTokenFamily } from './findDesignTokenFamily';
 import { type Listener, Listeners } from './listeners';
 import {
-  createValueWithRollBackIfEdit,
   findLatestUnrefusedValue,
   isDeclaredOrSetByUser,
+  makeValueWithRollBackIfEdit,
   type OptimisticValue,
   withNewRollBackValue,
 } from './optimisticValue';
@@ -131,7 +131,7 @@ export class ContextState implements ValueHolder {
     // A value that the shopper had chosen before isn't new. Example: the response to choosing Monday arrives after the
     // shopper has gone on to Tuesday.
     const isNewValue =
-      !this.declaredValues.has(path) || !isDeclaredOrSetByUser(this.getDeclaredValueWithRollBackChain(path), value);
+      !this.declaredValues.has(path) || !isDeclaredOrSetByUser(this.getDeclaredValueWithRollBacks(path), value);
     return this.timeline.mayDocumentOverwrite(context, currentSource, isNewValue);
   }
 
@@ -140,7 +140,7 @@ export class ContextState implements ValueHolder {
     const { id } = this;
     return [...this.shared.entries].flatMap(([path, { value, source }]) =>
       source instanceof Edit
-        ? [{ id, path, value, seen: this.getDeclaredValueWithRollBackChain(path), edit: source.rootEdit }]
+        ? [{ id, path, value, seen: this.getDeclaredValueWithRollBacks(path), edit: source.rootEdit }]
         : [],
     );
   }
@@ -149,7 +149,7 @@ export class ContextState implements ValueHolder {
    * The latest value that documents have declared for an entry. Its `rollBackTo` chain holds the values that the
    * shopper set before.
    */
-  private getDeclaredValueWithRollBackChain(path: string): OptimisticValue {
+  private getDeclaredValueWithRollBacks(path: string): OptimisticValue {
     return { value: this.declaredValues.get(path), rollBackTo: this.shared.entries.get(path)?.rollBackTo };
   }
 
@@ -242,10 +242,7 @@ export class ContextState implements ValueHolder {
     const { entries } = this.shared;
     if (source instanceof Edit) source.holders.add(this);
     this.storeAndNotify(
-      [...values].map(([path, value]) => [
-        path,
-        createValueWithRollBackIfEdit(entries.get(path), value ?? null, source),
-      ]),
+      [...values].map(([path, value]) => [path, makeValueWithRollBackIfEdit(entries.get(path), value ?? null, source)]),
     );
   }
 
@@ -282,7 +279,7 @@ export class ContextState implements ValueHolder {
     return [...this.entriesWithNewRollBackValue].some((path) => {
       const source = this.sourceOfEntry(path);
       // As long as the edit has no response, that response may still bring values that match.
-      return source instanceof Edit && source.hasOwnCall && !source.mayStillFail;
+      return source instanceof Edit && source.ownCall !== undefined && !source.mayStillFail;
     });
   }
 
@@ -301,18 +298,15 @@ export class ContextState implements ValueHolder {
     const previousValues = new Map<string, unknown>();
     for (const [path, entry] of values) {
       const previous = this.shared.entries.get(path);
-      this.storeEntryWithoutNotifying(path, entry);
+      this.shared.entries.set(path, entry);
+      // The entry now shows the value of a response, so there is no newer response whose value is hidden behind an
+      // edit.
+      if (!(entry.source instanceof Edit)) this.entriesWithNewRollBackValue.delete(path);
       const isChanged = !previous || !Object.is(previous.value, entry.value);
       if (isChanged) previousValues.set(path, previous?.value);
       if (isChanged) this.shared.sourceOfLatestChange = entry.source;
     }
     if (previousValues.size > 0) this.notifyAllPages(previousValues);
-  }
-
-  private storeEntryWithoutNotifying(path: string, entry: OptimisticValue): void {
-    this.shared.entries.set(path, entry);
-    // The entry now shows the value of a response, so there is no newer response whose value is hidden behind an edit.
-    if (!(entry.source instanceof Edit)) this.entriesWithNewRollBackValue.delete(path);
   }
 
   private notifyAllPages(previousValues: ChangedEntries): void {

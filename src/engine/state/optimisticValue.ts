@@ -31,7 +31,7 @@ function wasSetByUser(current: OptimisticValue | undefined, value: unknown): boo
 /**
  * Sets a new value. If it comes from an edit, an earlier value is kept, to be restored if the backend refuses the edit.
  */
-export function createValueWithRollBackIfEdit<T>(
+export function makeValueWithRollBackIfEdit<T>(
   current: OptimisticValue<T> | undefined,
   value: T,
   source: Source | undefined,
@@ -53,7 +53,7 @@ function findValueBefore<T>(edit: Edit, current: OptimisticValue<T> | undefined)
   if (source.isReplacedWithoutOwnCall) {
     // A slider passes $5 on its way to $8. If $8 is refused, the slider returns to the value before $5. But if an order
     // has included the $5, the next document may contain it, so it is kept with the values before it.
-    return source.sentIn ? earlier : findValueBefore(edit, rollBackTo);
+    return source.includingCall ? earlier : findValueBefore(edit, rollBackTo);
   }
   // Once the backend has accepted a value, the values before it are never restored.
   return source.mayStillFail ? earlier : { value, source };

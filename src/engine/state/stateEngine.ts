@@ -15,6 +15,7 @@ import { Edit, type RoundTrip, type Source } from './timeline';
  * Results of calculations and conditions, which documents use as "[var:name]". They exist during one run of an action.
  */
 export type Variables = Map<string, unknown>;
+type Condition = LogicCondition | LogicReaction;
 
 /** Runs the calculations, conditions and state changes of documents. */
 export class StateEngine {
@@ -62,23 +63,20 @@ export class StateEngine {
    * Evaluates a condition and stores the result as a variable, so that later steps of the action can use it. Returns
    * undefined if the state or its entry doesn't exist. Neither branch of the condition runs then.
    */
-  evaluateConditionIntoVariables(condition: LogicCondition | LogicReaction, variables: Variables): boolean | undefined {
-    const hasInnerConditions = condition.operation === 'and' || condition.operation === 'or';
-    return hasInnerConditions
-      ? this.combineInnerConditions(condition, variables)
-      : this.compareEntryIfExists(condition, variables);
+  evaluateConditionIntoVariables(condition: Condition, variables: Variables): boolean | undefined {
+    const isCombined = condition.operation === 'and' || condition.operation === 'or';
+    return isCombined ? this.combineInnerConditions(condition, variables) : this.compareEntry(condition, variables);
   }
 
   /** Evaluates "and" or "or". An inner condition whose entry doesn't exist counts as false. */
-  private combineInnerConditions(condition: LogicCondition | LogicReaction, variables: Variables): boolean {
-    const results = condition.additionalOperations.map((inner) =>
-      this.evaluateConditionIntoVariables(inner, variables),
-    );
+  private combineInnerConditions(condition: Condition, variables: Variables): boolean {
+    const evaluate = (inner: Condition) => this.evaluateConditionIntoVariables(inner, variables);
     // These two operations compare no entry. Their operand is the list of results.
-    return compareAndStore(condition, undefined, results, variables);
+    return compareAndStore(condition, undefined, condition.additionalOperations.map(evaluate), variables);
   }
 
-  private compareEntryIfExists(condition: LogicCondition | LogicReaction, variables: Variables): boolean | undefined {
+  /** Returns undefined if the entry doesn't exist. */
+  private compareEntry(condition: Condition, variables: Variables): boolean | undefined {
     const state = this.findStateWithEntry(condition);
     if (!state) return undefined;
     const current = state.get(condition.path ?? '');
@@ -115,7 +113,7 @@ function storeAndCheckIfChanged(state: ContextState, path: string, newValue: unk
 
 /** Compares two values and stores the result as a variable. Conditions without a valid operation are false. */
 function compareAndStore(
-  { operation, reverse, tempVarName }: LogicCondition | LogicReaction,
+  { operation, reverse, tempVarName }: Condition,
   current: unknown,
   operand: unknown,
   variables: Variables,

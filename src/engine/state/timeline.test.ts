@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { NodeContext } from '../nodes/node';
 import { ContextState } from './contextState';
-import { createValueWithRollBackIfEdit, findLatestUnrefusedValue } from './optimisticValue';
+import { findLatestUnrefusedValue, makeValueWithRollBackIfEdit } from './optimisticValue';
 import { Edit, RoundTrip, type Source, Timeline } from './timeline';
 
 /** Requests before, with and after an edit in which the shopper changes a count from 0 to 3. */
@@ -10,23 +10,19 @@ function changeCount(sent: 'alone' | 'with an order' | 'not at all') {
   const context = (count: number) => NodeContext.read({ id: 'row', contextData: [{ path: 'count', value: count }] });
   const state = new ContextState(context(0), undefined, timeline);
   state.applyStartValuesUnlessAppliedOrGlobal(context(0));
-  const before = timeline.startRoundTripAndMarkEditsSentOrSearched(false, []);
+  const before = timeline.startRoundTripForChangeOrSearch(false, []);
   const edit = new Edit();
   state.set('count', 3, edit);
   const includedEdits = sent === 'with an order' ? [edit] : [];
-  const change = timeline.startRoundTripAndMarkEditsSentOrSearched(
-    true,
-    includedEdits,
-    sent === 'alone' ? edit : undefined,
-  );
-  const during = timeline.startRoundTripAndMarkEditsSentOrSearched(false, []);
+  const change = timeline.startRoundTripForChangeOrSearch(true, includedEdits, sent === 'alone' ? edit : undefined);
+  const during = timeline.startRoundTripForChangeOrSearch(false, []);
   change.noteResult('accepted');
   timeline.setLatestAnswer(change);
   const sources = {
     before,
     change,
     during,
-    after: timeline.startRoundTripAndMarkEditsSentOrSearched(false, []),
+    after: timeline.startRoundTripForChangeOrSearch(false, []),
     'later edit': new Edit(),
   };
   return {
@@ -69,7 +65,7 @@ test.each<
 /** Creates an edit of a control, which an order has sent along. */
 function createSentEdit(isReplaced: boolean): Edit {
   const edit = Object.assign(new Edit(), { isInputValue: true, isReplaced });
-  new Timeline().startRoundTripAndMarkEditsSentOrSearched(true, [edit]).noteResult('accepted');
+  new Timeline().startRoundTripForChangeOrSearch(true, [edit]).noteResult('accepted');
   return edit;
 }
 
@@ -84,8 +80,8 @@ test.each<[what: string, source: Edit, isOverwritten: boolean]>([
 test('the response to a change may miss another change that was answered while it was on its way', () => {
   const timeline = new Timeline();
   const changes = [
-    timeline.startRoundTripAndMarkEditsSentOrSearched(true, []),
-    timeline.startRoundTripAndMarkEditsSentOrSearched(true, []),
+    timeline.startRoundTripForChangeOrSearch(true, []),
+    timeline.startRoundTripForChangeOrSearch(true, []),
   ];
   for (const change of changes) change.markSent();
   for (const change of changes) {
@@ -107,7 +103,7 @@ test('a search field is notified when a refused search is repeated with success,
 test('a page that was requested right after a change reflects what observers calculate from the change a frame later', () => {
   const timeline = new Timeline();
   const change = new Edit();
-  const page = timeline.startRoundTripAndMarkEditsSentOrSearched(false, []);
+  const page = timeline.startRoundTripForChangeOrSearch(false, []);
   const sum = new Edit(undefined, change, 1);
   expect(page.reflects(sum)).toBe(true);
   expect(page.reflects(new Edit())).toBe(false);
@@ -115,10 +111,10 @@ test('a page that was requested right after a change reflects what observers cal
 
 test('after a refusal, a value that was only sent along with an order is skipped', () => {
   const [before, refused] = [new Edit(), new Edit()];
-  const sentWithOrder = createValueWithRollBackIfEdit({ value: 'Monday' }, 'Tuesday', before);
-  before.markSentWithOtherCall(answered('accepted'));
+  const sentWithOrder = makeValueWithRollBackIfEdit({ value: 'Monday' }, 'Tuesday', before);
+  before.includingCall = answered('accepted');
   before.isReplaced = true;
-  const latest = createValueWithRollBackIfEdit(sentWithOrder, 'Friday', refused);
+  const latest = makeValueWithRollBackIfEdit(sentWithOrder, 'Friday', refused);
   refused.markSentInOwnCall(answered('refused'));
   expect(findLatestUnrefusedValue(latest).value).toBe('Monday');
 });

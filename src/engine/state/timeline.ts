@@ -80,11 +80,6 @@ export class Edit {
     return this.search !== undefined;
   }
 
-  /** Whether a request was made for this edit alone. */
-  get hasOwnCall(): boolean {
-    return this.ownCall !== undefined;
-  }
-
   /** The request that has sent this edit to the backend. */
   get sentIn(): RoundTrip | undefined {
     return this.ownCall ?? this.includingCall;
@@ -108,11 +103,11 @@ export class Edit {
    * request for that value alone counts.
    */
   get canBeOverwrittenByRepeatedValue(): boolean {
-    const { triggeredBy, hasOwnCall, isInputValue, isReplaced, sentIn } = this.rootEdit;
+    const { triggeredBy, ownCall, isInputValue, isReplaced, includingCall } = this.rootEdit;
     const isCalculatedFromResponse = triggeredBy !== undefined;
-    if (isCalculatedFromResponse || hasOwnCall) return true;
+    if (isCalculatedFromResponse || ownCall) return true;
     const isShownByControl = isInputValue && !isReplaced;
-    return !isShownByControl && sentIn?.result === 'accepted';
+    return !isShownByControl && includingCall?.result === 'accepted';
   }
 
   /**
@@ -120,7 +115,7 @@ export class Edit {
    * way to $8.
    */
   get isReplacedWithoutOwnCall(): boolean {
-    return this.isReplaced && !this.hasOwnCall && !this.isSearch;
+    return this.isReplaced && !this.ownCall && !this.isSearch;
   }
 
   /** Called when a control stores the value of this edit. */
@@ -134,11 +129,6 @@ export class Edit {
   markSentInOwnCall(roundTrip: RoundTrip): void {
     this.isPostponed = false;
     this.ownCall = roundTrip;
-  }
-
-  /** Called when a request that was made for something else, such as an order, includes the value of this edit. */
-  markSentWithOtherCall(roundTrip: RoundTrip): void {
-    this.includingCall = roundTrip;
   }
 
   /** Called when a request was made that changes nothing at the backend. A repeated search keeps its result. */
@@ -317,9 +307,9 @@ export class RoundTrip {
 /** A time during which the shopper saw an outdated value, in the app's logical time. */
 interface OutdatedPeriod {
   /** When the old value appeared on the screen. */
-  readonly oldValueVisibleSince: number;
+  readonly start: number;
   /** When the shopper must have noticed the new value. Undefined until then. */
-  noticedAt: number | undefined;
+  end: number | undefined;
 }
 
 /** Where a value comes from: an edit, or the response to a request. */
@@ -355,20 +345,16 @@ export class Timeline {
   }
 
   /**
-   * Creates the round trip of a request, and notes in the edits that they are sent. `triggeringEdit` is what the
+   * Creates the round trip of a request, and notes in the edits that they are sent. `trigger` is what the
    * shopper did to cause the request. `includedEdits` are earlier edits whose values the request contains, too.
    */
-  startRoundTripAndMarkEditsSentOrSearched(
-    isChange: boolean,
-    includedEdits: readonly Edit[],
-    triggeringEdit?: Edit,
-  ): RoundTrip {
-    const roundTrip = new RoundTrip(isChange, triggeringEdit, this.latestAnswered);
+  startRoundTripForChangeOrSearch(isChange: boolean, includedEdits: readonly Edit[], trigger?: Edit): RoundTrip {
+    const roundTrip = new RoundTrip(isChange, trigger, this.latestAnswered);
     if (isChange) {
-      for (const edit of includedEdits) edit.markSentWithOtherCall(roundTrip);
-      triggeringEdit?.markSentInOwnCall(roundTrip);
+      for (const edit of includedEdits) edit.includingCall = roundTrip;
+      trigger?.markSentInOwnCall(roundTrip);
     } else {
-      triggeringEdit?.markSearched();
+      trigger?.markSearched();
     }
     return roundTrip;
   }
@@ -384,12 +370,12 @@ export class Timeline {
    * notices the new value half a second from now.
    */
   blockOrdersUntilChangeNoticed(oldValueVisibleSince: number, noticedAt?: number): void {
-    const period: OutdatedPeriod = { oldValueVisibleSince, noticedAt };
+    const period: OutdatedPeriod = { start: oldValueVisibleSince, end: noticedAt };
     this.outdatedPeriods = [...this.outdatedPeriods, period];
     if (noticedAt !== undefined) return;
     // The period stays open for half a second. Then it ends at the logical time that the clock has reached by then.
     void delay(reactionTimeMs).then(() => {
-      period.noticedAt = ++latestLogicalTime;
+      period.end = ++latestLogicalTime;
     });
   }
 
@@ -398,10 +384,7 @@ export class Timeline {
    * without the shopper doing anything, and they hadn't noticed yet.
    */
   didShopperMissChangeAt(readAt: number): boolean {
-    return this.outdatedPeriods.some(
-      ({ oldValueVisibleSince, noticedAt = Number.POSITIVE_INFINITY }) =>
-        oldValueVisibleSince < readAt && readAt < noticedAt,
-    );
+    return this.outdatedPeriods.some(({ start, end = Number.POSITIVE_INFINITY }) => start < readAt && readAt < end);
   }
 
   /**
@@ -437,19 +420,15 @@ export class Timeline {
    * Whether a value in a document may replace the current value, which comes from `currentSource`. A document that only
    * repeats the value of earlier documents doesn't undo an edit that the backend has neither accepted nor refused yet.
    */
-  mayDocumentOverwrite(
-    document: object,
-    currentSource: Source | undefined,
-    differsFromEarlierDocuments: boolean,
-  ): boolean {
+  mayDocumentOverwrite(document: object, currentSource: Source | undefined, isNewInDocuments: boolean): boolean {
     const source = this.sourceOrCurrentlyDrawnSource(document);
     // Some nodes come from an action instead of a response. An old value in them says nothing about the backend.
-    if (!(source instanceof RoundTrip)) return differsFromEarlierDocuments;
+    if (!(source instanceof RoundTrip)) return isNewInDocuments;
     // The current value is only a default.
     if (!currentSource) return true;
     // The document was written before the backend knew the current value.
     if (!source.reflects(currentSource)) return false;
-    if (differsFromEarlierDocuments || currentSource instanceof RoundTrip) return true;
+    if (isNewInDocuments || currentSource instanceof RoundTrip) return true;
     return currentSource.canBeOverwrittenByRepeatedValue;
   }
 }
