@@ -67,13 +67,17 @@ export const documentedActionNames: readonly string[] = [
   ...Object.keys(developerToolActions).filter((name) => name.startsWith('action:')),
 ];
 
+/** Describes an action for the manual. `name` is one of `documentedActionNames`. */
 export async function findActionDescription(name: string): Promise<ActionDescription | undefined> {
   const ownExamples = examples[name] ?? {};
+  // This file describes the types of actions, such as "type:get", because no single handler in the app belongs to them.
   const type = actionTypes[name];
   if (type) return { ...type, examples: ownExamples };
+  // All other actions have a handler, which names their parameters. Those of the developer tools aren't in `findAction`,
+  // because builds for shoppers don't contain them.
   const action = developerToolActions[name] ?? (await findAction(name));
   if (!action) return undefined;
-  // The comments on parameters are stored under the name of the action.
+  // The comments on an action and its parameters are stored under the name of the action.
   const parameterRecord = { ...action.parameterRecord, name };
   return { ...action, examples: ownExamples, about: findRecordTableComment(name), parameterRecord };
 }

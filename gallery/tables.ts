@@ -51,15 +51,22 @@ export interface Table {
   readonly properties: readonly Property[];
 }
 
-/** Returns the table of a record, followed by the tables of all records that are nested in it. */
-export function describeRecordTables(record: object, olderForm?: OlderForm, startPath = ''): readonly Table[] {
-  const type = record as RecordType<Fields>;
-  const hasState = 'context' in type.fields;
-  return [...findRecordsWithPaths(type, startPath)].map(([record, path]) => ({
+/**
+ * Returns the table of a record, followed by the tables of all records that are nested in it.
+ * Documents that were written for an older version of the app may use other names for the same properties. The rules of
+ * `olderForm` tell these names, and the tables list them. `startPath` is the path that leads to the record in a document.
+ */
+export function describeRecordTables(outerRecord: object, olderForm?: OlderForm, startPath = ''): readonly Table[] {
+  // Each record has its own TypeScript type. The tables only need what all records have in common.
+  const outerType = outerRecord as RecordType<Fields>;
+  // A component with the property "context" can bind its other properties to the page's state.
+  const hasState = 'context' in outerType.fields;
+  return [...findRecordsWithPaths(outerType, startPath)].map(([record, path]) => ({
     name: record.name,
     path,
     about: findRecordTableComment(record.name),
     properties: listDescribedFields(record).map(([name, field]) => {
+      // The rules are listed by the path of a property, such as "styleOverrides.color".
       const olderRule = olderForm?.rules?.[joinPath(path, name)];
       return describeProperty(record, name, field, { hasState, olderRule });
     }),

@@ -80,8 +80,6 @@ function deliveryCalendar(request: ShopRequest, date: string): PageNode {
   return node(
     'calendar',
     {
-      // `selectDayAction` compares the selected day with the entry "first".
-      context: { id: 'calendar', contextData: [{ path: 'first', value: dateToIsoTimestamp(firstDay) }] },
       firstDay,
       lastDay,
       variant: 'twoWeek',
@@ -96,7 +94,7 @@ function deliveryCalendar(request: ShopRequest, date: string): PageNode {
         state1EventMarkerStyleOverrides: withoutDot,
         selectedEventMarkerStyleOverrides: withoutDot,
       },
-      onDaySelected: selectDayAction(request, firstDay, lastDay),
+      ...storeDayAndShowItsTimes(request, firstDay, lastDay),
     },
     // A new key makes the calendar forget the selected day, because the delivery day may have been changed on another
     // page in the meantime.
@@ -105,28 +103,36 @@ function deliveryCalendar(request: ShopRequest, date: string): PageNode {
 }
 
 /**
- * Stores the selected day and shows its delivery times. The app shows the times without waiting for the response, so
- * that buttons don't move later. The action contains only the times of the first and the last day, because all days
- * except the first have the same times.
+ * The properties with which the calendar stores a tapped day and shows the delivery times of that day. The app shows the
+ * times without waiting for the response, so that no button moves under the shopper's finger later. The action must
+ * therefore contain the times of all days. Two lists are enough: on the first day, some times may already be over, and
+ * all other days have the same times as the last one.
  */
-function selectDayAction(request: ShopRequest, firstDay: string, lastDay: string) {
-  const { reactions, logicReactions } = setEntryAndCloseSheet('day', 'date', '[var:system:inputResult]');
+function storeDayAndShowItsTimes(request: ShopRequest, firstDay: string, lastDay: string) {
+  // In an action, the app replaces this text with the day that the shopper has tapped.
+  const tappedDay = '[var:system:inputResult]';
+  const { reactions, logicReactions } = setEntryAndCloseSheet('day', 'date', tappedDay);
   const showTimesOf = (day: string) => ({
     type: 'internal',
     partialUpdates: [{ targetNodeId: 'time', widget: timeOptions(request, day) }],
   });
-  const showTimesOfSelectedDay = {
+  // Conditions in documents compare a value with an entry of the page's state, so the first day is such an entry.
+  const firstDayEntry = { path: 'first', value: dateToIsoTimestamp(firstDay) };
+  const showTimesOfTappedDay = {
     targetId: 'calendar',
-    path: 'first',
+    path: firstDayEntry.path,
     operation: 'eq',
-    value: '[var:system:inputResult]',
+    value: tappedDay,
     whenTrue: showTimesOf(firstDay),
     whenFalse: showTimesOf(lastDay),
   };
   return {
-    ...postAction(`${request.origin}/api/cart/day`),
-    reactions,
-    logicReactions: [showTimesOfSelectedDay, ...logicReactions],
+    context: { id: 'calendar', contextData: [firstDayEntry] },
+    onDaySelected: {
+      ...postAction(`${request.origin}/api/cart/day`),
+      reactions,
+      logicReactions: [showTimesOfTappedDay, ...logicReactions],
+    },
   };
 }
 

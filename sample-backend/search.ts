@@ -52,22 +52,35 @@ function popularProducts(request: ShopRequest): PageNode {
 }
 
 /**
- * Returns the products whose texts contain all words. Matches in the name come first. If no product matches, the names
- * of the categories are searched, and then the singular of each word: "beer" for "beers".
+ * Returns the products whose name or description contains all words. If there are none, searches the names of the
+ * categories, and then the names and descriptions without plural endings: "beers" finds "beer".
  */
 function findProducts(words: readonly string[], language: string): readonly Product[] {
   const texts = translate(products.map(searchableTexts), language);
-  const find = (searchWords: readonly string[], fields: readonly (keyof SearchableTexts)[]) =>
+  const found = findByNameOrDescription(words, texts);
+  if (found.length > 0) return found;
+  const foundInCategory = products.filter((_, index) => containsAllWords(texts[index]?.category ?? [], words));
+  return foundInCategory.length > 0 ? foundInCategory : findByNameOrDescription(words.map(removePluralEnding), texts);
+}
+
+/** Returns the products that match by name, and after them those that match only with their description. */
+function findByNameOrDescription(
+  words: readonly string[],
+  textsOfProducts: readonly SearchableTexts[],
+): readonly Product[] {
+  const findIn = (selectTexts: (texts: SearchableTexts) => readonly string[]) =>
     products.filter((_, index) => {
-      const productTexts = fields.flatMap((field) => texts[index]?.[field] ?? []);
-      return containsAllWords(productTexts, searchWords);
+      const texts = textsOfProducts[index];
+      return texts !== undefined && containsAllWords(selectTexts(texts), words);
     });
-  const findByNameOrDescription = (searchWords: readonly string[]) => [
-    ...new Set([...find(searchWords, ['names']), ...find(searchWords, ['names', 'descriptions'])]),
-  ];
-  const singularWords = words.map((word) => word.replace(/(?<=...)e?s$/, ''));
-  const results = [findByNameOrDescription(words), find(words, ['category']), findByNameOrDescription(singularWords)];
-  return results.find((found) => found.length > 0) ?? [];
+  const foundByName = findIn(({ names }) => names);
+  const foundByAllTexts = findIn(({ names, descriptions }) => [...names, ...descriptions]);
+  return [...new Set([...foundByName, ...foundByAllTexts])];
+}
+
+/** Removes "s" or "es" from the end of a word, unless fewer than three letters would be left, as in "gas". */
+function removePluralEnding(word: string): string {
+  return word.replace(/(?<=...)e?s$/, '');
 }
 
 /** Whether each search word is the start of a word in the texts. So "late" doesn't find "chocolate". */

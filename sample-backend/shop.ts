@@ -87,13 +87,20 @@ const uncachedPages: ReadonlySet<string> = new Set([
   'others',
 ]);
 
+/**
+ * Pages that request the current cart when the shopper returns to them from a later page. All other pages reload if that
+ * later page has changed something. This isn't enough for a product list that has loaded more rows, nor for a cart that
+ * was ordered on another phone.
+ */
+const pagesThatUpdateWhenResumed: ReadonlySet<string> = new Set(['products', 'cart']);
+
 /** The names of all pages. Each has the route "/NAME", such as "/product?id=cola". */
 export const shopPages = Object.keys(pages);
 
+/** Returns the requested page, and how the app keeps it up to date. Returns undefined if there is no such page. */
 export function answerPageRequest(request: ShopRequest): ShopResponse | undefined {
   const page = Object.hasOwn(pages, request.name) ? pages[request.name]?.(request) : undefined;
   if (!page) return undefined;
-  const isOrderPage = request.name === 'thanks';
   const showCart = [{ action: `${request.origin}/api/cart/show`, type: 'post' }];
   return {
     render: [page],
@@ -104,13 +111,16 @@ export function answerPageRequest(request: ShopRequest): ShopResponse | undefine
       reactions: reactionsThatUpdateCartAddressAndHours(request),
       // The cart may have been changed in another tab or on another phone.
       onAppResumed: showCart,
-      // When the shopper returns to a page, the app reloads it only if a later page has changed something. That isn't
-      // enough for a product list that has loaded more rows, or for a cart that was ordered on another phone, so the
-      // pages "products" and "cart" update themselves.
-      onPageResumed: ['products', 'cart'].includes(request.name) ? showCart : [],
-      pollings: isOrderPage ? reloadEveryMinuteUntilArrival(findOrder(request)) : updateWhenShopOpensOrCloses(request),
+      onPageResumed: pagesThatUpdateWhenResumed.has(request.name) ? showCart : [],
+      pollings: regularUpdatesOfPage(request),
     },
   };
+}
+
+/** The page of a placed order shows how long the delivery still takes. All other pages show whether the shop is open. */
+function regularUpdatesOfPage(request: ShopRequest) {
+  const isOrderPage = request.name === 'thanks';
+  return isOrderPage ? reloadEveryMinuteUntilArrival(findOrder(request)) : updateWhenShopOpensOrCloses(request);
 }
 
 function homePage(request: ShopRequest) {

@@ -230,22 +230,32 @@ const placeNames = [
   { text: 'Seal Sound', spot: [-200, 900], from: 11, to: 99, size: 13, color: 'waterText' },
 ] as const;
 
-function drawLabels({ colors, scale, zoom, isNear }: Drawing): readonly string[] {
-  const visibleSigns = zoom < 15 ? [] : signs.filter(({ spot, isMain }) => isNear([spot]) && (isMain || zoom > 15));
-  return [
-    `<g font-family="Roboto, 'Work Sans', sans-serif" font-weight="500" text-anchor="middle" paint-order="stroke" stroke-linejoin="round" stroke-width="${3 * scale}">`,
-    ...visibleSigns.map(
-      ({ name, spot, angle }) =>
-        `<text transform="translate(${spot.join()}) rotate(${angle})" dy="0.35em" font-size="${10.5 * scale}" fill="${colors.text}" stroke="${colors.street}">${name}</text>`,
-    ),
-    ...placeNames
-      .filter(({ from, to }) => zoom >= from && zoom <= to)
-      .map(
-        ({ text, spot: [x, y], size, color }) =>
-          `<text x="${x}" y="${y}" font-size="${size * scale}" fill="${colors[color]}" stroke="${colors.town}" stroke-opacity="0.5">${text}</text>`,
-      ),
-    '</g>',
-  ];
+/** Draws the names of streets and places. `scale` converts screen pixels, so the texts have the same size at each zoom. */
+function drawLabels(drawing: Drawing): readonly string[] {
+  const font = `font-family="Roboto, 'Work Sans', sans-serif" font-weight="500" text-anchor="middle"`;
+  // An outline in the color of the ground keeps the names readable where they cross other lines.
+  const outline = `paint-order="stroke" stroke-linejoin="round" stroke-width="${3 * drawing.scale}"`;
+  return [`<g ${font} ${outline}>`, ...drawStreetNames(drawing), ...drawPlaceNames(drawing), '</g>'];
+}
+
+/** From zoom level 15 on, there is space for the names of main streets, and from 16 on for those of all streets. */
+function drawStreetNames({ colors, scale, zoom, isNear }: Drawing): readonly string[] {
+  const hasSpaceFor = (isMainStreet: boolean) => zoom >= (isMainStreet ? 15 : 16);
+  return signs
+    .filter(({ spot, isMain }) => hasSpaceFor(isMain) && isNear([spot]))
+    .map(({ name, spot, angle }) => {
+      const position = `transform="translate(${spot.join()}) rotate(${angle})" dy="0.35em"`;
+      return `<text ${position} font-size="${10.5 * scale}" fill="${colors.text}" stroke="${colors.street}">${name}</text>`;
+    });
+}
+
+function drawPlaceNames({ colors, scale, zoom }: Drawing): readonly string[] {
+  return placeNames
+    .filter(({ from, to }) => zoom >= from && zoom <= to)
+    .map(({ text, spot: [x, y], size, color }) => {
+      const paint = `fill="${colors[color]}" stroke="${colors.town}" stroke-opacity="0.5"`;
+      return `<text x="${x}" y="${y}" font-size="${size * scale}" ${paint}>${text}</text>`;
+    });
 }
 
 function drawRoads(roads: readonly Street[], color: string, width: number): string {
