@@ -82,7 +82,7 @@ export class BrowserHistory {
     this.continueHistoryFromBeforeReloadIfComplete();
     this.browser.addEventListener('popstate', () => {
       // The browser sends the same event when the app has gone back and when the shopper has pressed a browser button.
-      if (this.backNavigation) this.endBackNavigation();
+      if (this.backNavigation) this.endBackNavigation(this.backNavigation);
       else this.showPagesOfCurrentEntryOrLeaveApp();
       this.updateHistoryToMatchOpenPages();
     });
@@ -97,15 +97,20 @@ export class BrowserHistory {
     if (firstEntry && this.storedHistoryId) this.historyId = this.storedHistoryId;
   }
 
-  /** Opens or closes pages after the shopper has used the browser's back or forward button. */
+  /**
+   * Opens or closes pages after the shopper has used the browser's back or forward button. The browser is already at
+   * another history entry, which lists the pages to show.
+   */
   private showPagesOfCurrentEntryOrLeaveApp(): void {
     const storedPages = this.readStoredPagesOrEmpty();
+    // This app can't read the entry, so the open pages stay, and `updateHistoryToMatchOpenPages` writes them into it.
     if (storedPages.length === 0) return;
     // A history entry from before a reload is older than the entries of all open pages. The shopper went back a single
     // step to reach it, so only the top page closes.
     const pages = this.isInCurrentHistory ? this.reuseOpenOrCreatePages(storedPages) : this.pagesWithEntry.slice(0, -1);
     if (pages.length > 0) this.navigation.restoreEntriesUnlessGuarded(pages);
-    // There is no page left to show, so the shopper leaves the app.
+    // The shopper has gone back from the only open page, which means leaving the app. The browser is still at an entry
+    // of the app, so it goes back once more.
     else this.browser.history.back();
   }
 
@@ -164,7 +169,7 @@ export class BrowserHistory {
     } catch {
       // A press of a browser button has interrupted this navigation.
       if (backNavigation.hasEnded) return;
-      this.endBackNavigation();
+      this.endBackNavigation(backNavigation);
       this.historyId = randomId();
       this.updateHistoryToMatchOpenPages();
     }
@@ -179,10 +184,9 @@ export class BrowserHistory {
     if (!backNavigation.hasEnded) this.browser.history.back();
   }
 
-  private endBackNavigation(): void {
-    if (!this.backNavigation) return;
-    this.backNavigation.hasEnded = true;
-    this.backNavigation.onEnd();
+  private endBackNavigation(backNavigation: BackNavigation): void {
+    backNavigation.hasEnded = true;
+    backNavigation.onEnd();
     this.backNavigation = undefined;
   }
 
@@ -239,16 +243,18 @@ function toStoredPage(entry: PageOrOverlay): StoredPage {
 }
 
 /**
- * Returns the number of steps back to the last history entry that is still correct. The entries after it are then
- * written again.
+ * Returns how many steps the browser must go back before the history can be written again. Each page has one entry:
+ * `current` are the pages with an entry, and `wanted` are the open pages. If "/home", "/cart" and "/checkout" have
+ * entries, and only "/home" is still open, the result is 2. The result is 0 if the browser can stay where it is, because
+ * pages were only added, or because the current entry can be overwritten.
  */
 function countStepsToGoBack(current: readonly StoredPage[], wanted: readonly StoredPage[], hasFrames: boolean): number {
-  const firstDifference = wanted.findIndex(({ id }, index) => id !== current[index]?.id);
-  const commonLength = firstDifference < 0 ? wanted.length : firstDifference;
-  const isOnlyLastWrong = commonLength === current.length - 1 && wanted.length > commonLength;
-  // If only the last entry is wrong, it is overwritten. That isn't possible if a web page in a frame has added entries to
-  // the history: they would remain in front of the new page's entry.
-  if (isOnlyLastWrong && !hasFrames) return 0;
+  const firstClosed = current.findIndex(({ id }, index) => id !== wanted[index]?.id);
+  if (firstClosed < 0) return 0;
+  const isTopPageReplaced = firstClosed === current.length - 1 && wanted.length > firstClosed;
+  // The new page takes over the entry of the page that it replaces. That isn't possible if a web page in a frame has
+  // added entries to the history: they would remain in front of the new page's entry.
+  if (isTopPageReplaced && !hasFrames) return 0;
   // The first entry is always overwritten, because going back any further would leave the app.
-  return current.length - Math.max(commonLength, 1);
+  return current.length - Math.max(firstClosed, 1);
 }

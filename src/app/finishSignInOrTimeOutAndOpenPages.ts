@@ -11,8 +11,9 @@ import {
 import { failDeliveryAddressChecksForNow } from '../services/start/onboarding';
 
 /**
- * Opens the pages when the shopper returns from the sign-in server and the sign-in is finished. If it takes too long, the
- * pages open earlier, and are loaded again after the sign-in.
+ * Finishes the sign-in of a shopper who returns from the sign-in server, and opens the pages. The sign-in comes first, so
+ * that the pages load for the signed-in shopper. If it takes too long, the pages open without it, and are loaded again
+ * when it is finished.
  */
 export async function finishSignInOrTimeOutAndOpenPages(
   app: AppServices,
@@ -28,8 +29,11 @@ export async function finishSignInOrTimeOutAndOpenPages(
   // The shopper has only left the app to sign in, so this start doesn't count as opening the app.
   app.lifecycle.hasJustOpened = false;
   const isFinishedInTime = (await withTimeout(signIn.result, timeLimits.signIn)) !== undefined;
+  // The choice of the first page would wait for the shopper's delivery address. They have already waited long enough, so
+  // the page is chosen without the address.
   if (!isFinishedInTime) failDeliveryAddressChecksForNow(app);
   await openPages();
+  // Now that the pages are open, the sign-in can change them, and run the actions that had to wait for a page.
   const runPostponedActions = () => {
     for (const action of postponedActions) app.runOnPage(action);
   };

@@ -1,3 +1,4 @@
+import type { KeyValueStore } from '../platform/keyValueStore';
 import { randomId } from '../platform/randomId';
 import { journeyAnswerKey } from '../platform/settings';
 import { loadTemplates } from '../services/actions/resources';
@@ -14,14 +15,22 @@ import { resendStoredChangesAndShowStoredMessages } from './unconfirmedChanges';
 /** Opens the app's pages. If the shopper comes back from the sign-in server, finishes the sign-in first. */
 export async function finishAnySignInAndOpenPages(app: App, resources?: Promise<unknown>): Promise<void> {
   const { store } = app.device;
-  // After a sign-out, this setting hides the consent banner on the entrance page until the app starts again.
-  store.write('runNextExecution', 'false');
+  allowConsentBannerAfterSignOut(store);
   if (location.pathname === returnPath) await storeSignInResponse(app);
   const openPages = () => restoreOrOpenPages(app, resources);
-  const isBackFromSignIn = store.read(journeyAnswerKey) !== undefined;
-  if (!isBackFromSignIn) return openPages();
+  // The response was stored either in the line above, or before a reload that interrupted the sign-in.
+  const hasSignInResponse = store.read(journeyAnswerKey) !== undefined;
+  if (!hasSignInResponse) return openPages();
   const { finishSignInOrTimeOutAndOpenPages } = await import('./finishSignInOrTimeOutAndOpenPages');
   await finishSignInOrTimeOutAndOpenPages(app, openPages);
+}
+
+/**
+ * A sign-out writes "true" to this setting, so that the entrance page doesn't ask for consent right afterwards. From the
+ * next start of the app on, the page may ask again.
+ */
+function allowConsentBannerAfterSignOut(store: KeyValueStore): void {
+  store.write('runNextExecution', 'false');
 }
 
 /**
@@ -37,15 +46,21 @@ async function restoreOrOpenPages(app: App, resources: Promise<unknown> | undefi
   history.startSyncing();
 }
 
-/** Opens the first page, and above it the page that the browser's URL names, if that is another one. */
+/**
+ * Opens the first page, and above it the page that the browser's URL names, if that is another one. From a linked
+ * product, the back button then leads to the home page.
+ */
 async function openFirstAndLinkedPage(firstPath: string, app: App): Promise<void> {
   const { navigation, device } = app;
   const { href, pathname, search } = location;
   const isLinkToOtherPage = pathname !== '/' && pathname !== firstPath;
+  // The query in the URL belongs to the page that the URL names.
   const first = parseFirstPath(firstPath, isLinkToOtherPage ? '' : search);
-  // Analytics events name the campaign that has led the shopper to the app. A link to another page replaces it.
+  // Analytics events name the campaign that has led the shopper to the app. For a link to another page,
+  // `resolveOrPostponeLink` replaces it with the campaign in the link.
   navigation.mediaSource = first.query.mediaSource;
   const linked = isLinkToOtherPage ? await resolveOrPostponeLink(href, app) : undefined;
+  // Until their responses arrive, both pages have the theme that the first page had at the last visit.
   const theme = readStoredFirstTheme(device.store);
   const pages = (linked ? [first, linked] : [first]).map((address) => createOpenPage(address, theme));
   // Anything that opened during the start, such as the dialog that asks for the shopper's address, stays on top.
@@ -56,7 +71,7 @@ async function openFirstAndLinkedPage(firstPath: string, app: App): Promise<void
  * Parses the path of the first page. A wrong configuration may name a first page that isn't a path. The app starts
  * anyway and shows an error on that page.
  */
-function parseFirstPath(firstPath: string, query = ''): AppAddress {
+function parseFirstPath(firstPath: string, query: string): AppAddress {
   return firstPath.startsWith('/')
     ? parseUntrustedLink(firstPath + query)
     : { path: firstPath, address: '/', query: {} };

@@ -1,5 +1,4 @@
 import type { CallQueue } from '../engine/actions/callQueue';
-import { findPageScrollerInside } from '../engine/pages/findPageScrollerInside';
 import { onLinkWhileAppIsOpen } from '../platform/incomingLinks';
 import { retryWhileCodeFailsToLoad } from '../platform/loadChunk';
 import { onPushMessageFromServiceWorker } from '../platform/pushMessages';
@@ -16,7 +15,7 @@ import {
 import { replaceFirstPageIfWrong } from '../services/start/startRoute';
 import { createNewVersionCheck } from './appUpdates';
 import type { OpenPages } from './openPages';
-import { storeScrollPositionOfLastPage } from './storedScrollPosition';
+import { storeScrollPositionOfTopPage } from './storedScrollPosition';
 import { storeUnconfirmedChangesAndMessages } from './unconfirmedChanges';
 
 /**
@@ -24,37 +23,14 @@ import { storeUnconfirmedChangesAndMessages } from './unconfirmedChanges';
  * message arrives.
  */
 export function handleAppLifecycleAndLinks(app: AppServices, pages: OpenPages, queue: CallQueue): void {
-  const { navigation, device, lifecycle, messages, runOnPage, report } = app;
-  // After a reload, dialogs are closed, and only the page on top has its scroll position.
-  const mayReload = () => navigation.stack.length === 1 && pages.canReloadWithoutLoss;
-  const reloadOrLookForNewVersion = createNewVersionCheck(mayReload);
-  let deleteStoredChanges = () => {};
-  document.addEventListener('visibilitychange', () => {
-    if (document.hidden) {
-      deleteStoredChanges = sendAndStoreChangesWhenLeaving(app, pages, queue);
-      return;
-    }
-    queue.setAppInBackgroundAndSendReady(false);
-    deleteStoredChanges();
-    // Without a network, the check for a new version fails. It is repeated when the shopper comes back the next time.
-    reloadOrLookForNewVersion().catch(() => {});
-    resumePages(app, pages).catch(report);
-  });
-  window.addEventListener('pageshow', ({ persisted }) => {
-    // The browser shows the app from its back/forward cache if the shopper goes back from the sign-in to the app, and
-    // then forward again to finish signing in. The app still has to handle the response to the sign-in.
-    if (!persisted || lifecycle.isSigningIn || !device.store.read(journeyAnswerKey)) return;
-    runOnPage({ action: 'action:open_oauth_journey', type: '', parameters: { skeleton: 'spinner' } });
-  });
+  const { messages, report } = app;
+  handleLeavingAndReturning(app, pages, queue);
+  finishSignInAfterGoingForward(app);
+  applyConsentChangesOfAllTabs(app);
   addEventListener('online', () => {
     messages.hideOfflineNoticesUnlessUnread();
     pages.resendChangesAndReloadOutdatedPages();
     sendUnsentContactChoicesIfAny(app).catch(report);
-  });
-  app.consentChanges.add(() => void startOrStopOutsideServicesAndPush(app).catch(report));
-  // If the shopper withdraws consent in one tab, the other tabs apply this, too.
-  window.addEventListener('storage', ({ key }) => {
-    if (isConsentKey(key)) app.consentChanges.notify();
   });
   onLinkWhileAppIsOpen((link) => void openOrPostponeLink(link, app).catch(report));
   onPushMessageFromServiceWorker((event) => {
@@ -64,23 +40,74 @@ export function handleAppLifecycleAndLinks(app: AppServices, pages: OpenPages, q
   });
 }
 
-/** Returns a function that deletes the stored changes. Call it when the shopper comes back. */
-function sendAndStoreChangesWhenLeaving(app: AppServices, pages: OpenPages, queue: CallQueue): () => void {
+/**
+ * Prepares the app for its end each time it goes to the background, because the phone may then end it without notice.
+ * When the shopper comes back, updates the pages and looks for a new version of the app.
+ */
+function handleLeavingAndReturning(app: AppServices, pages: OpenPages, queue: CallQueue): void {
   const { navigation, report } = app;
-  const body = document.querySelector('[data-state=shown] main');
-  if (body && navigation.current)
-    storeScrollPositionOfLastPage(navigation.current.id, findPageScrollerInside(body).scrollTop);
+  // After a reload, dialogs are closed, and only the page on top has its scroll position.
+  const mayReload = () => navigation.stack.length === 1 && pages.canReloadWithoutLoss;
+  const reloadOrLookForNewVersion = createNewVersionCheck(mayReload);
+  // The stored changes are only for an app that was ended. If it is still running, it sends them itself.
+  let deleteStoredChanges = () => {};
+  document.addEventListener('visibilitychange', () => {
+    if (document.hidden) {
+      if (navigation.current) storeScrollPositionOfTopPage(navigation.current.id);
+      deleteStoredChanges = sendAndStoreChanges(app, pages, queue);
+      reportEndOfVisit(app);
+      return;
+    }
+    queue.setAppInBackgroundAndSendReady(false);
+    deleteStoredChanges();
+    // Without a network, the check for a new version fails. It is repeated when the shopper comes back the next time.
+    reloadOrLookForNewVersion().catch(() => {});
+    resumePages(app, pages).catch(report);
+  });
+}
+
+/**
+ * Sends all changes of the shopper, and stores those that the backend hasn't confirmed. Returns a function that deletes
+ * the stored changes.
+ */
+function sendAndStoreChanges(app: AppServices, pages: OpenPages, queue: CallQueue): () => void {
+  // Puts the typed texts into the queue, where they replace older texts of the same fields. The next line sends all
+  // changes without waiting for each other, so an older text could otherwise arrive last.
   pages.sendChangesAndRunLifecycleActions('onAppPaused');
-  // From here on, changes are sent without waiting for each other. The typed texts must already be in the queue, where
-  // they replace older texts of the same fields. Otherwise an older text could arrive last.
   queue.setAppInBackgroundAndSendReady(true);
-  const deleteStoredChanges = storeUnconfirmedChangesAndMessages(app, queue);
+  return storeUnconfirmedChangesAndMessages(app, queue);
+}
+
+/** Reports to analytics that the shopper has left the app. */
+function reportEndOfVisit(app: AppServices): void {
+  const { navigation } = app;
   sendAppLeftEventUnlessRecent(app);
   // Resets the source of the visit when the shopper leaves, not when they come back: a link that brings them back may
   // set a new source before the app is visible.
   if (navigation.pagesInStack.length === 1) navigation.mediaSource = undefined;
-  app.outsideServices().then((services) => services?.flush(), report);
-  return deleteStoredChanges;
+  // Sends the collected events now, because the phone may end the app in the background.
+  app.outsideServices().then((services) => services?.flush(), app.report);
+}
+
+/**
+ * If the shopper goes back from the sign-in to the app, and then forward again to finish signing in, the browser shows
+ * the app from its back/forward cache. The app doesn't start again, so it handles the response to the sign-in here.
+ */
+function finishSignInAfterGoingForward({ device, lifecycle, runOnPage }: AppServices): void {
+  window.addEventListener('pageshow', ({ persisted }) => {
+    if (!persisted || lifecycle.isSigningIn || !device.store.read(journeyAnswerKey)) return;
+    runOnPage({ action: 'action:open_oauth_journey', type: '', parameters: { skeleton: 'spinner' } });
+  });
+}
+
+/** Starts or stops outside services as soon as the shopper has given or withdrawn consent, also in another tab. */
+function applyConsentChangesOfAllTabs(app: AppServices): void {
+  const { consentChanges, report } = app;
+  consentChanges.add(() => void startOrStopOutsideServicesAndPush(app).catch(report));
+  // The browser sends this event when another tab has changed a setting.
+  window.addEventListener('storage', ({ key }) => {
+    if (isConsentKey(key)) consentChanges.notify();
+  });
 }
 
 async function resumePages(app: AppServices, pages: OpenPages): Promise<void> {

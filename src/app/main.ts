@@ -36,21 +36,25 @@ if ('document' in self) start().catch(showFailure);
  * loading.
  */
 async function start(): Promise<void> {
-  // Analytics events in the first responses wait for the app, which is created below from these services.
+  // The first script only contains the services that send requests. They request the first page at once.
   const baseServices = createBaseServices(
     report,
+    // Called with the analytics events in responses. Until the app exists, which reports them, the events wait for it.
     (...event) => void createdApp.then(({ track }) => track(...event), report),
   );
   const parts = loadPartsAfter(baseServices.storedDataLoaded);
   const createdApp = parts.createApp.then(({ createApp }) => createApp(baseServices));
+  // These two also need only the first services, so they don't wait for the other parts.
   switchToStoredLanguage(baseServices.device).catch(report);
   const resources = loadRoutesUnlessStoredOrSigningIn(baseServices);
 
+  // The pages open, and load, while the code that draws them is still on its way.
   const [app, { finishAnySignInAndOpenPages }] = await Promise.all([createdApp, parts.firstPage]);
   const [{ renderAppWhenReady }] = await Promise.all([parts.screen, finishAnySignInAndOpenPages(app, resources)]);
   await renderAppWhenReady(app, showFailure);
   removeSplash();
 
+  // Everything that would slow down the first page follows now.
   const setUpServiceWorker = import.meta.env.DEV ? unregisterServiceWorkers : registerServiceWorker;
   if ('serviceWorker' in navigator) setTimeout(() => setUpServiceWorker().catch(report), serviceWorkerDelayMs);
   const { markFirstPageShownAndStartServices } = await import('../services/start/afterFirstPage');

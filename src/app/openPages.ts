@@ -91,15 +91,19 @@ export class OpenPages {
     return [...firstPages, ...this.pages.slice(1)];
   }
 
-  /** Loads, draws and closes pages after a change of the navigation. */
+  /**
+   * Loads, draws and closes pages after the shopper or the app has opened or closed some. The order matters: each page
+   * sends its changes before the next page is requested, so that the response contains them. If the shopper changes an
+   * amount and goes back, the page below already shows the new total.
+   */
   private updatePagesAfterNavigation(): void {
     const { pages: previousPages, pagesOfOtherTabs: previousTabs, openPagesOfAllTabs: previouslyOpen } = this;
     this.pages = this.navigation.pagesInStack;
     this.pagesOfOtherTabs = this.navigation.backgroundTabs;
     const openPages = this.openPagesOfAllTabs;
+    // After a change of the language, for example, no open page is valid. Each reloads when it is next on top.
     for (const { id, valid } of openPages) if (!valid) this.controllers.get(id)?.markForLaterReload('visibly');
 
-    // Changes on closed pages are sent before the next page is requested, so that its response contains them.
     const closedPages = previouslyOpen.filter((page) => !includesPage(openPages, page));
     for (const { id } of closedPages) this.controllers.get(id)?.sendChangesAndRememberInput();
     const [from, to] = [previousPages.at(-1), this.pages.at(-1)];
@@ -110,10 +114,12 @@ export class OpenPages {
       if (from && includesPage(openPages, from)) this.controllers.get(from.id)?.pauseAndSendChanges();
       this.resumeOrStartPage(to, includesPage(previousTabs, to));
     }
+    // Closed pages stay visible until their animation has ended, so they are drawn before their controllers are deleted.
     this.updateDrawnPages();
     this.sendChangesAndCloseControllers(closedPages, isGoingBack ? from : undefined);
   }
 
+  /** Loads a page that is on top for the first time, or resumes it. With `mustReload`, a resumed page also reloads. */
   private resumeOrStartPage(page: OpenPage, mustReload: boolean): void {
     const existing = this.controllers.get(page.id);
     const controller = existing ?? this.create(page);
@@ -161,14 +167,11 @@ export class OpenPages {
     return isTop || includesPage([transition.from, transition.to], page) ? 'shown' : 'hidden';
   }
 
+  /** Returns the dialogs and trays that were opened on this page: those between the page and the next one above it. */
   private findOverlaysOfPage({ id }: OpenPage): readonly OpenOverlay[] {
     const { stack } = this.navigation;
-    const pageIndex = stack.findIndex((entry) => entry.id === id);
-    // A page that has just been closed has no overlays.
-    if (pageIndex < 0) return [];
-    const entriesAbove = stack.slice(pageIndex + 1);
-    const nextPageIndex = entriesAbove.findIndex(isPage);
-    return entriesAbove.slice(0, nextPageIndex < 0 ? undefined : nextPageIndex) as readonly OpenOverlay[];
+    const findPageBelow = (index: number) => stack.slice(0, index).findLast(isPage);
+    return stack.filter((entry, index): entry is OpenOverlay => !isPage(entry) && findPageBelow(index)?.id === id);
   }
 }
 

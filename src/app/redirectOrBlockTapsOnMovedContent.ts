@@ -24,8 +24,8 @@ let latestAim: Aim | undefined;
 /** A page that has just been replaced by another one. The shopper needs a moment to notice this. */
 interface ReplacedPage {
   readonly controls: readonly { readonly name: string; readonly box: DOMRect }[];
-  /** When the new page appeared on the screen, by `performance.now()`. Undefined until the browser has drawn it. */
-  readonly newPageDrawnAt: number | undefined;
+  /** When the new page appeared on the screen, by `performance.now()`. Infinity until the browser has drawn it. */
+  newPageDrawnAt: number;
 }
 
 let replacedPage: ReplacedPage | undefined;
@@ -61,16 +61,21 @@ export function ignoreTapsMeantForCachedPage(content: Pick<PageContent, 'current
   return unsubscribe;
 }
 
-/** Call this before the new page is drawn, because the controls of the cached copy are still in the document then. */
+/**
+ * Remembers where the controls of the cached copy were. For a short time after the new page has replaced the copy, the
+ * shopper still taps what they saw in the copy, and `findAim` looks up what was there. Call this before the new page is
+ * drawn, because the controls of the copy are still in the document then.
+ */
 function rememberReplacedPage(): void {
-  const controls = findControlsOfCachedPage();
-  replacedPage = { controls, newPageDrawnAt: undefined };
+  const page: ReplacedPage = { controls: findControlsOfCachedPage(), newPageDrawnAt: Number.POSITIVE_INFINITY };
+  replacedPage = page;
+  // The shopper can't notice the new page before the browser has drawn it, which may take a while on a slow phone.
   requestAnimationFrame(() => {
-    replacedPage = { controls, newPageDrawnAt: performance.now() };
+    page.newPageDrawnAt = performance.now();
   });
   // The shopper may have put a finger down before the new page replaced the cached copy. The tap is then meant for a
   // control in that copy.
-  if (latestAim) latestAim = moveAimToReplacedPage(latestAim, controls);
+  if (latestAim) latestAim = moveAimToReplacedPage(latestAim, page.controls);
 }
 
 /**
@@ -121,7 +126,7 @@ function findAim({ clientX: x, clientY: y, timeStamp }: PointerEvent): Aim {
 }
 
 function hasNoticedNewPage({ newPageDrawnAt }: ReplacedPage, time: number): boolean {
-  return newPageDrawnAt !== undefined && time - newPageDrawnAt >= reactionTimeMs;
+  return time - newPageDrawnAt >= reactionTimeMs;
 }
 
 /** Returns what the tap would have hit on the page that has just been replaced. */

@@ -22,19 +22,14 @@ const cachedPageDelayMs = 600;
 /** How long to wait for the main thread to become idle. */
 const idleTimeoutMs = 200;
 
-/**
- * The fonts of most texts. They load while the first page is being drawn, because loading them earlier would slow down
- * the request for the page.
- */
+/** The fonts of most texts. */
 const fonts = ['1em WorkSans', '600 1em Barlow'];
 
-/** Draws the app. Resolves when there is something to see. */
+/**
+ * Draws the app as soon as its first page, the cached copy of this page or a placeholder can be drawn. Resolves when the
+ * logo, which covers the app during the start, can be removed.
+ */
 export async function renderAppWhenReady(app: App, onError: (error: unknown) => void): Promise<void> {
-  const root = createRoot(document.getElementById('app') as HTMLElement, {
-    onUncaughtError: onError,
-    // Without this function, React would print the error a second time: the failed page reports it itself.
-    onCaughtError: () => {},
-  });
   // The code of these components is already loaded, so the first page can use them at once. All other components load
   // when a page needs them.
   app.components.add(components);
@@ -42,10 +37,20 @@ export async function renderAppWhenReady(app: App, onError: (error: unknown) => 
   const stopPreloading = preloadThemeOfTopPage(app);
   const content = await waitForFirstPage(app.pages);
   stopPreloading();
+  // Earlier, the fonts would have slowed down the request for the page.
   for (const font of fonts) document.fonts.load(font).catch(() => {});
+  // The theme is usually loaded by now. Without it, the page would appear in the wrong colors first.
   const theme = await loadStoredThemeOfTopPage(app);
-  await renderAndWait(root, <AppView app={app} firstTheme={theme} />);
+  await renderAndWait(createAppRoot(onError), <AppView app={app} firstTheme={theme} />);
   if (content?.showsRememberedPage) await keepLogoOverCachedPage(content);
+}
+
+function createAppRoot(onUncaughtError: (error: unknown) => void): Root {
+  return createRoot(document.getElementById('app') as HTMLElement, {
+    onUncaughtError,
+    // Without this function, React would print the error a second time: the failed page reports it itself.
+    onCaughtError: () => {},
+  });
 }
 
 function adaptToTapsKeyboardAndRotation(): void {

@@ -1,13 +1,16 @@
+import { findPageScrollerInside } from '../engine/pages/findPageScrollerInside';
 import { tabKeyValueStore } from '../platform/keyValueStore';
 
 const scrollPositionKey = 'place';
 
 /**
- * Stores how far a page is scrolled, in pixels. When a phone runs out of memory, the browser closes pages in the
+ * Stores how far the page on top is scrolled, in pixels. When a phone runs out of memory, the browser closes pages in the
  * background, and loads them again when the shopper comes back. Only the position of one page is stored.
  */
-export function storeScrollPositionOfLastPage(pageId: string, scrollTop: number): void {
-  tabKeyValueStore().write(scrollPositionKey, `${pageId} ${Math.round(scrollTop)}`);
+export function storeScrollPositionOfTopPage(pageId: string): void {
+  const body = document.querySelector('[data-state=shown] main');
+  if (body)
+    tabKeyValueStore().write(scrollPositionKey, `${pageId} ${Math.round(findPageScrollerInside(body).scrollTop)}`);
 }
 
 /** Returns the stored scroll position in pixels, if it belongs to this page. */
