@@ -51,14 +51,16 @@ function describeReplacedChoice(
  * totals that were calculated from other values.
  */
 export function describeDifferencesFromShop(screen: SimulatedScreen, shop: SimulatedShop): readonly string[] {
-  const { path, house } = screen;
+  // When a session has ended, the app fills in the shopper's values again after the new sign-in. The shop receives these
+  // restored values only with the next order, so until then the page is right to show them.
   const expectedValues = { ...shop.storedValues, ...findRestoredValues(screen, shop) };
-  const controlFaults = (controlNamesByPath[shop.kind.pages][path] ?? []).flatMap((name) =>
-    searchControls.includes(name)
-      ? describeOutdatedSearchResult(name, screen, shop)
-      : describeWrongValue(name, expectedValues[prefixWithHouse(name, house)], screen, shop),
-  );
-  return [...controlFaults, ...describeWrongCartState(expectedValues, screen, shop.kind)];
+  const describeControlFaults = (controlName: string) => {
+    // The shop doesn't store what somebody searches for, so a search is compared with its results.
+    if (searchControls.includes(controlName)) return describeOutdatedSearchResult(controlName, screen, shop);
+    return describeWrongValue(controlName, expectedValues, screen, shop);
+  };
+  const controlNames = controlNamesByPath[shop.kind.pages][screen.path] ?? [];
+  return [...controlNames.flatMap(describeControlFaults), ...describeWrongCartState(expectedValues, screen, shop.kind)];
 }
 
 /** Describes the entries of the page's state that contradict the values of the controls. */
@@ -100,10 +102,10 @@ function describeOutdatedSearchResult(
   return faults;
 }
 
-/** Describes a control whose value differs from the one that the shop has stored. */
+/** Describes a control that doesn't show its expected value. */
 function describeWrongValue(
   controlName: string,
-  expectedValue: string | undefined,
+  expectedValues: Values,
   screen: SimulatedScreen,
   shop: SimulatedShop,
 ): readonly string[] {
@@ -113,7 +115,9 @@ function describeWrongValue(
   if (isSoldOut) return isVisible ? [`${path} still has ${controlName}, which is sold out`] : [];
   const isCoveredByTray = prefixOfOpenTray !== '' && !isVisible;
   if (isCoveredByTray) return [];
+  // If the shopper orders for several houses, each house has its own values.
   const name = prefixWithHouse(controlName, house);
+  const expectedValue = expectedValues[name];
   const shownValue = screen.readControl(controlName);
   // A refused note stays in its field, so that the shopper can correct it.
   const isRefusedNote = controlName === 'note' && shop.refusedChanges.has(changeId(name, shownValue));

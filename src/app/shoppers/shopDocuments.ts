@@ -123,21 +123,29 @@ export const createSetReaction = (path: string, value: unknown) => ({
 const chosenValue = '[var:system:inputResult]';
 
 /**
- * Creates the part of an action that calculates the totals in the page's state, with the same results as
- * `calculateCartState`: `total` is the amount of both products, `room` is the stock without them, and `sum` is their
- * price. `productInState` is the product whose amount is in the state, and `otherAmount` is the amount of the other one.
+ * Creates the part of an action that calculates the totals on the phone, with the same results as `calculateCartState`:
+ * `total` is the amount of both products, `room` is what remains of the stock, and `sum` is the price of both products.
+ * The amount of `productInState` is read from the page's state, and `otherAmount` is the amount of the other product.
  */
 function createTotalsCalculation(productInState: string, otherAmount: string, price: string | undefined) {
-  const total = { targetId: 'cart', path: productInState, operation: 'sum', value: otherAmount, tempVarName: 'total' };
+  // In a document, each operation stores its result in a variable with the name `tempVarName`.
+  const addAmounts = {
+    targetId: 'cart',
+    path: productInState,
+    operation: 'sum',
+    value: otherAmount,
+    tempVarName: 'total',
+  };
   // `reverse` subtracts the total from the stock instead of the stock from the total.
-  const room = { operation: 'subtract', value: '[path:stock]', reverse: true, tempVarName: 'room' };
-  const sum = { operation: 'multiply', value: Number(price), tempVarName: 'sum' };
-  const operationsOnTotal = price ? [room, sum] : [room];
-  const resultNames = ['total', ...operationsOnTotal.map(({ tempVarName }) => tempVarName)];
+  const subtractFromStock = { operation: 'subtract', value: '[path:stock]', reverse: true, tempVarName: 'room' };
+  const multiplyByPrice = { operation: 'multiply', value: Number(price), tempVarName: 'sum' };
+  const operationsOnTotal = price ? [subtractFromStock, multiplyByPrice] : [subtractFromStock];
+  const resultNames = price ? ['total', 'room', 'sum'] : ['total', 'room'];
   return {
-    // Additional operations are applied to the previous result, not to the total. So each operation on the total gets a
-    // calculation of its own.
-    mathematicalReactions: operationsOnTotal.map((operation) => ({ ...total, additionalOperations: [operation] })),
+    // An additional operation takes the result of the one before it. Both operations need the total, so each of them
+    // follows an addition of its own.
+    mathematicalReactions: operationsOnTotal.map((operation) => ({ ...addAmounts, additionalOperations: [operation] })),
+    // Copies the variables into the page's state.
     reactions: resultNames.map((name) => createSetReaction(name, `[var:${name}]`)),
   };
 }
@@ -252,7 +260,7 @@ export class ShopDocuments {
     );
   }
 
-  /** Builds a control. If the shop's controls have no names, the control is in a box with the name. */
+  /** Builds a control. If the shop's controls have no names, the control is in a box, which has the name instead. */
   private buildControl(controlName: string, values: Values, nodeId = controlName): JsonMap {
     const { type, key, parameters } = this.buildControlWithoutBox(controlName, values);
     const isNamed = !this.kind.hasUnnamedControls || controlsOutsideTrays.includes(controlName);
@@ -261,6 +269,7 @@ export class ShopDocuments {
     return this.buildNode('box', `box of ${controlName}`, { nodeId, name: controlName, content });
   }
 
+  /** Builds the control itself. `buildControl` may put it in a box. */
   private buildControlWithoutBox(controlName: string, values: Values): WrittenNode {
     const value = values[prefixWithHouse(controlName, this.house)];
     switch (controlName) {
@@ -290,13 +299,19 @@ export class ShopDocuments {
     });
   }
 
-  /** Builds the changes of the page's state that follow a new amount of a product. */
+  /**
+   * Builds the part of a quantity picker's action that changes the page's state: it sets the new amount and calculates
+   * the totals, so that the page shows both before the shop has responded. `price` is the price of one piece.
+   */
   private buildStateChangesOnNewAmount(productName: string, price: string | undefined): JsonMap {
     const { calculates } = this.kind;
+    // The pages of this shop show no totals.
     if (!calculates) return {};
     const setAmount = createSetReaction(productName, chosenValue);
-    // The observer calculates the totals as soon as the amount has changed.
+    // An observer on the page calculates the totals as soon as the amount has changed.
     if (calculates === 'by observers') return { reactions: [setAmount] };
+    // The totals are calculated before the new amount is in the page's state. So only the amount of the other product is
+    // read from the state, and the new one is the value that the shopper has just chosen.
     const otherProduct = productName === 'cola' ? 'beer' : 'cola';
     const { mathematicalReactions, reactions } = createTotalsCalculation(otherProduct, chosenValue, price);
     return { mathematicalReactions, reactions: [setAmount, ...reactions] };

@@ -74,12 +74,16 @@ export class ShopperMemory {
   recordChoice(controlName: string, value: string, { house, path, prefixOfOpenTray }: SimulatedScreen): void {
     const name = prefixWithHouse(controlName, house);
     this.latestChoices.set(name, { value, location: prefixOfOpenTray + path });
+    // If the day was set to 7 and the size shows 7, the app has mixed up two controls. This can only be told for numbers,
+    // as each is chosen once, and not for controls that switch between "yes" and "no".
     if (!isOnOffControl(controlName)) this.controlsByNumber.set(value, name);
-    if (isSentOnlyWithOrder(controlName, house)) {
-      this.unsentChoices.set(name, value);
-      return;
-    }
-    // The new value is sent at once, so no older value has to wait for the next order.
+    if (isSentOnlyWithOrder(controlName, house)) this.unsentChoices.set(name, value);
+    else this.expectInShop(controlName, name, value);
+  }
+
+  /** Remembers a choice that the app sends at once. `name` is the name under which the shop stores it. */
+  private expectInShop(controlName: string, name: string, value: string): void {
+    // An older value of this control may have been waiting for the next order. The new one replaces it.
     this.unsentChoices.delete(name);
     // The shop stores only these controls, and no searches.
     if (controlName in initialControlValues) this.expectedChoices.set(name, value);
@@ -87,17 +91,19 @@ export class ShopperMemory {
 
   /** Records a press of "Order" or "Add". Several presses of "Add" count as one order if they have the same ID. */
   recordPress(id: string, button: 'order' | 'add', shownValues: Values, screen: SimulatedScreen): Order {
+    // Some values that the shopper sees are still only in their inputs. The shop gets them together with this order.
+    const isStillUnsent = (name: string) => shownValues[name] === this.unsentChoices.get(name);
     const order: Order = this.orders.get(id) ?? {
       shownValues,
       buttonText: screen.readControl(button),
-      controlsSentWithOrder: Object.keys(shownValues).filter(
-        (name) => shownValues[name] === this.unsentChoices.get(name),
-      ),
+      controlsSentWithOrder: Object.keys(shownValues).filter(isStillUnsent),
       screen,
       arrivalCount: 0,
       isRetry: false,
     };
-    order.isRetry ||= this.unreadRefusals.get(button) === 'received';
+    // The shop has refused an earlier press of this button, and the app has received the refusal.
+    const hasBeenRefused = this.unreadRefusals.get(button) === 'received';
+    if (hasBeenRefused) order.isRetry = true;
     this.orders.set(id, order);
     return order;
   }

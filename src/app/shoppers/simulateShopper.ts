@@ -154,7 +154,7 @@ class SimulatedShopper {
     await this.openOrCloseTray();
   }
 
-  /** Makes later checks ignore all changes made so far. */
+  /** Call this when all changes have been checked. Later checks then expect only what the shopper chooses from now on. */
   ignoreEarlierChangesInLaterChecks(): void {
     this.shop.changedOnOtherPhone.clear();
     this.shop.memory.latestChoices.clear();

@@ -144,13 +144,15 @@ export class SimulatedApp {
     for (const screen of this.screens.values()) screen.unmount();
   }
 
+  /**
+   * Creates the services of this run of the app. Those that make a difference to the simulation are new, as after a real
+   * start. All simulated apps share the others.
+   */
   private createServices(device: SimulatedDevice): AppServices {
-    const { client, shop, navigation, report } = this;
+    const { client, navigation, report } = this;
     const engine = new StateEngine(new ContextDataStore(), report);
     const runOnPage = (action: ActionItem) =>
       void this.pages.topPage?.queueCall(createActionCallFromItem(action, engine.states));
-    const request = (call: BackendCall) =>
-      client.isAlive ? shop.handleRequest(call, client) : new Promise<never>(() => {});
     return {
       ...commonServices,
       navigation,
@@ -159,11 +161,18 @@ export class SimulatedApp {
       runOnPage,
       device: { ...device, store: createStoreOfApp(device.store, client) },
       messages: new Messages({ navigation, run: runOnPage }),
-      network: { ...commonServices.network, request },
+      network: { ...commonServices.network, request: this.requestWhileAlive },
       consentChanges: new Listeners(),
       lifecycle: new AppLifecycle(),
     };
   }
+
+  /**
+   * Sends a request to the shop. The timers of a stopped app still run in the simulation, and may call this function. In
+   * reality the app is gone, so the request is never sent and gets no response.
+   */
+  private readonly requestWhileAlive = (call: BackendCall): Promise<ActionResult> =>
+    this.client.isAlive ? this.shop.handleRequest(call, this.client) : new Promise(() => {});
 
   private readonly execute: Execute = (calls) => {
     const isSignOut = calls[0]?.url === 'action:logout';
@@ -257,23 +266,25 @@ function createStoreOfApp(store: KeyValueStore, client: Client): KeyValueStore {
 }
 
 /**
- * Calls the `ref` function of an overlay's view, as React would do: with the drawn element after the current task.
- * `useOverlay` has created this function. It returns its cleanup, which React calls when the overlay closes.
+ * Lets a tray open although React draws nothing in the simulation. The view of a tray is an empty element, and the tray
+ * shows its controls only when React has drawn this element and passes it to the function `ref`. So this function calls
+ * `ref` instead of React, after the current task. `ref` returns a cleanup function, which must run when the tray closes.
  */
-function withRefCalledLikeInReact(overlay: Overlay): Overlay {
+function withRefCalledLikeInReact(tray: Overlay): Overlay {
   let cleanUp = () => {};
   return {
-    ...overlay,
+    ...tray,
     view(layer) {
-      const view = overlay.view(layer) as ReactElement<{ ref(element: object): () => void }>;
+      // `useOverlay` creates the element. The type of `view` also allows other content, which has no `ref`.
+      const element = tray.view(layer) as ReactElement<{ ref(drawnElement: object): () => void }>;
       queueMicrotask(() => {
-        cleanUp = view.props.ref(emptyElement);
+        cleanUp = element.props.ref(emptyElement);
       });
-      return view;
+      return element;
     },
     onClose() {
       cleanUp();
-      overlay.onClose?.();
+      tray.onClose?.();
     },
   };
 }

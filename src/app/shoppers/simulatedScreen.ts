@@ -15,11 +15,15 @@ import { cleanUpAndRunPendingEffects, RenderedComponent } from './hooks';
 import { initialControlValues, prefixWithHouse, trayPrefix, type Values } from './shopDocuments';
 import type { ShownControl } from './simulatedComponents';
 
+/** What a component gets to draw: a version of its node, and the record that was read from this version. */
+interface RenderedProperties extends ViewProps {
+  readonly node: NodeDefinition;
+}
+
 /** A mounted node of a page. Its component is rendered in the same way as in `NodeView`. */
 class RenderedNode {
   control: ShownControl | undefined;
-  private node: NodeDefinition | undefined;
-  private record = {} as AnyDefinition;
+  private properties: RenderedProperties | undefined;
   private isRenderRequested = false;
   private readonly component: RenderedComponent<ViewProps>;
   /** Provides the state that the node declares. Without a state, this wrapper is never rendered. */
@@ -44,17 +48,27 @@ class RenderedNode {
    * components; children come before their parents.
    */
   renderIfNewOrRequested(node: NodeDefinition): readonly RenderedComponent[] {
-    const isNew = node !== this.node;
-    if (!isNew && !this.isRenderRequested) return [];
-    this.isRenderRequested = false;
-    if (isNew) {
-      this.record = this.readRecord(node);
-      const { context, stateObservers: observers } = this.record;
-      if (context) this.stateWrapper.render({ node, context, observers, children: null });
+    if (node !== this.properties?.node) {
+      this.properties = { node, record: this.readRecord(node) };
+      this.renderStateWrapper(this.properties);
+      this.renderComponent(this.properties);
+      return [this.component, this.stateWrapper];
     }
-    this.node = node;
-    this.control = this.component.render({ record: this.record, node }) as ShownControl;
-    return isNew ? [this.component, this.stateWrapper] : [this.component];
+    if (!this.isRenderRequested) return [];
+    // The component's own state has changed. The state that the node declares is still the same.
+    this.renderComponent(this.properties);
+    return [this.component];
+  }
+
+  private renderStateWrapper({ node, record }: RenderedProperties): void {
+    const { context, stateObservers: observers } = record;
+    if (context) this.stateWrapper.render({ node, context, observers, children: null });
+  }
+
+  private renderComponent(properties: RenderedProperties): void {
+    this.isRenderRequested = false;
+    // The simulated components return a control, and not elements for React.
+    this.control = this.component.render(properties) as ShownControl;
   }
 
   /** React unmounts parents before their children. */
@@ -154,17 +168,25 @@ export class SimulatedScreen {
     });
   };
 
+  /** Renders the nodes that have changed. The steps have the same order as in React. */
   private renderPage(): void {
     const { page } = this.controller.content.current();
     const renderings = this.renderNodes(page?.body ?? [], this.controller.scope, '');
+    // Nodes that have disappeared clean up before the effects of the others run. Otherwise, they could undo what an
+    // effect of their successor has just done.
     this.unmountAllExcept(renderings.map(({ name }) => name));
     cleanUpAndRunPendingEffects(renderings.flatMap(({ components }) => components));
-    if (page !== this.page) {
-      // Requests must no longer contain the values of controls that the new page lacks.
-      const { inputValues } = this.controller.scope;
-      inputValues.removeInputsGoneFromPage((text) => containsValueEqualToText([], page, text));
-    }
+    if (page !== this.page) this.removeInputsGoneFrom(page);
     this.page = page;
+  }
+
+  /**
+   * Makes requests leave out the values of controls that the new page lacks. `PageHost` does the same in the real app.
+   * The simulated pages use no templates, so the page itself contains the names of all its controls.
+   */
+  private removeInputsGoneFrom(page: PageScaffold | undefined): void {
+    const isOnPage = (text: string) => containsValueEqualToText([], page, text);
+    this.controller.scope.inputValues.removeInputsGoneFromPage(isOnPage);
   }
 
   /** Renders the nodes and all nodes inside them. Children come before their parents in the result. */

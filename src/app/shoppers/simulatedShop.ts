@@ -115,7 +115,12 @@ export class SimulatedShop {
     if (this.kind.mayBeSignedOut && this.happensByChance('sessionEnded')) this.isSignedIn = false;
     if (!this.isSignedIn) return this.respondThatSessionEnded(request);
     if (url === '/order') this.checkOrderHasCurrentSum(parameters);
-    if (this.isRefusedByChanceOrForReason(request)) return this.refuse(request);
+    if (this.isRefusedByChanceOrForReason(request)) {
+      // A shop refuses an amount because the price or the stock has changed, so one of them changes now.
+      if (this.kind.changesPrices && url === '/amount')
+        this.raisePriceOrSellOut(request.changes.map(({ name }) => name));
+      return this.recordAndSendRefusal(request);
+    }
     const response = this.storeChangesAndRespond(request);
     if (this.happensByChance('responseLost')) return this.recordLossAndRespondWithError('response', request, 10_000);
     const delayMs = isFastPage ? 100 : this.random.integerUpTo(maxDelayMs);
@@ -221,20 +226,15 @@ export class SimulatedShop {
   }
 
   /** Refuses a request. The response may contain the page with the values that the shop has stored. */
-  private refuse(request: ShopRequest): Promise<ActionResult> {
-    const { kind, random } = this;
-    const { call, changes, description } = request;
-    // A shop refuses an amount because the price or the stock has changed, so one of them changes now.
-    if (kind.changesPrices && call.url === '/amount') this.raisePriceOrSellOut(changes.map(({ name }) => name));
+  private recordAndSendRefusal(request: ShopRequest): Promise<ActionResult> {
+    const { changes, description } = request;
     this.log.add(`    refuses ${description}`);
-    const bringsPage = kind.calculates !== undefined && random.chance(0.3);
-    const page = bringsPage ? { render: this.createPage(request) } : {};
-    for (const { id, name } of changes) {
-      this.refusedChanges.add(id);
-      // On a new page, the shopper sees that the value was not accepted. Without the page, they need a message.
-      if (!bringsPage) this.memory.unreadRefusals.set(name, 'sent');
-    }
-    const delayMs = random.integerUpTo(maxDelayMs);
+    for (const { id } of changes) this.refusedChanges.add(id);
+    const containsPage = this.kind.calculates !== undefined && this.random.chance(0.3);
+    const page = containsPage ? { render: this.createPage(request) } : {};
+    // On a new page, the shopper sees that the value was not accepted. Without the page, they must read a message.
+    if (!containsPage) for (const { name } of changes) this.memory.unreadRefusals.set(name, 'sent');
+    const delayMs = this.random.integerUpTo(maxDelayMs);
     return this.respondLater(request, 'refusal comes for', delayMs, { ...page, outcome: 'refused' });
   }
 
@@ -323,19 +323,24 @@ export class SimulatedShop {
 
   /** Whether there is a good reason why an order contains this value, although the shopper saw another one. */
   private mayOrderContainUnseenValue(value: string, { shownValues, buttonText }: Order, controlName: string): boolean {
+    // The page can't know what somebody else has changed since it was loaded.
     if (this.changedOnOtherPhone.has(controlName)) return true;
+    const { refusedChanges, lostChanges, kind } = this;
+    const orderedChange = changeId(controlName, value);
     switch (removeHousePrefix(controlName)) {
-      case 'note':
+      case 'note': {
         // A refused note stays in its field so that the shopper can correct it, even if the field is in a closed tray.
-        // The fields on the page and in the tray may then show different notes.
-        return (
-          this.kind.hasTrays === true &&
-          [value, shownValues[controlName] ?? ''].some((note) => this.refusedChanges.has(changeId(controlName, note)))
-        );
-      case 'wrap':
+        // The fields on the page and in the tray may then show different notes, and the order contains one of them.
+        const shownChange = changeId(controlName, shownValues[controlName] ?? '');
+        const wasOneNoteRefused = refusedChanges.has(orderedChange) || refusedChanges.has(shownChange);
+        return kind.hasTrays === true && wasOneNoteRefused;
+      }
+      case 'wrap': {
         // If the response to a press of "wrap" was lost, its button shows the old value until the page has reloaded. The
-        // text of the order button already has the new value.
-        return buttonText.split(' ').includes(value) && this.lostChanges.has(changeId(controlName, value));
+        // text of the order button already has the new value, so the shopper could read it there.
+        const isOnOrderButton = buttonText.split(' ').includes(value);
+        return lostChanges.has(orderedChange) && isOnOrderButton;
+      }
       default:
         return false;
     }
@@ -361,7 +366,10 @@ export class SimulatedShop {
     return [...responses, { partialUpdates: documents.buildSearchResultUpdates(listSearchControls, withoutSearch) }];
   }
 
-  /** Returns the possible responses to a change of the cart. A response that is listed several times is more likely. */
+  /**
+   * Returns responses that a shop may give to a change of the cart. One of them is chosen at random, so a response that is
+   * listed several times is more likely.
+   */
   private createPossibleResponsesOfCart(request: ShopRequest): readonly Partial<ActionResult>[] {
     const { kind } = this;
     const documents = this.createDocuments(request);
@@ -370,16 +378,17 @@ export class SimulatedShop {
       .filter((name) => name in initialControlValues);
     // The copy of a control in the tray must be updated, too, or the page and its tray would show different values.
     const minimalResponse = kind.hasTrays ? { partialUpdates: documents.buildControlUpdates(changedControls) } : {};
-    const responses: Partial<ActionResult>[] = [minimalResponse, minimalResponse];
-    if (kind.pages !== 'three' || kind.mayRespondWithPage) responses.push({ render: this.createPage(request) });
-    if (kind.calculates) responses.push(...this.createPossibleResponsesWithTotals(documents, changedControls));
-    else {
-      const randomUpdates = this.createUpdatesForRandomAndChangedControls(request, changedControls);
-      responses.push(minimalResponse, { reload: true }, randomUpdates);
-    }
-    const mayLeavePage = !hasOnePage(kind) && request.call.url === '/order';
-    if (mayLeavePage) responses.push({ closePage: true }, { invalidateStack: true });
-    return responses;
+    // Shops with three pages have a search on their home page. Only some of them replace this page as a whole.
+    const mayContainPage = kind.pages !== 'three' || kind.mayRespondWithPage;
+    const pageResponses = mayContainPage ? [{ render: this.createPage(request) }] : [];
+    // If the page shows totals, the shop corrects them. Otherwise it may update any part of the page.
+    const updateResponses = kind.calculates
+      ? this.createPossibleResponsesWithTotals(documents, changedControls)
+      : [minimalResponse, { reload: true }, this.createUpdatesForRandomAndChangedControls(request, changedControls)];
+    // After an order, a shop may close the page, or make the pages below it reload.
+    const affectsOtherPages = !hasOnePage(kind) && request.call.url === '/order';
+    const orderResponses = affectsOtherPages ? [{ closePage: true }, { invalidateStack: true }] : [];
+    return [minimalResponse, minimalResponse, ...pageResponses, ...updateResponses, ...orderResponses];
   }
 
   /** Returns three responses with new totals. Only the first one also updates the changed controls. */
