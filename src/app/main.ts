@@ -5,6 +5,7 @@ import { ReadError } from '../records/errors';
 import { loadRoutesAndTexts } from '../services/actions/resources';
 import { returnPath } from '../services/session/dependencies';
 import { type BaseServices, createBaseServices } from './baseServices';
+import type { App } from './createApp';
 import { createErrorPageWithRetryButton } from './errorPage';
 import { registerServiceWorker, unregisterServiceWorkers } from './registerServiceWorker';
 
@@ -36,25 +37,29 @@ if ('document' in self) start().catch(showFailure);
  * loading.
  */
 async function start(): Promise<void> {
-  // The first script only contains the services that send requests. They request the first page at once.
+  // The first script only contains the services that send requests. If they can predict the first page, they request it
+  // at once.
   const baseServices = createBaseServices(
     report,
-    // Called with the analytics events in responses. Until the app exists, which reports them, the events wait for it.
+    // Called with the analytics events in responses. The app reports them, so they wait until it has been created below.
     (...event) => void createdApp.then(({ track }) => track(...event), report),
   );
-  const parts = loadPartsAfter(baseServices.storedDataLoaded);
-  const createdApp = parts.createApp.then(({ createApp }) => createApp(baseServices));
-  // These two also need only the first services, so they don't wait for the other parts.
+  const [appCode, firstPageCode, screenCode] = loadPartsAfter(baseServices.storedDataLoaded);
+  const createdApp = appCode.then(({ createApp }) => createApp(baseServices));
+  // These two need only the first services, so they don't wait for the app.
   switchToStoredLanguage(baseServices.device).catch(report);
   const resources = loadRoutesUnlessStoredOrSigningIn(baseServices);
 
   // The pages open, and load, while the code that draws them is still on its way.
-  const [app, { finishAnySignInAndOpenPages }] = await Promise.all([createdApp, parts.firstPage]);
-  const [{ renderAppWhenReady }] = await Promise.all([parts.screen, finishAnySignInAndOpenPages(app, resources)]);
+  const [app, { finishAnySignInAndOpenPages }] = await Promise.all([createdApp, firstPageCode]);
+  const [{ renderAppWhenReady }] = await Promise.all([screenCode, finishAnySignInAndOpenPages(app, resources)]);
   await renderAppWhenReady(app, showFailure);
   removeSplash();
+  await startServicesThatWaitForFirstPage(app);
+}
 
-  // Everything that would slow down the first page follows now.
+/** Starts everything that would slow down the first page. */
+async function startServicesThatWaitForFirstPage(app: App): Promise<void> {
   const setUpServiceWorker = import.meta.env.DEV ? unregisterServiceWorkers : registerServiceWorker;
   if ('serviceWorker' in navigator) setTimeout(() => setUpServiceWorker().catch(report), serviceWorkerDelayMs);
   const { markFirstPageShownAndStartServices } = await import('../services/start/afterFirstPage');
@@ -67,11 +72,11 @@ async function start(): Promise<void> {
  * while new code runs.
  */
 function loadPartsAfter(storedDataLoaded: Promise<unknown>) {
-  return {
-    createApp: storedDataLoaded.then(() => import('./createApp')),
-    firstPage: storedDataLoaded.then(() => import('./firstPage')),
-    screen: storedDataLoaded.then(() => import('./screen')),
-  };
+  return [
+    storedDataLoaded.then(() => import('./createApp')),
+    storedDataLoaded.then(() => import('./firstPage')),
+    storedDataLoaded.then(() => import('./screen')),
+  ] as const;
 }
 
 /**
