@@ -158,8 +158,8 @@ export class CallQueue {
   }
 
   /**
-   * Adds a call at the end of the queue, where it stays until its response is drawn. The new call can replace earlier
-   * ones, or need them.
+   * Adds a call at the end of the queue, where it stays until its response is drawn. Cancels earlier calls that the new
+   * one replaces. Before an order, lost changes are sent again.
    */
   addAndUpdateEarlierCalls(call: ActionCall, caller: Caller = this.callerWithoutPage): QueueEntry {
     const entry = new QueueEntry(call, this.createSessionCheck(), caller);
@@ -169,7 +169,7 @@ export class CallQueue {
     return entry;
   }
 
-  /** What happens to earlier calls depends on what the new call is for. */
+  /** Cancels, repeats or releases earlier calls, depending on what the new call is for. */
   private updateEarlierCalls(newer: QueueEntry): void {
     const { role } = newer.call;
     if (roles[role].isSearch) this.markReplacedSearches(newer);
@@ -182,6 +182,7 @@ export class CallQueue {
   private retryLostChangesAndBlockAfterUnnoticedFailure(order: QueueEntry): void {
     // While the order waited for its page to load, the request for an amount may have been lost.
     for (const lost of this.changesToRetry) this.retryOrRollBackObsolete(lost);
+    // The shopper may have pressed "Order" before they could notice that a choice was refused.
     for (const failed of this.unnoticedFailures) holdBackIfBlocked(order, failed);
   }
 
@@ -216,6 +217,7 @@ export class CallQueue {
     this.sendReadyEntries();
   }
 
+  /** Tells developers why an order still hasn't been sent after 3 seconds. */
   private explainAfterLongWait(order: QueueEntry): void {
     if (!this.explain) return;
     void delay(explainWaitAfterMs).then(() => {
@@ -247,7 +249,7 @@ export class CallQueue {
     return this.entries.filter(({ needsRetry }) => needsRetry);
   }
 
-  /** Marks the responses to earlier searches as outdated if the new call is a search that replaces them. */
+  /** Called when the shopper searches again. The responses to earlier searches are then ignored, at least in part. */
   private markReplacedSearches(newer: QueueEntry): void {
     for (const earlier of this.entries.filter((other) => isSearchReplacedBy(other, newer))) {
       // The search of another control may update another part of the page, so the nodes in the earlier response are
@@ -273,7 +275,8 @@ export class CallQueue {
   private cancelOlderValue(older: QueueEntry, newer: QueueEntry): void {
     const wasUnsent = older.isUnsent;
     older.cancelInFavorOf(newer);
-    // The page still waits for an unsent call. For a lost call, it has stopped waiting when the call got lost.
+    // The page still waits for an unsent call, and may show a placeholder for it. It has stopped waiting for a lost
+    // one.
     if (wasUnsent) void this.applyAnswerAndSendNext(older);
     else this.remove(older);
   }
@@ -453,6 +456,7 @@ export class CallQueue {
    */
   private refetchResponsesIfMissingChangesSettled(): void {
     const readyEntries = this.entriesMissingChanges.filter((entry) => {
+      // A change that got lost will have a newer response.
       const willBeSentAgain = entry.isUserChange && !entry.isLatestSuccessorSettled;
       return !willBeSentAgain && entry.unansweredBefore.every((change) => change.isLatestSuccessorSettled);
     });
@@ -485,8 +489,11 @@ export class CallQueue {
     else this.keepUntilNextActionUnlessReplaced(lost);
   }
 
+  /**
+   * Leaves a lost change in the queue. It is sent again with the shopper's next action, unless it has a newer value.
+   */
   private keepUntilNextActionUnlessReplaced(lost: QueueEntry): void {
-    // The orders that need the change would have to wait until the shopper does something else. They aren't sent.
+    // The change got lost twice, so the orders that need it aren't sent.
     if (lost.isRetry) this.holdBackOrdersDependingOn(lost);
     // If the queue contains a newer value of the same control, the lost value isn't sent again, because it would arrive
     // after the newer one.
@@ -527,7 +534,10 @@ export class CallQueue {
     });
   }
 
-  /** Returns the unsent calls after a change, up to the next change of the same control. */
+  /**
+   * Returns the unsent calls after a change that need its value. Calls after the next change of the same control need
+   * that newer value instead.
+   */
   private findUnsentCallsDependingOn(change: QueueEntry): readonly QueueEntry[] {
     const newerValue = this.findNextValueOfSameControl(change);
     const entriesBeforeNewerValue = newerValue ? this.entriesAheadOf(newerValue) : this.entries;

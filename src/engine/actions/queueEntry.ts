@@ -168,13 +168,15 @@ export class QueueEntry {
   }
 
   /**
-   * The phone may end an app in the background at any time, so calls only wait until the other one is sent. But an
-   * order still waits for the responses to amounts and choices, because it isn't sent if one of them fails.
+   * Whether this call has to wait for the other one while the app is in the background. The phone may end the app there
+   * at any time, so calls only wait until the other one is sent. But an order still waits for the responses to amounts
+   * and choices, because it isn't sent if one of them fails.
    */
   private mustWaitInBackgroundFor(other: QueueEntry): boolean {
     return other.isUnsent || (this.call.role === 'order' && other.blocksOrdersWhenFailed);
   }
 
+  /** Whether this call has to wait until the backend has responded to the other one. */
   private mustWaitForAnswerTo(other: QueueEntry): boolean {
     const { changeBy, waitsForChanges = false } = roles[this.call.role];
     // The backend must receive changes, and the calls of a named queue, in the right order, however long that takes.
@@ -237,8 +239,8 @@ export class QueueEntry {
   }
 
   /**
-   * When the app goes to the background, this call may be sent before an earlier one has a response. The backend may
-   * then have received the two calls in the wrong order, so this call is sent again.
+   * Whether the backend may have received this call before an earlier amount or choice. When the app goes
+   * to the background, calls are sent without waiting for the responses to earlier ones.
    */
   private get mayHaveOvertakenEarlierCall(): boolean {
     return this.unansweredBefore.some(

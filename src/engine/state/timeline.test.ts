@@ -91,6 +91,13 @@ test('the response to a change may miss another change that was answered while i
   expect(changes[1]?.mayMissRecentChange).toBe(true);
 });
 
+test('of two changes in one HTTP request, only the response to the second reflects the other change', () => {
+  const [first, second] = [new RoundTrip(true), new RoundTrip(true)];
+  const requestId = Symbol();
+  for (const change of [first, second]) change.markSent(requestId);
+  expect([first.reflects(second), second.reflects(first)]).toEqual([false, true]);
+});
+
 test('a search field is notified when a refused search is repeated with success, so that it is not marked as wrong', () => {
   const edit = new Edit();
   const rollBack = vi.fn();
