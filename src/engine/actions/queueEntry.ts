@@ -239,8 +239,8 @@ export class QueueEntry {
   }
 
   /**
-   * Whether the backend may have received this call before an earlier amount or choice. When the app goes
-   * to the background, calls are sent without waiting for the responses to earlier ones.
+   * Whether the backend may have received this call before an earlier amount or choice. When the app goes to the
+   * background, calls are sent without waiting for the responses to earlier ones.
    */
   private get mayHaveOvertakenEarlierCall(): boolean {
     return this.unansweredBefore.some(

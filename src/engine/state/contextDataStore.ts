@@ -120,6 +120,7 @@ export class ContextDataStore {
     return () => {
       usage.nodeCount--;
       if (usage.nodeCount > 0) return;
+      // This was the last node of the page that used the state.
       if (state.isOwnedByPage) this.keepEntriesOfRemovedState(state);
       // Another node takes over the state, such as the next product in the same row. All values that it declares count
       // as new.
@@ -153,6 +154,7 @@ export class ContextDataStore {
     this.prepared.clear();
   }
 
+  /** Returns this page's state, or else the state with the same id on the latest page that has one. */
   private findOnThisOrLatestPage(id: Id): ContextState | undefined {
     const stateOfThisPage = this.findStateMountedOnThisPage(id) ?? this.prepared.get(id);
     if (stateOfThisPage) return stateOfThisPage;

@@ -104,8 +104,7 @@ export class ContextState implements ValueHolder {
     const newValues = startValues.filter(([path, value]) => this.mayStartValueOverwrite(context, path, value));
     const valuesForRollBack = startValues.filter((startValue) => !newValues.includes(startValue));
     for (const [path, value] of valuesForRollBack) this.setRollBackValueAndRerunObservers(path, value, source);
-    // The new values are set last, because `noteDeclaredValuesUnlessEditMayBeMissing` needs the edits that they
-    // replace.
+    // The new values are set last, because the declared values are compared with the edits that they may replace.
     this.noteDeclaredValuesUnlessEditMayBeMissing(context, startValues);
     // Two product pages may use the same id. From now on, this page no longer changes the values of the other one.
     if (newValues.length > 0) this.detachFromOtherPage();
@@ -160,6 +159,7 @@ export class ContextState implements ValueHolder {
   restoreIntoNewState(entries: readonly EntrySetByUser[]): void {
     this.detachFromOtherPage();
     for (const { path, value, seen, edit } of entries) {
+      // The value from before the edit is stored first, so that a refused edit can be rolled back to it.
       this.declaredValues.set(path, seen.value);
       this.shared.entries.set(path, seen);
       this.set(path, value, edit);
@@ -167,8 +167,8 @@ export class ContextState implements ValueHolder {
   }
 
   /**
-   * Restores an entry that the shopper had set before its nodes were removed, such as those of a tray. A newer value
-   * stays.
+   * Restores an entry that the shopper had set before its nodes were removed, such as those of a tray. Does nothing if
+   * the page declares a new value since then, or the shopper has set one.
    */
   restoreUnlessChanged({ path, value, seen, edit }: EntrySetByUser): void {
     const hasNewDeclaredValue = !this.has(path) || !isDeclaredOrSetByUser(seen, this.declaredValues.get(path));
