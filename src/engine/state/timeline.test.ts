@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { NodeContext } from '../nodes/node';
 import { ContextState } from './contextState';
-import { findLatestUnrefusedValue, makeValueWithRollBackIfEdit } from './optimisticValue';
+import { findLatestUnrefusedValue, makeValueWithRollBackIfEdit, withNewRollBackValue } from './optimisticValue';
 import { Edit, RoundTrip, type Source, Timeline } from './timeline';
 
 /** Requests before, with and after an edit in which the shopper changes a count from 0 to 3. */
@@ -26,6 +26,7 @@ function changeCount(sent: 'alone' | 'with an order' | 'not at all') {
     'later edit': new Edit(),
   };
   return {
+    edit,
     /** Returns the count after a document from this source has declared one. */
     declareCount(from: keyof typeof sources, count: number) {
       const source: Source = sources[from];
@@ -61,6 +62,12 @@ test.each<
     expect(counts).toEqual([afterOldValue, afterNewValue]);
   },
 );
+
+test('a count from another phone replaces that of a control when the order with the control has a response', () => {
+  const { edit, declareCount } = changeCount('with an order');
+  edit.isInputValue = true;
+  expect([declareCount('during', 5), declareCount('after', 5)]).toEqual([3, 5]);
+});
 
 /** Creates an edit of a control, which an order has sent along. */
 function createSentEdit(isReplaced: boolean): Edit {
@@ -124,6 +131,21 @@ test('after a refusal, a value that was only sent along with an order is skipped
   const latest = makeValueWithRollBackIfEdit(sentWithOrder, 'Friday', refused);
   refused.markSentInOwnCall(answered('refused'));
   expect(findLatestUnrefusedValue(latest).value).toBe('Monday');
+});
+
+test('a response from before two choices is only shown if the backend refuses both', () => {
+  const response = new RoundTrip(false);
+  const [tuesday, wednesday] = [new Edit(), new Edit()];
+  const [tuesdayCall, wednesdayCall] = [new RoundTrip(true), new RoundTrip(true)];
+  tuesday.markSentInOwnCall(tuesdayCall);
+  wednesday.markSentInOwnCall(wednesdayCall);
+  const earlier = makeValueWithRollBackIfEdit({ value: 'Monday' }, 'Tuesday', tuesday);
+  const latest = makeValueWithRollBackIfEdit(earlier, 'Wednesday', wednesday);
+  const value = withNewRollBackValue(latest, 'Friday', response);
+  wednesdayCall.noteResult('refused');
+  expect(findLatestUnrefusedValue(value).value).toBe('Tuesday');
+  tuesdayCall.noteResult('refused');
+  expect(findLatestUnrefusedValue(value).value).toBe('Friday');
 });
 
 function answered(result: 'accepted' | 'refused'): RoundTrip {
