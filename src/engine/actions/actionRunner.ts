@@ -216,6 +216,7 @@ class ActionRun {
    */
   private addFormValuesAndSendDespiteErrors(action: ActionDefinition, ownParameters: ParameterValues): void {
     const { isFromForm, isAutomatic, input } = this.event;
+    // When the shopper sends a form, its fields may run actions of their own. The form has been validated by then.
     const submitsForm = !isFromForm && !isAutomatic;
     const hasFormError = submitsForm && this.page.form.addValuesOrShowErrors(input !== undefined);
     const call = this.createCall(action, ownParameters);
@@ -274,6 +275,7 @@ class ActionRun {
   }
 }
 
+/** Determines what has caused a call. The origin decides about the role of the call, see `determineRole`. */
 function determineOrigin({ callbacks, isAutomatic, isTyped, input }: ActionEvent): Origin {
   if (callbacks) return 'amount';
   if (isAutomatic) return 'part';
@@ -298,6 +300,12 @@ function findOrderingAction(action: ActionDefinition, event: ActionEvent): Actio
   return followUpActions.map((next) => next && findOrderingAction(next, event)).find(Boolean);
 }
 
+/** Whether both calls come from the same button, although a response may have changed the button in between. */
+function isSameButton(call: ActionCall, latest: ActionCall, event: ActionEvent): boolean {
+  if (deepEqual(latest.ownParameters, call.ownParameters)) return true;
+  return call.role === 'order' && hasNewNode(event, latest);
+}
+
 /**
  * Whether a tap only repeats the latest call by accident. It doesn't if the shopper has changed something in between.
  * Changes by the backend don't count.
@@ -305,14 +313,9 @@ function findOrderingAction(action: ActionDefinition, event: ActionEvent): Actio
 function isRepeated(call: ActionCall, latest: ActionCall, event: ActionEvent): boolean {
   // The shopper has typed or chosen something again, so the value is sent even if it is the same as before.
   if (event.edit && event.edit !== latest.edit) return false;
+  // The second tap of a double tap on "Order" sends the same values again.
   if (deepEqual(latest.parameters, call.parameters)) return true;
   return isSameButton(call, latest, event) && !hasNewUserInput(call, latest);
-}
-
-function isSameButton(call: ActionCall, latest: ActionCall, event: ActionEvent): boolean {
-  if (deepEqual(latest.ownParameters, call.ownParameters)) return true;
-  // The button's parameters may differ because a response has changed them.
-  return call.role === 'order' && hasNewNode(event, latest);
 }
 
 /**
@@ -325,6 +328,7 @@ function hasNewUserInput(call: ActionCall, latest: ActionCall): boolean {
   const hasNewValue = Object.entries(call.userInput).some(([name, value]) => latest.userInput[name] !== value);
   const latestTapAt = latest.edit?.createdAt ?? 0;
   const hasNewEdit = call.editsBefore.some((edit) => edit.createdAt > latestTapAt);
+  // If the shopper has changed a state and changed it back, nothing is new.
   return hasNewValue || (hasNewEdit && !deepEqual(latest.sentStates, call.sentStates));
 }
 

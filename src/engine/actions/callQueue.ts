@@ -307,17 +307,18 @@ export class CallQueue {
 
   /** Sends all calls that no longer have to wait. */
   private sendReadyEntries(): void {
-    // Sending a call can lead to another call of this function. The inner call only sets `mustCheckAgain`, so that the
-    // loop below checks all entries again. If the inner call sent requests itself, they could overtake the one that is
-    // just being sent.
-    this.mustCheckAgain = true;
-    if (this.isSendingReady) return;
+    // Sending a call can lead to another call of this function. If that inner call sent requests itself, they could
+    // overtake the one that is just being sent. So it only lets the loop below check all entries again.
+    if (this.isSendingReady) {
+      this.mustCheckAgain = true;
+      return;
+    }
     this.isSendingReady = true;
     try {
-      while (this.mustCheckAgain) {
+      do {
         this.mustCheckAgain = false;
         for (const entry of this.entries) if (entry.state === 'waiting') this.sendOrWaitOrRefuse(entry);
-      }
+      } while (this.mustCheckAgain);
     } finally {
       this.isSendingReady = false;
     }

@@ -21,7 +21,10 @@ export function isDeclaredOrSetByUser(declared: OptimisticValue, value: unknown)
   return deepEqual(declared.value, value) || wasSetByUser(declared.rollBackTo, value);
 }
 
-/** Ignores values of responses, because the shopper may never have seen them. */
+/**
+ * Whether the shopper had set this value before. Values of responses don't count, because the shopper may never have
+ * seen them.
+ */
 function wasSetByUser(current: OptimisticValue | undefined, value: unknown): boolean {
   if (!current) return false;
   const isFromResponse = current.source instanceof RoundTrip;
