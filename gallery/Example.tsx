@@ -34,7 +34,8 @@ export function Example({ topic, caption, example, runsInApp }: Props): ReactNod
 
 function Preview({ topic, caption, example, runsInApp, onCall }: Props & StageProps): ReactNode {
   if (runsInApp) return <PhoneFrame address={`/example?${new URLSearchParams({ of: topic, caption })}`} isShort />;
-  // A page needs a frame, because its bars are at the edges of the window.
+  // The bars of a page stick to the edges of the browser window. In a frame, they stick to the edges of the frame
+  // instead.
   if (isPage(example))
     return <PhoneFrame address={`/gallery/${topic}?${new URLSearchParams({ example: caption })}`} onCall={onCall} />;
   return <ComponentPreview example={example} onCall={onCall} />;

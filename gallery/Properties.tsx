@@ -66,7 +66,10 @@ function PropertyRow({ property }: { property: Property }): ReactNode {
   );
 }
 
-/** Describes the values of a property: "array of color", with a link to their description, or the list of all values. */
+/**
+ * Shows which values a property accepts: either a type, such as "array of color", with a link to its description, or a
+ * list of all values.
+ */
 function AcceptedValuesText({
   takes: { typeName, arrayDepth = 0, members = [], page, table },
 }: {

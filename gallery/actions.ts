@@ -73,8 +73,8 @@ export async function findActionDescription(name: string): Promise<ActionDescrip
   // This file describes the types of actions, such as "type:get", because no single handler in the app belongs to them.
   const type = actionTypes[name];
   if (type) return { ...type, examples: ownExamples };
-  // All other actions have a handler, which names their parameters. Those of the developer tools aren't in `findAction`,
-  // because builds for shoppers don't contain them.
+  // All other actions have a handler, which names their parameters. `findAction` doesn't find the actions of the
+  // developer tools, because builds for shoppers don't contain them. So these actions are looked up separately.
   const action = developerToolActions[name] ?? (await findAction(name));
   if (!action) return undefined;
   // The comments on an action and its parameters are stored under the name of the action.

@@ -35,8 +35,8 @@ export const rootSettings: Readonly<Record<string, (root: HTMLElement) => void>>
 };
 
 /**
- * Creates a page for each typical layout, such as narrow tiles or a tray, with all examples of a family. Examples that
- * are whole pages are left out.
+ * Creates one page for each typical layout, such as narrow tiles or a tray. Each page shows all examples in `files`,
+ * except those that are whole pages.
  */
 export function createPageForEachSurrounding(files: readonly Examples[]): Readonly<Record<string, PageDocument>> {
   const examples = files

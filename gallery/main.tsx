@@ -31,7 +31,7 @@ async function renderTopic(name: string): Promise<void> {
   // With the parameter "example", the page shows only that example. The gallery opens such pages in frames.
   const caption = new URLSearchParams(location.search).get('example') ?? '';
   const example = topic?.examples[caption];
-  // Some layouts of a component family need another text direction or font size for the whole document.
+  // Some examples need another text direction or font size for the whole document.
   rootSettings[caption]?.(document.documentElement);
   createRoot(document.getElementById('gallery') as HTMLElement).render(
     <Themed>{example ? <PageExample example={example} /> : <Gallery first={{ name, topic }} />}</Themed>,

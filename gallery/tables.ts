@@ -34,9 +34,9 @@ export interface AcceptedValues {
   /** How deeply arrays are nested: 1 for an array, 2 for an array of arrays. */
   readonly arrayDepth?: number;
   readonly members?: readonly string[];
-  /** The gallery page that describes the values. */
+  /** The gallery page that describes this type. */
   readonly page?: string;
-  /** The name of the table that describes the object. */
+  /** If the type is an object, the name of the table that lists its properties. */
   readonly table?: string;
 }
 
@@ -77,7 +77,7 @@ type RecordPaths = Map<RecordType<Fields>, string>;
 
 /** Adds a record and all records that are nested in it to `found`, each with the first path that leads to it. */
 function findRecordsWithPaths(record: RecordType<Fields>, path: string, found: RecordPaths = new Map()): RecordPaths {
-  // A record can contain itself, and several fields can have the same type.
+  // Each record is added only once. It may contain itself, and several fields may have the same type.
   const isKnown = [...found.keys()].some(({ name }) => name === record.name);
   if (isKnown) return found;
   found.set(record, path);
@@ -202,7 +202,7 @@ function isColor(codec: Codec<unknown>): boolean {
   return canRead(codec, 'qx-color-neutral-10') && !canRead(codec, 'any');
 }
 
-/** Describes the values of a codec that consists of names or contains another codec. */
+/** Describes the values of a codec by its structure: an enumeration, a list or a record, for example. */
 function valuesOfStructure(codec: Codec<unknown>): AcceptedValues {
   const [kind, content] = codec.structure ?? [];
   switch (kind) {
@@ -215,7 +215,7 @@ function valuesOfStructure(codec: Codec<unknown>): AcceptedValues {
     }
     case 'map':
       return { typeName: 'object' };
-    // The table describes the value itself, whether it can be bound to the page's state or not.
+    // A property that can be bound to the page's state accepts the same values as any other property.
     case 'bound':
     case 'written':
       return valuesOfCodec(content);
@@ -253,10 +253,10 @@ function canRead(codec: Codec<unknown>, value: unknown): boolean {
   }
 }
 
-/** Returns the record that a codec reads, also within a list or a bound value. */
+/** Returns the record type that a codec reads, even if the record is inside a list or a bound value. */
 function findNestedRecord(codec: Codec<unknown>): RecordType<Fields> | undefined {
   const { structure } = codec;
-  // An enumeration consists of names. All other structures contain another codec.
+  // An enumeration only contains names, and no record. All other structures contain another codec.
   if (structure?.[0] === 'one of') return undefined;
   if (structure) return findNestedRecord(structure[1]);
   return 'fields' in codec ? (codec as RecordType<Fields>) : findRecordOfEmptyValue(codec);

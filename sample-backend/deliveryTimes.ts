@@ -56,7 +56,10 @@ interface SelectableDay {
   readonly label: string;
 }
 
-/** All days that the shopper can select for the delivery. The current day can have two values in the page's state. */
+/**
+ * All days that the shopper can select for the delivery. The current day may be listed twice, because the page's state
+ * can contain it as "today" or as a timestamp.
+ */
 export function selectableDays(language: string): readonly SelectableDay[] {
   const days = availableDeliveryDays().map((date) => ({
     stateValue: dateToIsoTimestamp(date),

@@ -2,7 +2,10 @@ import { readFile } from 'node:fs/promises';
 import type { ServerResponse } from 'node:http';
 import { createRequire } from 'node:module';
 
-/** The app's fonts, for the shop's web pages. The built app has them under names that change with each build. */
+/**
+ * The files of the app's fonts, by the URLs at which the shop's web pages load them. These pages can't link to the font
+ * files of the built app, because the names of those files change with each build.
+ */
 const fontFiles: Readonly<Record<string, string>> = {
   '/api/fonts/text': '@fontsource-variable/work-sans/files/work-sans-latin-wght-normal.woff2',
   '/api/fonts/heading': '@fontsource/barlow/files/barlow-latin-600-normal.woff2',

@@ -90,7 +90,7 @@ export const panel = (title: string, words: string) =>
     }),
   });
 
-/** A picture of the sample shop, 64 pixels wide. */
+/** One of the sample shop's pictures, such as "cola", with a width of 64 pixels. */
 export const smallPicture = (name: string) =>
   node('sizedBox', { width: 64, height: 64, child: node('image', { path: `/api/pictures/${name}.svg` }) });
 

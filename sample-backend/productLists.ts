@@ -100,8 +100,8 @@ function showsOnlyOffers({ fields }: ShopRequest): boolean {
 }
 
 /**
- * The sort order and the filter are entries of the page's state. Each control changes its own entry, and the reload
- * sends both.
+ * The sort order and the filter are entries of the page's state. Each control changes its own entry and then reloads
+ * the page. The request for the page contains both entries.
  */
 function sortAndFilterBar(request: ShopRequest): PageNode {
   const contextData = [

@@ -28,7 +28,7 @@ export function storePushSubscription(phone: string, subscription: string): void
 }
 
 const ordersWithPush = new Set<number>();
-/** The ID of the account that was last signed in, by the ID of the phone. */
+/** Maps the ID of each phone to the ID of the account that was last signed in on this phone. */
 export const lastAccountByPhone = new Map<string, string>();
 
 /** Sends a push message when the courier leaves. Orders for a later delivery time get no message. */

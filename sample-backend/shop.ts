@@ -88,9 +88,9 @@ const uncachedPages: ReadonlySet<string> = new Set([
 ]);
 
 /**
- * Pages that request the current cart when the shopper returns to them from a later page. All other pages reload if that
- * later page has changed something. This isn't enough for a product list that has loaded more rows, nor for a cart that
- * was ordered on another phone.
+ * Pages that always request the current cart when the shopper returns to them. By default, the app reloads a page only
+ * if a later page has changed something, and never a product list that has loaded more rows. The cart may also have
+ * been ordered on another phone.
  */
 const pagesThatUpdateWhenResumed: ReadonlySet<string> = new Set(['products', 'cart']);
 

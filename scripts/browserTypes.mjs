@@ -38,7 +38,7 @@ function removeNewerFeatures(types) {
     .replace(declarationWithMembersPattern, (text, name) => removeNewerMembers(text, name, inheritors));
 }
 
-/** Removes the members that the oldest supported browsers lack from the declaration of an interface. */
+/** Returns the declaration of an interface without the members that the oldest supported browsers don't have. */
 function removeNewerMembers(declaration, owner, inheritors) {
   // If the oldest browsers lack the whole interface, its members stay: code must check that the interface exists before
   // it can use any of them.

@@ -35,7 +35,10 @@ const preloadedChunks = ['start', 'opening'];
 /** The chunks that run at each start. */
 const startChunks = ['start', 'opening', 'screen'];
 
-/** Changes that only concern the built app. The development server would not work with the content security policy. */
+/**
+ * Plugins that only run when the app is built. One of them adds a content security policy, with which the development
+ * server would not work.
+ */
 export const builtPagePlugins: Plugin[] = [
   {
     name: 'policy-and-preload-links',
@@ -55,8 +58,8 @@ export const builtPagePlugins: Plugin[] = [
     apply: 'build',
     transform: { filter: { id: /vite\/preload-helper/ }, handler: () => preloadHelper },
     config: () => ({
-      // By default, Vite passes an empty list of files to the function below if a dynamic import has no other
-      // dependencies. The function always needs the imported file itself in that list.
+      // `loadChunk.ts` fetches all files that an `import()` needs. If the imported file has no dependencies, Vite
+      // passes an empty list of files by default, so this function adds the imported file.
       build: {
         modulePreload: { polyfill: false, resolveDependencies: (file, needed) => [...new Set([file, ...needed])] },
       },

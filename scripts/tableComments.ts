@@ -42,8 +42,8 @@ function parseTables(source: string): readonly (readonly [name: string, table: T
 }
 
 /**
- * Parses the table that begins after the match `start`. `end` matches the start of the first line after the table,
- * which is indented no deeper than the table's first line.
+ * Parses the table that begins after the match `start`. The table ends at the first match of `end`: the line break
+ * before the next line that is indented no deeper than the table's first line.
  */
 function parseTable(
   source: string,

@@ -146,7 +146,7 @@ function placeSignsAlong(
 ): Sign[] {
   return [...streetDistances].flatMap(([name, distance], streetIndex) =>
     blocks
-      // Signs in neighbouring streets are in different blocks, so that they don't form a line.
+      // Neighbouring streets have their names at different blocks, so that the names don't form a line.
       .filter((_, blockIndex) => (blockIndex + streetIndex) % 3 === firstBlock)
       .map(({ start, end }) => (start + end) / 2)
       .filter((middle) => !isInPark(pointAt(middle, distance)) && !isInRiver(pointAt(middle, distance)))

@@ -103,9 +103,9 @@ function svgToSinglePath(body: string): string {
 }
 
 /**
- * Rounds the numbers of an SVG path. More decimals are invisible in an icon of 24 pixels, but would make the app larger.
- * Only decimals change, never the digits before the point, because numbers may follow each other without a space:
- * "1.414.586" means 1.414 and 0.586. So 0.997 becomes 0.99.
+ * Rounds the numbers of an SVG path to two decimals, which is enough for an icon of 24 pixels. Never rounds up to a
+ * whole number (0.997 becomes 0.99), because the digits before the point may be missing: "1.414.586" means 1.414 and
+ * 0.586.
  */
 function roundToTwoDecimals(path: string): string {
   return path.replace(/\.\d{3,}/g, (decimals) => Math.min(Number(decimals), 0.99).toFixed(2).slice(1));

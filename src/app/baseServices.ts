@@ -86,7 +86,7 @@ export function createBaseServices(
       incidents.recordRequest(exchange);
       tools?.requests.record(exchange);
       if (!isLocalhost(location)) return;
-      // Counts the pages now, because the shopper may have opened another one when the check begins.
+      // Counts the pages now, because the shopper may open another page before the check begins.
       const hasPageBelow = navigation.pagesInStack.length > 1;
       setTimeout(warnDeveloperAboutMistakes, adviceDelayMs, exchange, device, hasPageBelow);
     },
@@ -122,7 +122,8 @@ async function warnDeveloperAboutMistakes(
   hasPageBelow: boolean,
 ): Promise<void> {
   const advice = await import('../developer/advice').catch(() => undefined);
-  // A response that isn't a JSON document was already reported when the app received it.
+  // Errors are ignored here: if the response isn't a JSON document, the app has already reported that when it received
+  // the response.
   await advice?.warnAboutMistakes(exchange, await documents.routes.getAll(), hasPageBelow).catch(() => {});
 }
 

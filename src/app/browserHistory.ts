@@ -17,7 +17,10 @@ import {
  */
 const StoredPage = record('StoredPage', {
   id: required(text()),
-  /** The page's route. Undefined for a dialog, because dialogs are not opened again. */
+  /**
+   * The page's route. Undefined for a dialog, because neither a reload nor the browser's forward button can open a
+   * dialog again.
+   */
   path: text(),
   address: text(''),
   parameters: mapOf(text)({}),
@@ -29,11 +32,14 @@ type StoredPage = RecordOf<typeof StoredPage>;
 
 type BrowserWindow = Pick<Window, 'history' | 'navigation' | 'location' | 'length' | 'addEventListener'>;
 
-/** The browser's way back to an earlier history entry, after the app has closed pages. */
+/** A navigation of the browser back to an earlier history entry. The app starts it after closing pages. */
 interface BackNavigation {
-  /** Also true if the shopper has pressed the browser's back or forward button in the meantime. */
+  /**
+   * Whether the browser has reached the earlier entry, or the shopper has pressed the browser's back or forward button
+   * in the meantime.
+   */
   hasEnded: boolean;
-  /** Called when the browser has reached the entry. */
+  /** Called when the navigation has ended. */
   readonly onEnd: () => void;
 }
 
@@ -103,10 +109,11 @@ export class BrowserHistory {
    */
   private showPagesOfCurrentEntryOrLeaveApp(): void {
     const storedPages = this.readStoredPagesOrEmpty();
-    // This app can't read the entry, so the open pages stay, and `updateHistoryToMatchOpenPages` writes them into it.
+    // The history entry contains no pages that this version of the app can read. So the open pages stay, and
+    // `updateHistoryToMatchOpenPages` writes them into the entry.
     if (storedPages.length === 0) return;
-    // A history entry from before a reload is older than the entries of all open pages. The shopper went back a single
-    // step to reach it, so only the top page closes.
+    // `isInCurrentHistory` is false for an entry that was written before a reload. The shopper has gone back one step
+    // to reach this entry, so only the top page closes.
     const pages = this.isInCurrentHistory ? this.reuseOpenOrCreatePages(storedPages) : this.pagesWithEntry.slice(0, -1);
     if (pages.length > 0) this.navigation.restoreEntriesUnlessGuarded(pages);
     // The shopper has gone back from the only open page, which means leaving the app. The browser is still at an entry
@@ -131,12 +138,15 @@ export class BrowserHistory {
     else this.replaceLastAndAddEntries(wanted, Math.max(current.length, 1));
   }
 
-  /** Whether the app shows web pages in frames. They can add entries to the history, too. */
+  /** Whether the app shows web pages in frames. Web pages can add entries to the history, too. */
   private get hasFrames(): boolean {
     return this.browser.length > 0;
   }
 
-  /** Writes a history entry for each page. The first `existingLength` of them already have one. */
+  /**
+   * Adds a history entry for each page after the first `existingLength` pages, which already have one. Of the existing
+   * entries, only the current one is written again.
+   */
   private replaceLastAndAddEntries(pages: readonly StoredPage[], existingLength: number): void {
     this.writePagesAndUrl('replaceState', pages.slice(0, existingLength));
     for (let length = existingLength + 1; length <= pages.length; length++)
@@ -160,8 +170,8 @@ export class BrowserHistory {
     stepsBack: number,
     backNavigation: BackNavigation,
   ): Promise<void> {
-    // `history.go` would also count the entries of web pages in frames. If the entry is missing, the browser refuses the
-    // empty key.
+    // `history.go` would also count the entries of web pages in frames. If the earlier entry is missing, the browser
+    // refuses the empty key, and the `catch` block begins a new history.
     const { key = '' } = this.findEarlierEntryOfDocument(stepsBack) ?? {};
     try {
       const { committed, finished } = navigation.traverseTo(key);
@@ -255,6 +265,7 @@ function countStepsToGoBack(current: readonly StoredPage[], wanted: readonly Sto
   // The new page takes over the entry of the page that it replaces. That isn't possible if a web page in a frame has
   // added entries to the history: they would remain in front of the new page's entry.
   if (isTopPageReplaced && !hasFrames) return 0;
-  // The first entry is always overwritten, because going back any further would leave the app.
+  // The browser goes back to the first entry at most, because one more step would leave the app. If the first page has
+  // closed, its entry is overwritten.
   return current.length - Math.max(firstClosed, 1);
 }

@@ -33,7 +33,8 @@ export async function finishSignInOrTimeOutAndOpenPages(
   // the page is chosen without the address.
   if (!isFinishedInTime) failDeliveryAddressChecksForNow(app);
   await openPages();
-  // Now that the pages are open, the sign-in can change them, and run the actions that had to wait for a page.
+  // The pages are open now, so the result of the sign-in can be applied to them. After that, the actions run that had
+  // to wait for a page.
   const runPostponedActions = () => {
     for (const action of postponedActions) app.runOnPage(action);
   };

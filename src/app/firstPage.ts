@@ -54,13 +54,13 @@ async function openFirstAndLinkedPage(firstPath: string, app: App): Promise<void
   const { navigation, device } = app;
   const { href, pathname, search } = location;
   const isLinkToOtherPage = pathname !== '/' && pathname !== firstPath;
-  // The query in the URL belongs to the page that the URL names.
+  // If the URL links to another page, its query belongs to that page and not to the first page.
   const first = parseFirstPath(firstPath, isLinkToOtherPage ? '' : search);
   // Analytics events name the campaign that has led the shopper to the app. For a link to another page,
   // `resolveOrPostponeLink` replaces it with the campaign in the link.
   navigation.mediaSource = first.query.mediaSource;
   const linked = isLinkToOtherPage ? await resolveOrPostponeLink(href, app) : undefined;
-  // Until their responses arrive, both pages have the theme that the first page had at the last visit.
+  // The first page and the linked page are shown in the theme of the last visit until their responses arrive.
   const theme = readStoredFirstTheme(device.store);
   const pages = (linked ? [first, linked] : [first]).map((address) => createOpenPage(address, theme));
   // Anything that opened during the start, such as the dialog that asks for the shopper's address, stays on top.

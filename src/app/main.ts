@@ -10,8 +10,8 @@ import { createErrorPageWithRetryButton } from './errorPage';
 import { registerServiceWorker, unregisterServiceWorkers } from './registerServiceWorker';
 
 /**
- * How long to wait after the first page before registering the service worker, which then downloads the whole app. Any
- * earlier, it would slow down the page's pictures.
+ * How long to wait after the first page before registering the service worker, which then downloads the whole app. An
+ * earlier download would slow down the pictures of the page.
  */
 const serviceWorkerDelayMs = 3000;
 
@@ -46,11 +46,11 @@ async function start(): Promise<void> {
   );
   const [appCode, firstPageCode, screenCode] = loadPartsAfter(baseServices.storedDataLoaded);
   const createdApp = appCode.then(({ createApp }) => createApp(baseServices));
-  // These two need only the first services, so they don't wait for the app.
+  // The language and the routes need only the first services, so they don't wait for the app.
   switchToStoredLanguage(baseServices.device).catch(report);
   const resources = loadRoutesUnlessStoredOrSigningIn(baseServices);
 
-  // The pages open, and load, while the code that draws them is still on its way.
+  // The pages open and request their content while the code that draws them is still loading.
   const [app, { finishAnySignInAndOpenPages }] = await Promise.all([createdApp, firstPageCode]);
   const [{ renderAppWhenReady }] = await Promise.all([screenCode, finishAnySignInAndOpenPages(app, resources)]);
   await renderAppWhenReady(app, showFailure);
@@ -58,7 +58,7 @@ async function start(): Promise<void> {
   await startServicesThatWaitForFirstPage(app);
 }
 
-/** Starts everything that would slow down the first page. */
+/** Starts the services that would slow down the first page if they were started earlier. */
 async function startServicesThatWaitForFirstPage(app: App): Promise<void> {
   const setUpServiceWorker = import.meta.env.DEV ? unregisterServiceWorkers : registerServiceWorker;
   if ('serviceWorker' in navigator) setTimeout(() => setUpServiceWorker().catch(report), serviceWorkerDelayMs);

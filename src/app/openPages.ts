@@ -101,7 +101,7 @@ export class OpenPages {
     this.pages = this.navigation.pagesInStack;
     this.pagesOfOtherTabs = this.navigation.backgroundTabs;
     const openPages = this.openPagesOfAllTabs;
-    // After a change of the language, for example, no open page is valid. Each reloads when it is next on top.
+    // After a change of the language, for example, no open page is valid. Each page reloads when it is next on top.
     for (const { id, valid } of openPages) if (!valid) this.controllers.get(id)?.markForLaterReload('visibly');
 
     const closedPages = previouslyOpen.filter((page) => !includesPage(openPages, page));
@@ -119,7 +119,10 @@ export class OpenPages {
     this.sendChangesAndCloseControllers(closedPages, isGoingBack ? from : undefined);
   }
 
-  /** Loads a page that is on top for the first time, or resumes it. With `mustReload`, a resumed page also reloads. */
+  /**
+   * Loads the page if it is on top for the first time, and otherwise resumes it. With `mustReload`, a resumed page also
+   * reloads.
+   */
   private resumeOrStartPage(page: OpenPage, mustReload: boolean): void {
     const existing = this.controllers.get(page.id);
     const controller = existing ?? this.create(page);
@@ -147,7 +150,7 @@ export class OpenPages {
     this.currentDrawnPages = [...openPages, ...closingPages].flatMap((page) => {
       const controller = this.controllers.get(page.id) ?? this.findControllerOfDrawnPage(page);
       const [overlays, state] = [this.findOverlaysOfPage(page), this.drawnStateOf(page)];
-      // A page has no controller before it was on top for the first time.
+      // A page gets its controller when it is on top for the first time. Before that, the page isn't drawn.
       return controller ? [{ page, controller, overlays, state }] : [];
     });
     this.listeners.notify();

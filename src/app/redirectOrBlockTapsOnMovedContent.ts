@@ -42,7 +42,7 @@ export function redirectOrBlockTapsOnMovedContent(): void {
   document.addEventListener('pointercancel', () => {
     latestAim = undefined;
   });
-  // `mousedown` moves the focus into a field, and `click` presses a button.
+  // Both events are checked, because `mousedown` moves the focus into a field, and `click` presses a button.
   for (const type of ['mousedown', 'click'] as const)
     document.addEventListener(type, blockOrRedirectIfMisplaced, { capture: true });
 }
@@ -138,7 +138,10 @@ function moveAimToReplacedPage(aim: Aim, controls: ReplacedPage['controls']): Ai
   return { x, y, tappedAt, name: controls.findLast(({ box }) => isAround(box))?.name ?? '' };
 }
 
-/** Blocks a `mousedown` or `click` that hits another control than the one at which the shopper has aimed. */
+/**
+ * Blocks a `mousedown` or `click` on a control at which the shopper did not aim. Instead of a blocked `click`, presses
+ * the intended control if that is still possible.
+ */
 function blockOrRedirectIfMisplaced(event: MouseEvent): void {
   if (!latestAim || isMeantForTarget(event, latestAim)) return;
   event.preventDefault();

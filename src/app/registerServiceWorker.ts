@@ -23,7 +23,10 @@ export async function registerServiceWorker(): Promise<void> {
   active?.postMessage(createStartMessage());
 }
 
-/** Tells the service worker which build has started, so that it keeps the files, and which pictures to cache. */
+/**
+ * Creates the message that tells the service worker which build has started and which pictures to cache. The service
+ * worker then keeps the files of this build.
+ */
 function createStartMessage(): StartMessage {
   const { src = '' } = document.querySelector<HTMLScriptElement>('script[src]') ?? {};
   const loadedFiles = performance.getEntriesByType('resource') as PerformanceResourceTiming[];

@@ -15,8 +15,8 @@ import { loadStoredThemeOfTopPage } from './pageTheme';
 import { redirectOrBlockTapsOnMovedContent } from './redirectOrBlockTapsOnMovedContent';
 
 /**
- * How long the logo stays after the start before the cached copy of the page from the last visit replaces it. If there
- * is no copy, the app waits this long for the page before it shows a placeholder.
+ * How long the app shows the logo while it waits for the first page. After that, it shows the cached copy from the last
+ * visit or, if there is none, a placeholder.
  */
 const cachedPageDelayMs = 600;
 /** How long to wait for the main thread to become idle. */
@@ -37,7 +37,7 @@ export async function renderAppWhenReady(app: App, onError: (error: unknown) => 
   const stopPreloading = preloadThemeOfTopPage(app);
   const content = await waitForFirstPage(app.pages);
   stopPreloading();
-  // Earlier, the fonts would have slowed down the request for the page.
+  // The fonts are loaded only now, because loading them earlier would have delayed the request for the page.
   for (const font of fonts) document.fonts.load(font).catch(() => {});
   // The theme is usually loaded by now. Without it, the page would appear in the wrong colors first.
   const theme = await loadStoredThemeOfTopPage(app);

@@ -5,8 +5,8 @@
 declare const self: ServiceWorkerGlobalScope;
 
 /**
- * Responses that a page may still need, by the body of the request. They contain tokens, so they are kept only in
- * memory.
+ * Responses that a page may still need, keyed by the body of the request. The responses contain tokens, so they are
+ * kept only in memory.
  */
 const pendingResponses = new Map<string, Promise<Response>>();
 /**
@@ -17,8 +17,8 @@ const serverTimeoutMs = 28_000;
 /** How long a page may take to store the new tokens. */
 const storingTimeMs = 10_000;
 /**
- * How long to keep a response for the next page after the page that requested it has closed. Browsers stop a service
- * worker after some minutes anyway.
+ * How long to keep a response after the page that requested it has closed, so that the next page can use it. A longer
+ * time would have no effect, because browsers stop a service worker after a few minutes.
  */
 const nextPageTimeMs = 200_000;
 
@@ -41,7 +41,9 @@ function requestRenewal({ url, headers }: Request, body: string): Promise<Respon
   return response;
 }
 
-/** Keeps the response until a page has stored the new tokens. If the page was closed before, waits for the next one. */
+/**
+ * Keeps the response until a page has stored the new tokens. If the page was closed before, waits for the next page.
+ */
 async function keepResponseForNextPage(body: string, response: Promise<Response>, pageId: string): Promise<void> {
   const isSuccessful = await response.then(({ ok }) => ok).catch(() => false);
   if (isSuccessful) {

@@ -78,8 +78,9 @@ function holdLock(key: string, withLock: Device['withLock']): () => void {
 }
 
 /**
- * Returns the changes that may be sent again after a restart, including those that were already sent again after the
- * previous restart. Changes with secrets, such as a PIN, must not be stored.
+ * Returns the changes to store, so that the app can send them again after a restart. Changes that were already sent
+ * again after the previous restart are included. Changes with secrets, such as a PIN, are left out, because secrets
+ * must not be stored.
  */
 function findChangesToResend({ unconfirmedChanges }: CallQueue): UnconfirmedState['settings'] {
   return unconfirmedChanges
@@ -174,7 +175,8 @@ async function resendChange(
   if (outcome === 'done') return;
   const result = { ...emptyResult, outcome, message, overlayMessage };
   await app.lifecycle.firstPageShown;
-  // The parameters may name a page to open after a failure. That would surprise the shopper now.
+  // The parameters may name a page to open after a failure. They are removed, because the shopper no longer expects a
+  // page to open.
   await applyResult({ result, call: { ...call, parameters: {} }, page: '' }, app);
 }
 

@@ -44,8 +44,8 @@ export class MessageReader {
    * timers.
    */
   private scheduleReadingAndHiding(notice: Notice): () => void {
-    // The orders are collected now, because another order may fail with the same message before the shopper has read
-    // this one.
+    // The orders are collected when the notice appears, because another order may fail with the same message before the
+    // shopper has read this notice.
     const concernedOrders = [...this.shop.memory.orders.values()].filter(
       (order) => order.outcome !== undefined || this.ordersBeforeStart.includes(order),
     );

@@ -55,7 +55,8 @@ export function describeDifferencesFromShop(screen: SimulatedScreen, shop: Simul
   // restored values only with the next order, so until then the page is right to show them.
   const expectedValues = { ...shop.storedValues, ...findRestoredValues(screen, shop) };
   const describeControlFaults = (controlName: string) => {
-    // The shop doesn't store what somebody searches for, so a search is compared with its results.
+    // The shop doesn't store searches, so the value of a search control is compared with the search results on the
+    // page.
     if (searchControls.includes(controlName)) return describeOutdatedSearchResult(controlName, screen, shop);
     return describeWrongValue(controlName, expectedValues, screen, shop);
   };

@@ -54,8 +54,8 @@ export function isSentOnlyWithOrder(controlName: string, house?: string): boolea
 }
 
 /**
- * Returns what the shop has stored before the first visit. If its prices change, this includes the price of a product,
- * and the name of the product that is sold out.
+ * Returns what the shop has stored before the first visit. If the shop changes its prices, this includes the price, and
+ * the name of the sold-out product, which is empty at first.
  */
 export function getInitialShopValues({ pages, changesPrices }: ShopperKind): Values {
   const valueOwners = pages === 'carts' ? [undefined, ...houses] : [undefined];
@@ -93,8 +93,8 @@ export function respondsToSearchWithPage({ searchResponse }: ShopperKind): boole
 }
 
 /**
- * Returns the entries that the state of a page should have: the choices and, if the page calculates, the totals. With 2
- * colas, 3 beers, a stock of 1000 and a price of 10, `total` is 5, `room` is 995 and `sum` is 50.
+ * Returns the entries that the state of a page should have: the choices and, on a page that calculates totals, also the
+ * totals. With 2 colas, 3 beers, a stock of 1000 and a price of 10, `total` is 5, `room` is 995 and `sum` is 50.
  */
 export function calculateCartState(
   storedValues: Values,
@@ -128,7 +128,7 @@ const chosenValue = '[var:system:inputResult]';
  * The amount of `productInState` is read from the page's state, and `otherAmount` is the amount of the other product.
  */
 function createTotalsCalculation(productInState: string, otherAmount: string, price: string | undefined) {
-  // In a document, each operation stores its result in a variable with the name `tempVarName`.
+  // Each operation stores its result in a variable. `tempVarName` is the name of this variable.
   const addAmounts = {
     targetId: 'cart',
     path: productInState,
@@ -142,8 +142,8 @@ function createTotalsCalculation(productInState: string, otherAmount: string, pr
   const operationsOnTotal = price ? [subtractFromStock, multiplyByPrice] : [subtractFromStock];
   const resultNames = price ? ['total', 'room', 'sum'] : ['total', 'room'];
   return {
-    // An additional operation takes the result of the one before it. Both operations need the total, so each of them
-    // follows an addition of its own.
+    // Each entry of `additionalOperations` continues with the previous result. Both operations need the total, so the
+    // amounts are added once for each operation.
     mathematicalReactions: operationsOnTotal.map((operation) => ({ ...addAmounts, additionalOperations: [operation] })),
     // Copies the variables into the page's state.
     reactions: resultNames.map((name) => createSetReaction(name, `[var:${name}]`)),
@@ -158,7 +158,7 @@ function createTotalsObserver(price: string | undefined) {
   return { pathToListen: 'cola', logicReactions: [{ ...always, whenTrue: calculateTotals }] };
 }
 
-/** Writes the page documents of the simulated shop, and updates for pages that are already open. */
+/** Creates the page documents of the simulated shop, and the documents that update parts of an open page. */
 export class ShopDocuments {
   constructor(
     private readonly kind: ShopperKind,
@@ -230,8 +230,9 @@ export class ShopDocuments {
   }
 
   /**
-   * Builds a node that represents a search result. Its text repeats the search value. In a searchable list, the value
-   * of the control "wrap" follows, as a real shop shows in each result whether the product is a favourite.
+   * Builds a node that represents a search result. Its text repeats the search value. In a searchable list, the text
+   * also contains the value of the control "wrap", just as real shops show in each result whether the product is a
+   * favourite.
    */
   private buildSearchResultNode(controlName: string, values: Values): WrittenNode {
     const searchedValue = values[controlName] ?? '';
@@ -249,8 +250,8 @@ export class ShopDocuments {
   }
 
   /**
-   * Requests from the page don't include the inputs in a tray. So a control whose value is only sent with an order
-   * can't be in the tray.
+   * Whether the tray has a copy of this control. If a value is only sent with an order, its control has no copy,
+   * because an order from the page doesn't include the inputs in the tray.
    */
   private isAlsoInTray(controlName: string): boolean {
     return (
@@ -338,7 +339,10 @@ export class ShopDocuments {
     });
   }
 
-  /** Builds the action with which a control requests the results, or the page with the new value as a parameter. */
+  /**
+   * Builds the action that runs when a search control changes. The action either sends a search request, or reloads the
+   * page with the new value as a parameter.
+   */
   private buildSearchAction(controlName: string): object {
     const reloadsPage = controlName === 'filter' || this.kind.searchResponse === 'the page by its parameters';
     const url = reloadsPage ? 'action:update_page_parameters' : `/find/${controlName}`;

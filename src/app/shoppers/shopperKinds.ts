@@ -17,8 +17,8 @@ export interface ShopperKind {
   /** Whether somebody else changes the same shop's data on another phone. */
   readonly hasOtherPhone?: boolean;
   /**
-   * Only for shops with three pages: whether they may respond to a change with a whole page, even during a search. All
-   * other shops may do so.
+   * Whether a shop with three pages may respond to a change with a whole page, even during a search. All other shops
+   * may always do this.
    */
   readonly mayRespondWithPage?: boolean;
   /**

@@ -22,8 +22,8 @@ export interface Order {
   /** The page on which the button was pressed. While it is open, the app can check whether it has changed. */
   readonly screen: SimulatedScreen;
   /**
-   * For "Add": whether the page is sure to still show what the shopper has read, so that the app must send the order.
-   * Other orders can also be held back for a reason that the page doesn't show, such as a choice that was lost.
+   * Only for "Add": whether the app must send the order, because the page certainly still shows what the shopper has
+   * read. Other orders may be held back for reasons that the page doesn't show, such as a lost choice.
    */
   mustBeSent?(): boolean;
   arrivalCount: number;
@@ -43,7 +43,7 @@ interface Choice {
 
 /** Remembers the shopper's choices and orders, and what the app has told them about both. */
 export class ShopperMemory {
-  /** All orders, by the ID of the change that each of them sends, such as "order,7" or "add,3". */
+  /** All orders, keyed by the ID of the change that the order sends, such as "order,7" or "add,3". */
   readonly orders = new Map<string, Order>();
   /** The choices that the page must show: the latest one in each control since the last check. */
   readonly latestChoices = new Map<string, Choice>();
@@ -74,8 +74,8 @@ export class ShopperMemory {
   recordChoice(controlName: string, value: string, { house, path, prefixOfOpenTray }: SimulatedScreen): void {
     const name = prefixWithHouse(controlName, house);
     this.latestChoices.set(name, { value, location: prefixOfOpenTray + path });
-    // If the day was set to 7 and the size shows 7, the app has mixed up two controls. This can only be told for numbers,
-    // as each is chosen once, and not for controls that switch between "yes" and "no".
+    // If the day was set to 7 and the size shows 7, the app has mixed up two controls. Only numbers can reveal this,
+    // because each number is chosen only once, while several controls may have the value "yes".
     if (!isOnOffControl(controlName)) this.controlsByNumber.set(value, name);
     if (isSentOnlyWithOrder(controlName, house)) this.unsentChoices.set(name, value);
     else this.expectInShop(controlName, name, value);
@@ -85,7 +85,7 @@ export class ShopperMemory {
   private expectInShop(controlName: string, name: string, value: string): void {
     // An older value of this control may have been waiting for the next order. The new one replaces it.
     this.unsentChoices.delete(name);
-    // The shop stores only these controls, and no searches.
+    // The shop only stores the values of the controls in `initialControlValues`. It doesn't store searches.
     if (controlName in initialControlValues) this.expectedChoices.set(name, value);
   }
 
@@ -135,7 +135,8 @@ export class ShopperMemory {
   /** Called when the shopper has read that these orders may or may not have reached the shop. */
   recordMessageAboutUncertainOrders(orders: readonly Order[]): void {
     for (const order of orders) order.isReportedAsUncertain = true;
-    // The message also covers a press of the "wrap" button, which isn't sent again either.
+    // The message about uncertain orders also covers the "wrap" button. The app doesn't repeat a lost press of this
+    // button, so the shop may have either value.
     this.expectedChoices.delete('wrap');
   }
 
@@ -146,7 +147,8 @@ export class ShopperMemory {
     this.unreadRefusals.clear();
     // A press of the "wrap" button is not repeated. It has reached the shop or was lost.
     this.expectedChoices.delete('wrap');
-    // Amounts are sent again. All other values are filled in again, and wait in their inputs for the next order.
+    // After the sign-in, the app sends the amounts again. It puts all other values, except "wrap", back into their
+    // inputs, and sends them with the next order.
     for (const [name, { value }] of this.latestChoices) {
       const isFilledIn = name !== 'wrap' && !productNames.includes(name);
       if (isFilledIn && value !== valuesAtSignOut[name]) this.unsentChoices.set(name, value);

@@ -25,8 +25,8 @@ import { SimulatedShop } from './simulatedShop';
 import { SimulationLog } from './simulationLog';
 
 /**
- * Lets a random shopper use a shop on a bad network, restores the network, and checks that the app and the shop agree.
- * This happens up to three times. The same seed always gives the same walk.
+ * Simulates a random shopper on a bad network, then restores the network and checks that the app and the shop agree.
+ * Repeats this up to three times. The same seed always leads to the same actions.
  */
 export async function simulateShopper(seed: number, kind: ShopperKind): Promise<SimulationLog> {
   const log = new SimulationLog();
@@ -254,7 +254,7 @@ class SimulatedShopper {
     screen.setOrPressControl(name, value);
   };
 
-  /** Returns the value to which the next press switches a control with two values. */
+  /** For a control with two values, returns the value that the control doesn't have now. */
   private getOppositeValue(controlName: string): string {
     const [on, off] = controlName === 'wrap' ? ['yes', 'no'] : ['true', 'false'];
     return this.app.screen.readControl(controlName) === on ? off : on;
@@ -319,9 +319,7 @@ class SimulatedShopper {
     screen.setOrPressControl('add', '');
   };
 
-  /**
-   * Returns a function that returns true only if the page is sure to show the same values that the shopper has read.
-   */
+  /** Returns a function that checks whether the page certainly still shows the values that the shopper has read. */
   private createCheckForReadAndUnchangedPage(): () => boolean {
     const { screen } = this.app;
     const readValues = screen.unambiguousVisibleValues;
@@ -331,7 +329,8 @@ class SimulatedShopper {
     return () => {
       // If the page has closed, the shopper can't see whether it has changed.
       const isPageVisible = screen === this.app.screen;
-      // After a restart, the app doesn't know which control is a search. The response to another search may empty it.
+      // After a restart, the app no longer knows which control is a search field. So the response to another search may
+      // empty the search field.
       const isSearchKept = searchText === '' || screen.readControl('search') !== '';
       const areValuesKept = deepEqual(screen.unambiguousVisibleValues, readValues);
       return wasTimeToRead && isPageVisible && isSearchKept && areValuesKept;

@@ -30,7 +30,7 @@ import { SimulatedScreen } from './simulatedScreen';
 import type { Client, SimulatedShop } from './simulatedShop';
 import type { SimulationLog } from './simulationLog';
 
-/** Services that every app needs and that make no difference to the simulation. */
+/** Services that don't influence the simulation, so all simulated apps share them. */
 const { device: testDevice, dispatcher: _, ...commonServices } = await testApp();
 const settings = Object.fromEntries(testDevice.store.keys().map((key) => [key, testDevice.store.read(key) ?? '']));
 
@@ -145,8 +145,8 @@ export class SimulatedApp {
   }
 
   /**
-   * Creates the services of this run of the app. Those that make a difference to the simulation are new, as after a real
-   * start. All simulated apps share the others.
+   * Creates the services for this run of the app. Services that influence the simulation are created anew, as after a
+   * real start. All simulated apps share the rest.
    */
   private createServices(device: SimulatedDevice): AppServices {
     const { client, navigation, report } = this;
@@ -266,9 +266,9 @@ function createStoreOfApp(store: KeyValueStore, client: Client): KeyValueStore {
 }
 
 /**
- * Lets a tray open although React draws nothing in the simulation. The view of a tray is an empty element, and the tray
- * shows its controls only when React has drawn this element and passes it to the function `ref`. So this function calls
- * `ref` instead of React, after the current task. `ref` returns a cleanup function, which must run when the tray closes.
+ * A tray shows its controls only after React has drawn the tray's element and called the element's `ref` function. The
+ * simulation draws nothing, so this function makes the tray call `ref` by itself, after the current task. `ref` returns
+ * a cleanup function, which must run when the tray closes.
  */
 function withRefCalledLikeInReact(tray: Overlay): Overlay {
   let cleanUp = () => {};

@@ -21,7 +21,9 @@ export interface ShownControl {
   set(value: string): void;
   /** Whether the control shows a message that its value was refused. */
   readonly isRefused?: boolean;
-  /** The key that the next press of the button will send. */
+  /**
+   * The idempotency key that the next press of the button sends. The shop ignores a second request with the same key.
+   */
   readonly pressKey?: string | undefined;
   /** The nodes inside the component. `name` is the prefix of their names. */
   readonly content?: { readonly name: string; readonly scope: NodeScope; readonly nodes: readonly NodeDefinition[] };

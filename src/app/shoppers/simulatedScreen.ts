@@ -15,7 +15,7 @@ import { cleanUpAndRunPendingEffects, RenderedComponent } from './hooks';
 import { initialControlValues, prefixWithHouse, trayPrefix, type Values } from './shopDocuments';
 import type { ShownControl } from './simulatedComponents';
 
-/** What a component gets to draw: a version of its node, and the record that was read from this version. */
+/** The input for rendering a component: a version of its node, and the record that was read from this version. */
 interface RenderedProperties extends ViewProps {
   readonly node: NodeDefinition;
 }
@@ -55,7 +55,7 @@ class RenderedNode {
       return [this.component, this.stateWrapper];
     }
     if (!this.isRenderRequested) return [];
-    // The component's own state has changed. The state that the node declares is still the same.
+    // Only the component's own state has changed, so the state wrapper needn't be rendered again.
     this.renderComponent(this.properties);
     return [this.component];
   }
@@ -71,7 +71,7 @@ class RenderedNode {
     this.control = this.component.render(properties) as ShownControl;
   }
 
-  /** React unmounts parents before their children. */
+  /** Cleans up in the same order as React: first the parent, which is the state wrapper, then its child. */
   unmount(): void {
     this.stateWrapper.cleanUpAllEffects();
     this.component.cleanUpAllEffects();
@@ -144,7 +144,7 @@ export class SimulatedScreen {
     return this.nodes.get(controlName)?.control?.isRefused === true;
   }
 
-  /** Returns the key that the next press of a button will send. */
+  /** Returns the idempotency key that the next press of a button sends. */
   getKeyOfNextPress(buttonName: string): string {
     return this.nodes.get(buttonName)?.control?.pressKey ?? '';
   }

@@ -24,7 +24,10 @@ import type { ShopperKind } from './shopperKinds';
 import { type Order, ShopperMemory } from './shopperMemory';
 import type { SimulationLog } from './simulationLog';
 
-/** The run of the app that sends a request. The phone may end it before the response arrives. */
+/**
+ * One run of the app, from its start until the phone ends it. The phone may end the app before the response to a
+ * request arrives.
+ */
 export interface Client {
   readonly name: string;
   readonly isAlive: boolean;
@@ -59,7 +62,7 @@ export class SimulatedShop {
   readonly refusedChanges = new Set<string>();
   /** The IDs of changes that got lost in the network, or whose response got lost. */
   readonly lostChanges = new Set<string>();
-  /** Maps the name of each value to the run of the app that has last set it. */
+  /** The run of the app that last changed each value, keyed by the name of the value. */
   private readonly latestClients = new Map<string, Client>();
   /** Controls that somebody else has changed since the last check. */
   readonly changedOnOtherPhone = new Set<string>();
@@ -116,7 +119,8 @@ export class SimulatedShop {
     if (!this.isSignedIn) return this.respondThatSessionEnded(request);
     if (url === '/order') this.checkOrderHasCurrentSum(parameters);
     if (this.isRefusedByChanceOrForReason(request)) {
-      // A shop refuses an amount because the price or the stock has changed, so one of them changes now.
+      // A real shop refuses an amount because the price or the stock has changed. So the simulated shop changes the
+      // price or the stock before it refuses an amount.
       if (this.kind.changesPrices && url === '/amount')
         this.raisePriceOrSellOut(request.changes.map(({ name }) => name));
       return this.recordAndSendRefusal(request);
@@ -232,7 +236,8 @@ export class SimulatedShop {
     for (const { id } of changes) this.refusedChanges.add(id);
     const containsPage = this.kind.calculates !== undefined && this.random.chance(0.3);
     const page = containsPage ? { render: this.createPage(request) } : {};
-    // On a new page, the shopper sees that the value was not accepted. Without the page, they must read a message.
+    // If the response contains the page, the shopper sees there that the value was refused. Otherwise, the app must
+    // show a message.
     if (!containsPage) for (const { name } of changes) this.memory.unreadRefusals.set(name, 'sent');
     const delayMs = this.random.integerUpTo(maxDelayMs);
     return this.respondLater(request, 'refusal comes for', delayMs, { ...page, outcome: 'refused' });
@@ -271,7 +276,9 @@ export class SimulatedShop {
     this.memory.unreadRefusals.delete(name);
   }
 
-  /** Receives a press of "Order" or "Add", and checks that it contains the values that the shopper saw. */
+  /**
+   * Receives an order from the "Order" or "Add" button, and checks that it contains the values that the shopper saw.
+   */
   private receiveAndCheckOrder(change: Change): void {
     const { id, parameters } = change;
     const order = this.recordAndCheckArrivalOfOrder(change);
@@ -336,8 +343,9 @@ export class SimulatedShop {
         return kind.hasTrays === true && wasOneNoteRefused;
       }
       case 'wrap': {
-        // If the response to a press of "wrap" was lost, its button shows the old value until the page has reloaded. The
-        // text of the order button already has the new value, so the shopper could read it there.
+        // If the response to a press of "wrap" was lost, its button shows the old value until the page has reloaded.
+        // That is no fault if the text of the order button contains the new value, because the shopper can read it
+        // there.
         const isOnOrderButton = buttonText.split(' ').includes(value);
         return lostChanges.has(orderedChange) && isOnOrderButton;
       }
@@ -378,7 +386,8 @@ export class SimulatedShop {
       .filter((name) => name in initialControlValues);
     // The copy of a control in the tray must be updated, too, or the page and its tray would show different values.
     const minimalResponse = kind.hasTrays ? { partialUpdates: documents.buildControlUpdates(changedControls) } : {};
-    // Shops with three pages have a search on their home page. Only some of them replace this page as a whole.
+    // In shops with three pages, the home page has a search. Only some of these shops may respond to a change with the
+    // whole page.
     const mayContainPage = kind.pages !== 'three' || kind.mayRespondWithPage;
     const pageResponses = mayContainPage ? [{ render: this.createPage(request) }] : [];
     // If the page shows totals, the shop corrects them. Otherwise it may update any part of the page.
@@ -451,8 +460,9 @@ export class SimulatedShop {
   }
 
   /**
-   * Whether the page in the response is filtered by the search values of the request. In a list, only a search or a
-   * request for the page is: the response to any other change, such as a new favourite, contains the whole list again.
+   * Whether the page in the response is filtered by the search values of the request. In a shop with a searchable list,
+   * this is only so after a search or a request for the page. The response to any other change, such as a new
+   * favourite, contains the whole list.
    */
   private isResponsePageFilteredBySearch(requestUrl: string): boolean {
     const isSearchOrPageRequest = requestUrl.startsWith('/find') || requestUrl.startsWith(pageUrlPrefix);
