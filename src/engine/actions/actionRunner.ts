@@ -2,6 +2,7 @@ import { deepEqual } from '../../records/values';
 import type { StateObserver } from '../nodes/node';
 import type { PageContent } from '../pages/PageContent';
 import type { PageForm } from '../pages/pageForm';
+import { runOrReport } from '../state/runOrReport';
 import type { StateEngine, Variables } from '../state/stateEngine';
 import { Edit, RoundTrip } from '../state/timeline';
 import { type ActionCall, createActionCall } from './actionCall';
@@ -123,23 +124,13 @@ class ActionRun {
     if (this.event.input) variables.set('system:inputResult', this.event.input);
     this.page.log?.('----------------- START OF ACTION -----------------', 'galvor:action');
     // If one step fails, the next one still runs: a wrong name in a calculation must not keep shoppers from ordering.
-    const followUps = this.runOrReport(() => this.changeStatesAndFindFollowUps(action, variables));
-    this.runOrReport(() => {
+    const followUps = runOrReport(() => this.changeStatesAndFindFollowUps(action, variables), this.page.report);
+    runOrReport(() => {
       if (this.page.content.replaceNodes(action.partialUpdates ?? [], this.edit)) this.hasChangedPage = true;
       this.scrollOrAddParametersAndSend(action);
       this.page.log?.('----------------- END OF ACTION -----------------', 'galvor:action');
-    });
+    }, this.page.report);
     await this.runInOrder(followUps ?? [], variables);
-  }
-
-  /** Runs a step of an action. Returns undefined if it throws an error. */
-  private runOrReport<T>(step: () => T): T | undefined {
-    try {
-      return step();
-    } catch (error) {
-      this.page.report(error);
-      return undefined;
-    }
   }
 
   private async runInOrder(actions: readonly ActionDefinition[], variables: Variables): Promise<void> {

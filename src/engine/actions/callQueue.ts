@@ -1,4 +1,5 @@
 import { delay, reactionTimeMs } from '../../platform/timeLimits';
+import { runOrReport } from '../state/runOrReport';
 import type { ActionCall } from './actionCall';
 import type { Control } from './actionEvent';
 import {
@@ -425,8 +426,11 @@ export class CallQueue {
   private applyBatchOfAnswersAndSendNext(entries: readonly QueueEntry[], results: readonly ActionResult[]): void {
     // All calls are marked as answered before any response is applied. Edits and requests that a response triggers then
     // count as newer than all these responses.
-    for (const [index, entry] of entries.entries())
-      this.storeAnswerAndNotifyUnlessRetrying(entry, results[index] ?? failedResult);
+    for (const [index, entry] of entries.entries()) {
+      const answer = results[index] ?? failedResult;
+      // An error in one component must not stop the calls of others.
+      runOrReport(() => entry.receiveAnswerAndNotifyUnlessRetrying(answer), this.report);
+    }
     // Orders that need a failed change are held back before `sendReadyEntries` could send them.
     for (const entry of entries) this.retryOrHoldBackOrdersIfFailed(entry);
     // Each failed call restores what the page showed before it. The first call comes last, so that the page ends up as
@@ -440,15 +444,6 @@ export class CallQueue {
   private retryOrHoldBackOrdersIfFailed(entry: QueueEntry): void {
     if (entry.needsRetry) this.retryOnceIfNeededByLaterCall(entry);
     else if (entry.answer?.outcome !== 'done') this.holdBackWaitingAndNewOrdersAfterFailure(entry);
-  }
-
-  private storeAnswerAndNotifyUnlessRetrying(entry: QueueEntry, answer: ActionResult): void {
-    try {
-      entry.receiveAnswerAndNotifyUnlessRetrying(answer);
-    } catch (error) {
-      // An error in one component must not stop the calls of others.
-      this.report(error);
-    }
   }
 
   /**

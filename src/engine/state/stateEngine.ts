@@ -9,6 +9,7 @@ import type {
 import type { ContextDataStore } from './contextDataStore';
 import type { ContextState } from './contextState';
 import { assignments, calculations, comparisons } from './operators';
+import { runOrReport } from './runOrReport';
 import { Edit, type RoundTrip, type Source } from './timeline';
 
 /**
@@ -50,13 +51,7 @@ export class StateEngine {
 
   /** Applies the state changes of a response. A change that fails is reported, and the others are still applied. */
   applyEachBindingOrReport(bindings: readonly ExpressionBinding[], roundTrip?: RoundTrip): void {
-    for (const binding of bindings) {
-      try {
-        this.applyBinding(binding, new Map(), roundTrip);
-      } catch (error) {
-        this.report(error);
-      }
-    }
+    for (const binding of bindings) runOrReport(() => this.applyBinding(binding, new Map(), roundTrip), this.report);
   }
 
   /**
