@@ -4,7 +4,7 @@ import { ActionDefinition } from '../src/engine/actions/records';
 import {
   convertToTextOrJsonOrThrow,
   parseMapOrThrow,
-  readBooleanOrTrueText,
+  readBooleanOrTrueTextOrThrow,
   readDurationMsOrThrow,
   truncateToIntegerOrThrow,
 } from '../src/engine/nodes/convert';
@@ -143,7 +143,7 @@ const typeNames = new Map<unknown, string>([
   [milliseconds.read, 'milliseconds'],
   [seconds.read, 'seconds'],
   [boolean.read, 'boolean'],
-  [readBooleanOrTrueText, 'boolean'],
+  [readBooleanOrTrueTextOrThrow, 'boolean'],
   [parameter.boolean.read, 'boolean'],
   [parseMapOrThrow, 'object'],
   [map.read, 'object'],

@@ -86,9 +86,9 @@ const earlyCompilationHint = '//# allFunctionsCalledOnLoad\n';
 
 /** Replaces the function with which Vite runs each `import()` in the built app. */
 const preloadHelper = `
-  import { loadChunkOrThrowRetryableError } from '/src/platform/loadChunk.ts';
-  export { loadChunkOrThrowRetryableError as __vitePreload };
-  export const __vitePreloadThunk = (...part) => loadChunkOrThrowRetryableError(...part).then((use) => use?.());`;
+  import { loadChunkOrThrowWithRetryIfPossible } from '/src/platform/loadChunk.ts';
+  export { loadChunkOrThrowWithRetryIfPossible as __vitePreload };
+  export const __vitePreloadThunk = (...part) => loadChunkOrThrowWithRetryIfPossible(...part).then((use) => use?.());`;
 
 /** Returns the content security policy, which also allows the script within the page by its hash. */
 function createPolicyTag(html: string): string {

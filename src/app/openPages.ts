@@ -105,7 +105,7 @@ export class OpenPages {
     for (const { id, valid } of openPages) if (!valid) this.controllers.get(id)?.markForLaterReload('visibly');
 
     const closedPages = previouslyOpen.filter((page) => !includesPage(openPages, page));
-    for (const { id } of closedPages) this.controllers.get(id)?.sendChangesAndRememberInput();
+    for (const { id } of closedPages) this.controllers.get(id)?.sendChangesAndRememberUnconfirmedInput();
     const [from, to] = [previousPages.at(-1), this.pages.at(-1)];
     const isGoingBack = to !== undefined && includesPage(previousPages, to);
     if (to && from?.id !== to.id) {

@@ -34,8 +34,8 @@ async function leave(prepare = (_: App) => {}) {
   const page = {
     applyAnswerAndWaitUntilNoticed: async () => {},
     retry() {},
-    reloadOrRefetchIfStale() {},
-    findObstacleToOrder: () => undefined,
+    replaceAnswerIfStale() {},
+    findObstacleIfPageOutdated: () => undefined,
   };
   const set = (action: string, origin: Origin, more = {}) => {
     const call = {

@@ -32,7 +32,7 @@ import { applyResponseToApp } from './interceptors';
 import { isOwnBackend, mayReceiveSecrets, removeInstructionsForApp } from './ownBackend';
 import { fillParameters, omitSecrets } from './parameters';
 import { findRoute } from './routes';
-import { download, type ServerResponse, sendWithRetries } from './send';
+import { download, type ServerResponse, sendWithRetriesUntilTimeout } from './send';
 import { fillLocaleInUrl, fillUrlTemplate } from './urlTemplates';
 
 export interface BackendCall {
@@ -303,7 +303,7 @@ function resultAfterSignOut(result: ActionResult, { method }: BackendCall): Acti
 async function fetchDocument(call: BackendCall, dependencies: NetworkDependencies): Promise<JsonMap> {
   if (!dependencies.device.isOnline()) return createFailedDocument();
   const outgoing = await createOutgoingRequest(call, dependencies);
-  const response = await sendWithRetries(outgoing, 'internalClientWithRetry', dependencies);
+  const response = await sendWithRetriesUntilTimeout(outgoing, 'internalClientWithRetry', dependencies);
   // If nobody is signed in, the response itself is used. It may contain a page that explains how to sign in.
   if (response.isSessionLost && isSignedIn(dependencies)) return createFailedDocument(401);
   const isOwn = await isOwnBackend(response.url, dependencies);

@@ -87,6 +87,6 @@ export function isStartPage(path: string, store: KeyValueStore): boolean {
 }
 
 /** Whether this is the page for shoppers who have deleted their account. Opening it ends the session. */
-export function isUserDeletedPage(path: string, store: KeyValueStore): boolean {
+export function isPageShownAfterUserDeletion(path: string, store: KeyValueStore): boolean {
   return path === readSpecialRoutes(store).userDeleted;
 }

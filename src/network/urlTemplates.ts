@@ -3,7 +3,7 @@ import type { KeyValueStore } from '../platform/keyValueStore';
 import { readStoredLocale } from '../platform/settings';
 import type { Texts } from './dependencies';
 
-interface FilledUrl {
+interface FilledUrlWithUsedKeys {
   readonly url: string;
   /** The names of the values for which the URL has a placeholder. */
   readonly usedKeys: ReadonlySet<string>;
@@ -14,7 +14,7 @@ interface FilledUrl {
  * that nothing a shopper enters can lead to another host or folder, or add a query parameter. Only a placeholder at the
  * very start stands for a whole URL, and its value is not escaped.
  */
-export function fillUrlTemplate(template: string, values: Texts): FilledUrl {
+export function fillUrlTemplate(template: string, values: Texts): FilledUrlWithUsedKeys {
   const hostEnd = /^\w+:\/\/[^/?#]*/.exec(template)?.[0].length ?? 0;
   const queryStart = template.indexOf('?');
   const usedKeys = new Set<string>();

@@ -41,7 +41,7 @@ const styleRequests = new Map<string, Promise<void>>();
  * import that failed can't be repeated. So all needed files are fetched first, and the import finds them in the
  * browser's cache.
  */
-export async function loadChunkOrThrowRetryableError<T>(
+export async function loadChunkOrThrowWithRetryIfPossible<T>(
   importChunk: () => Promise<T>,
   neededFiles: readonly string[] = [],
 ): Promise<T> {
@@ -58,7 +58,7 @@ export async function loadChunkOrThrowRetryableError<T>(
     const canRetry = !(error instanceof ReloadNeededError);
     throw new ChunkLoadError(
       error,
-      canRetry ? () => loadChunkOrThrowRetryableError(importChunk, neededFiles) : undefined,
+      canRetry ? () => loadChunkOrThrowWithRetryIfPossible(importChunk, neededFiles) : undefined,
     );
   }
 }

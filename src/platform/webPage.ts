@@ -56,7 +56,7 @@ export class WebPage {
    * Reloads the page. If the page is from another origin, its current URL is unknown, so the first page is loaded
    * instead.
    */
-  reloadOrLoadInitialUrl(): void {
+  reloadOrLoadInitialUrlIfOtherOrigin(): void {
     this.isFirstLoadOrReload = true;
     if (this.sameOriginUrl) this.pageFrame.contentWindow?.location.reload();
     else this.loadInitialUrl();
@@ -93,7 +93,7 @@ export class WebPage {
       if (source === pageFrame.contentWindow) options.onMessage(data, origin);
     });
     // The browser reports here that the page has tried to open a host that isn't allowed.
-    outerDocument.addEventListener('securitypolicyviolation', () => this.replaceBlockedPage());
+    outerDocument.addEventListener('securitypolicyviolation', () => this.replaceBlockedPageWithLastOrEmptyPage());
     outerDocument.body.append(pageFrame);
   }
 
@@ -101,7 +101,7 @@ export class WebPage {
    * Replaces a blocked page, for which the browser shows an error, with the last page of the app's own origin. If there
    * is no such page, or if it has just redirected to the blocked host again, the frame stays empty.
    */
-  private replaceBlockedPage(): void {
+  private replaceBlockedPageWithLastOrEmptyPage(): void {
     const isRepeated = isRecent(this.blockedAt, 3000);
     this.blockedAt = Date.now();
     const lastPage = isRepeated ? undefined : this.sameOriginUrl;
@@ -113,7 +113,7 @@ export class WebPage {
     return this.pageFrame.contentDocument && this.pageFrame.contentWindow;
   }
 
-  private readonly reloadWhenOnline = () => this.reloadOrLoadInitialUrl();
+  private readonly reloadWhenOnline = () => this.reloadOrLoadInitialUrlIfOtherOrigin();
 
   /**
    * Called when the frame has loaded something: a page, the empty page in place of a blocked one, or the browser's

@@ -1,7 +1,7 @@
 import { fontScaleRelativeToPhoneSetting, phoneFontScale, toTextScaledLength } from '../../design/fontScale';
 import { readCssTokenValue } from '../../design/ThemeScope';
 import type { FontSizeToken } from '../../design/tokens';
-import { subscribeToRenderingPausesOfRows } from '../../engine/nodes/RestingRows';
+import { subscribeToRowsFarFromScreen } from '../../engine/nodes/RestingRows';
 import { isRightToLeft } from '../../platform/isRightToLeft';
 
 interface TextLimits {
@@ -86,7 +86,7 @@ function observeTexts(): ResizeObserver {
   // The width of a text changes when its font loads. Each font is handled when it arrives, without waiting for the
   // others.
   for (const font of document.fonts) void font.loaded.then(refitAllTexts, () => {});
-  subscribeToRenderingPausesOfRows(pauseOrResumeTexts);
+  subscribeToRowsFarFromScreen(pauseOrResumeTexts);
   return new ResizeObserver(handleResizes);
 }
 

@@ -144,7 +144,7 @@ function useWebPage(frame: RefObject<HTMLIFrameElement | null>, { view, self, pa
     },
     reload() {
       if (view.runOnReload) script.reset();
-      page.current?.reloadOrLoadInitialUrl();
+      page.current?.reloadOrLoadInitialUrlIfOtherOrigin();
     },
   };
 }

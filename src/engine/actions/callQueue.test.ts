@@ -42,8 +42,8 @@ function backend() {
           queue.replaceLostEntryWithRetry(lost, entry);
           queue.sendWhenReady(entry);
         },
-        reloadOrRefetchIfStale: refetch,
-        findObstacleToOrder: () => undefined,
+        replaceAnswerIfStale: refetch,
+        findObstacleIfPageOutdated: () => undefined,
       };
       queue.sendWhenReady(queue.addAndUpdateEarlierCalls(call, page));
     },

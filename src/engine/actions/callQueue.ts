@@ -358,7 +358,7 @@ export class CallQueue {
 
   private findObstacleOnPage(order: QueueEntry): Obstacle | undefined {
     try {
-      return order.caller.findObstacleToOrder?.(order);
+      return order.caller.findObstacleIfPageOutdated?.(order);
     } catch (error) {
       // An error on one page must not stop the calls of other pages.
       this.report(error);
@@ -457,7 +457,7 @@ export class CallQueue {
       return !willBeSentAgain && entry.unansweredBefore.every((change) => change.isLatestSuccessorSettled);
     });
     this.entriesMissingChanges = this.entriesMissingChanges.filter((entry) => !readyEntries.includes(entry));
-    for (const entry of readyEntries) entry.caller.reloadOrRefetchIfStale?.(entry);
+    for (const entry of readyEntries) entry.caller.replaceAnswerIfStale?.(entry);
   }
 
   /**

@@ -2,7 +2,7 @@ import { real, text, withFieldFactory } from '../../records/codecs';
 import {
   createConvertingCodec,
   parseMapOrThrow,
-  readBooleanOrTrueText,
+  readBooleanOrTrueTextOrThrow,
   truncateToIntegerOrThrow,
 } from '../nodes/convert';
 
@@ -14,10 +14,12 @@ export const parameter = {
   /** An object, written as JSON. */
   map: withFieldFactory(createConvertingCodec(parseMapOrThrow)),
   /** True for "true" in any letter case. */
-  boolean: withFieldFactory(createConvertingCodec((value) => readBooleanOrTrueText(text.read(value).toLowerCase()))),
+  boolean: withFieldFactory(
+    createConvertingCodec((value) => readBooleanOrTrueTextOrThrow(text.read(value).toLowerCase())),
+  ),
   /** True for exactly "true". */
   exactBoolean: withFieldFactory<boolean>({
-    ...createConvertingCodec(readBooleanOrTrueText),
+    ...createConvertingCodec(readBooleanOrTrueTextOrThrow),
     structure: ['one of', ['true', 'false']],
   }),
   /** Several texts, separated by commas. */

@@ -43,9 +43,9 @@ export interface Caller {
   /** Sends a lost call again, in the same place of the queue. */
   retry(lost: QueueEntry): void;
   /** Called once the backend has responded to all changes that may be missing from the response to `entry`. */
-  reloadOrRefetchIfStale?(entry: QueueEntry): void;
+  replaceAnswerIfStale?(entry: QueueEntry): void;
   /** Returns why the page doesn't allow an order to be sent, for example because it now shows another total. */
-  findObstacleToOrder?(order: QueueEntry): Obstacle | undefined;
+  findObstacleIfPageOutdated?(order: QueueEntry): Obstacle | undefined;
 }
 
 /** A call in the queue, from the tap until its response is drawn. */

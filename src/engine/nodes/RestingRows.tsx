@@ -1,6 +1,6 @@
 import { memo, type ReactElement, type ReactNode, useEffect, useRef } from 'react';
 import css from './RestingRows.module.css';
-import { findScrollerOfListNode } from './scroller';
+import { findScrollerAroundListNode } from './scroller';
 
 interface Props {
   /** The rows, or smaller groups of rows. */
@@ -47,7 +47,7 @@ const listeners = new Set<RestingListener>();
  * Adds a listener for groups whose rendering stops or resumes. While a group isn't rendered, the sizes of its elements
  * don't change. A component that observes many elements can skip these, which saves time in each frame.
  */
-export function subscribeToRenderingPausesOfRows(listener: RestingListener): void {
+export function subscribeToRowsFarFromScreen(listener: RestingListener): void {
   listeners.add(listener);
 }
 
@@ -60,7 +60,7 @@ const restingDistanceScreens = 2;
 const observers = new WeakMap<Element, IntersectionObserver>();
 
 function skipRenderingWhileFarAway(rows: HTMLElement): () => void {
-  const root = findScrollerOfListNode(rows) ?? document.documentElement;
+  const root = findScrollerAroundListNode(rows) ?? document.documentElement;
   const observer =
     observers.get(root) ??
     new IntersectionObserver(updateResting, { root, rootMargin: `${100 * restingDistanceScreens}%` });

@@ -158,7 +158,7 @@ class LiveRecord implements PropertySource {
       // `runAsAutomaticAction`. Its request includes the values of the form, but doesn't submit the form. So the
       // invalid fields that are found here don't matter: their errors are only shown when the shopper submits the form.
       const isAutomatic = isRunningAutomaticAction();
-      if (isAutomatic) this.scope.form.addValuesOrFindInvalidFields();
+      if (isAutomatic) this.scope.form.addValuesIfSendableAndFindInvalidFields();
       const { record, control, cause } = this;
       const contextId = record.context?.id;
       return this.scope.run(action, { ...options, contextId, control, cause, values, input, isAutomatic });

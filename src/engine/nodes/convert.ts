@@ -40,7 +40,7 @@ export function readDurationMsOrThrow(value: unknown): number {
 }
 
 /** Reads "true" as true and every other string as false. */
-export function readBooleanOrTrueText(value: unknown): boolean {
+export function readBooleanOrTrueTextOrThrow(value: unknown): boolean {
   return typeof value === 'string' ? value === 'true' : boolean.read(value);
 }
 

@@ -19,7 +19,7 @@ import {
   convertToTextOrJsonOrThrow,
   createConvertingCodec,
   parseMapOrThrow,
-  readBooleanOrTrueText,
+  readBooleanOrTrueTextOrThrow,
   readDurationMsOrThrow,
   truncateToIntegerOrThrow,
 } from './convert';
@@ -44,7 +44,7 @@ export const bound = {
   real: bindable(real),
   integer: bindable(createConvertingCodec(truncateToIntegerOrThrow)),
   milliseconds: bindable(createConvertingCodec(readDurationMsOrThrow)),
-  boolean: bindable(createConvertingCodec(readBooleanOrTrueText)),
+  boolean: bindable(createConvertingCodec(readBooleanOrTrueTextOrThrow)),
   map: bindable(createConvertingCodec(parseMapOrThrow)),
   any: bindable(anyValue),
   node: bindable(node),

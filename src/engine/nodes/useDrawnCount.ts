@@ -10,7 +10,7 @@ import {
   useState,
 } from 'react';
 import { findLastInnermostRowGroup } from './RestingRows';
-import { findScrollerOfListNode } from './scroller';
+import { findScrollerAroundListNode } from './scroller';
 
 /** A number of nodes that fills the screen of any phone. */
 export const nodesPerScreen = 32;
@@ -96,7 +96,7 @@ function addNodesNearEnd(
   count: number,
   drawMore: (addedCount: number) => void,
 ): () => void {
-  const scroller = findScrollerOfListNode(end);
+  const scroller = findScrollerAroundListNode(end);
   const isScrolling = trackScrolling(scroller ?? document.documentElement);
   let timer: ReturnType<typeof setTimeout> | undefined;
   let idleCallback = 0;

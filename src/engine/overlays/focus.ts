@@ -96,7 +96,7 @@ function focusReplacement(removed: Element, ancestors: readonly Ancestor[], page
   const field = findFieldWithSameName(removed as HTMLInputElement, page);
   if (field && makeFocusableAndFocus(field)) return;
   const ancestor = ancestors.find(({ element }) => element.isConnected);
-  if (ancestor) focusWithoutOpeningKeyboard(findReplacement(ancestor));
+  if (ancestor) focusElementOrParentOfInput(findReplacement(ancestor));
 }
 
 /** An ancestor of the focused element, and the index of its child that contains the focused element. */
@@ -139,7 +139,7 @@ function findLastButton(part: Element | undefined): HTMLElement | undefined {
 }
 
 /** Focuses the element. A text field would open the keyboard, so its parent gets the focus instead. */
-export function focusWithoutOpeningKeyboard(element: Element | null | undefined): boolean {
+export function focusElementOrParentOfInput(element: Element | null | undefined): boolean {
   return makeFocusableAndFocus(element?.matches('input, textarea') ? element.parentElement : element);
 }
 

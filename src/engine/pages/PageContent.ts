@@ -60,7 +60,7 @@ export class PageContent extends ContentStore {
   }
 
   /** The most recent request that returned the page. */
-  get latestSource(): RoundTrip | undefined {
+  get latestPageRequest(): RoundTrip | undefined {
     return this.latestDocument.latestSource;
   }
 
@@ -90,7 +90,7 @@ export class PageContent extends ContentStore {
 
   /** Whether the response of this request is newer than the shown document. */
   isOlderThan(roundTrip: RoundTrip): boolean {
-    return !this.latestSource || roundTrip.reflects(this.latestSource);
+    return !this.latestPageRequest || roundTrip.reflects(this.latestPageRequest);
   }
 
   /**
@@ -129,7 +129,7 @@ export class PageContent extends ContentStore {
     // An error page has no source and contains none of the replaced nodes, so the replacements are kept for the next
     // page.
     const newerReplacements = source
-      ? this.replacements.filter((replacement) => !this.isReplacementIncludedIn(document, source, replacement))
+      ? this.replacements.filter((replacement) => !this.isReplacementObsoleteAfter(document, source, replacement))
       : [];
     if (source) this.replacements = newerReplacements;
     const sources = source && { firstSource: source, latestSource: source };
@@ -161,7 +161,7 @@ export class PageContent extends ContentStore {
    * Whether a new document of the page makes the replacement of a node unnecessary, because the backend had already
    * replaced the node when it wrote the document. `documentSource` is the request that returned the document.
    */
-  private isReplacementIncludedIn(
+  private isReplacementObsoleteAfter(
     document: JsonMap,
     documentSource: RoundTrip,
     { source, replacement }: Replacement,

@@ -60,7 +60,7 @@ test('shows no placeholder over a reloading page while the shopper is typing', a
 
 test('reloads the page when two queues answer in another order than their changes were sent', async () => {
   const { page, answer, sent } = await opened(document('cart'));
-  for (const url of ['/code', '/amount']) void page.queueCall({ ...call(url, 'post'), queue: url });
+  for (const url of ['/code', '/amount']) void page.runCallInQueue({ ...call(url, 'post'), queue: url });
   await answer('/amount', { partialUpdates: [update('cart', '$10')] });
   expect(sent()).toEqual([['/code', {}]]);
   await answer('/code', {});
@@ -89,7 +89,7 @@ test('keeps a page that has opened from a part of another page when that page re
 
 test('doesn’t reload the page when a response that overtakes another one changes nothing on it', async () => {
   const { page, sent, answer } = await opened(document('cart'));
-  for (const url of ['/cart', '/log']) void page.queueCall({ ...call(url, 'post'), queue: url });
+  for (const url of ['/cart', '/log']) void page.runCallInQueue({ ...call(url, 'post'), queue: url });
   await answer('/log', {});
   await answer('/cart', { partialUpdates: [update('cart', '$10')] });
   expect(sent()).toEqual([]);
@@ -98,7 +98,7 @@ test('doesn’t reload the page when a response that overtakes another one chang
 test('doesn’t reload the page after changes that were sent in one request', async () => {
   const { page, sent, answer } = await opened(document('cart'));
   for (const delta of ['1', '2'])
-    void page.queueCall({ ...call('/api/cart', 'post'), queue: 'cart', parameters: { delta } });
+    void page.runCallInQueue({ ...call('/api/cart', 'post'), queue: 'cart', parameters: { delta } });
   await answer('/api/cart', {});
   await answer('/api/cart', {});
   expect(sent()).toEqual([]);
@@ -127,7 +127,7 @@ test('shows a placeholder while a response is slow, and never for just a moment'
   expect(placeholderKey()).toBeUndefined();
 
   const before = page.content.current().page;
-  page.queueCall(call('/api/slow'));
+  page.runCallInQueue(call('/api/slow'));
   await vi.advanceTimersByTimeAsync(200);
   expect(placeholderKey()).toBe('skeleton');
   await answer('/api/slow', {});
@@ -138,7 +138,7 @@ test('shows a placeholder while a response is slow, and never for just a moment'
 
   // A response that opens another page keeps the placeholder until that page is there. Otherwise the old page would
   // flash.
-  page.queueCall(call('/api/order'));
+  page.runCallInQueue(call('/api/order'));
   await vi.advanceTimersByTimeAsync(200);
   await answer('/api/order', { goTo: '/thanks' });
   expect(placeholderKey()).toBe('skeleton');
@@ -159,16 +159,16 @@ test('signs the shopper out when the session has ended while the stored page is 
 
 test('applies partial updates, messages and pages from responses, and rolls back a failed update', async () => {
   const { page, answer, followed } = await opened(document('a', 'b'));
-  page.queueCall({ ...call('/api/fail'), partialUpdates: [replacement('a', 'undone')] });
+  page.runCallInQueue({ ...call('/api/fail'), partialUpdates: [replacement('a', 'undone')] });
   await answer('/api/fail', failedResult);
   expect(keys(page)).toEqual(['undone', 'b']);
 
-  page.queueCall(call('/api/change'));
+  page.runCallInQueue(call('/api/change'));
   await answer('/api/change', { partialUpdates: [replacement('b', 'changed')], message: 'Done' });
   expect(keys(page)).toEqual(['undone', 'changed']);
   expect(followed.at(-1)?.[0].message).toBe('Done');
 
-  page.queueCall(call('/api/filter'));
+  page.runCallInQueue(call('/api/filter'));
   await answer('/api/filter', { render: document('filtered') });
   expect(keys(page)).toEqual(['filtered']);
 });
@@ -185,13 +185,13 @@ test('changes the state of the page that sent the request, even if another page 
   const set = (value: number) =>
     ExpressionBinding.read({ targetId: 'row', path: 'count', expression: { operation: 'set', value } });
   const [below, above] = pages;
-  below.page.queueCall({ ...call('/add'), reactions: [set(1)] });
+  below.page.runCallInQueue({ ...call('/add'), reactions: [set(1)] });
   await below.answer('/add', failedResult);
-  above.page.queueCall(call('/add'));
+  above.page.runCallInQueue(call('/add'));
   await above.answer('/add', { reactions: [set(2)] });
   expect(counts()).toEqual([1, 2]);
 
-  above.page.queueCall(call('/add'));
+  above.page.runCallInQueue(call('/add'));
   above.page.leaveAndClose();
   leave[1]?.();
   await above.answer('/add', { reactions: [set(3)] });
@@ -205,8 +205,8 @@ test('ignores a page that was requested before the current one, unless the curre
   await answer('action:load_page', { render: document('home') });
   expect(keys(page)).toEqual(['home']);
 
-  page.queueCall(call('/first', 'navigation'));
-  page.queueCall(call('/second', 'navigation'));
+  page.runCallInQueue(call('/first', 'navigation'));
+  page.runCallInQueue(call('/second', 'navigation'));
   await answer('/second', { render: document('second') });
   await answer('/first', { render: document('first') });
   expect(keys(page)).toEqual(['second']);
@@ -215,7 +215,7 @@ test('ignores a page that was requested before the current one, unless the curre
 test('lets an older response replace only nodes that nothing newer has replaced', async () => {
   const { page, answer } = await opened({ body: [{ ...box('list'), parameters: { child: box('a') } }, box('b')] });
   const texts = () => page.content.current().page?.body.map(({ parameters: { text, child } }) => child ?? text);
-  for (const url of ['/old', '/new']) page.queueCall(call(url, 'get', 'part'));
+  for (const url of ['/old', '/new']) page.runCallInQueue(call(url, 'get', 'part'));
   await answer('/new', { partialUpdates: [update('a', 'new')] });
   const list = { ...box('list'), parameters: { nodeId: 'list', child: box('a', 'old') } };
   await answer('/old', {
@@ -247,7 +247,7 @@ test('lets an older response replace only nodes that nothing newer has replaced'
 test('keeps the newest version of a node when two older responses arrive after it', async () => {
   const listWith = (text: string) => ({ ...box('list'), parameters: { nodeId: 'list', child: box('a', text) } });
   const { page, answer } = await opened({ body: [listWith('first'), box('b')] });
-  for (const url of ['/oldest', '/old', '/new']) page.queueCall(call(url, 'get', 'part'));
+  for (const url of ['/oldest', '/old', '/new']) page.runCallInQueue(call(url, 'get', 'part'));
   await answer('/new', { partialUpdates: [{ targetNodeId: 'list', widget: listWith('new') }] });
   await answer('/old', { partialUpdates: [update('a', 'old')] });
   await answer('/oldest', { partialUpdates: [update('b', 'oldest')] });
@@ -259,8 +259,8 @@ test('keeps the newest version of a node when two older responses arrive after i
 
 test('shows the total from a change, not from a request that was sent while the change was pending', async () => {
   const { page, answer } = await opened({ body: [box('total')] });
-  void page.queueCall(call('/add', 'post'));
-  void page.queueCall(call('/total', 'get', 'part'));
+  void page.runCallInQueue(call('/add', 'post'));
+  void page.runCallInQueue(call('/total', 'get', 'part'));
   await vi.advanceTimersByTimeAsync(1000);
   await answer('/total', { partialUpdates: [update('total', '$2')] });
   await answer('/add', { partialUpdates: [update('total', '$4')] });
@@ -294,7 +294,7 @@ test('ignores a search after a later one, but rolls back its partial update, and
   const edit = new Edit();
   const newer = ['/api/newer', '/api/newest'].map((url) => ({ ...call(url), edit }));
   followed.length = 0;
-  for (const sent of [fragment, search, order, { ...fragment, url: '/api/other' }, ...newer]) page.queueCall(sent);
+  for (const sent of [fragment, search, order, { ...fragment, url: '/api/other' }, ...newer]) page.runCallInQueue(sent);
   await vi.advanceTimersByTimeAsync(1000);
   await answer('/api/search', failedResult);
   const all = ['/api/newest', '/api/newer', '/api/other', '/api/order', '/api/fragment'];
@@ -362,7 +362,7 @@ test.each([
 ])('holds back an order from an outdated page until the page has reloaded with %s', async (...row) => {
   const [, before, now, outcome] = row;
   const { page, sent, answer, followed } = await opened(before);
-  void page.queueCall(call('/api/amount', 'post', 'amount'));
+  void page.runCallInQueue(call('/api/amount', 'post', 'amount'));
   page.reloadNowOrLater();
   await vi.advanceTimersByTimeAsync(5000);
   await answer('action:reload_page', { render: { ...before, key: 'late' } });
@@ -390,7 +390,7 @@ test.each([
   const before = cartWith('$2', 'a');
   const { page, sent, answer, followed } = await opened(before);
   page.markForLaterReload('quietly');
-  void page.queueCall(call('/api/wrap', 'post', 'choice'));
+  void page.runCallInQueue(call('/api/wrap', 'post', 'choice'));
   const [button] = before.body;
   const order = ActionDefinition.read(button?.parameters.onTap);
   page.scope.run(order, { control: { changedAt: 0, document: button?.parameters } });
@@ -449,7 +449,7 @@ test('sends one order for two taps when a response has replaced the button in be
       cause,
     });
   };
-  void page.queueCall(call('/api/amount', 'post', 'amount'));
+  void page.runCallInQueue(call('/api/amount', 'post', 'amount'));
   press('27');
   press('31');
   await answer('/api/amount', {});
@@ -546,7 +546,7 @@ test('repeats a lost search when the network may be back, if its field still has
   const search = async (words: string, result: ActionResult) => {
     const edit = new Edit();
     page.scope.inputValues.readFrom({ isShown: true, edit, sent: () => ({ words }) });
-    void page.queueCall({ ...call(`/search/${words}`), edit });
+    void page.runCallInQueue({ ...call(`/search/${words}`), edit });
     await answer(`/search/${words}`, result);
   };
   await search('tea', unansweredResult);
@@ -579,9 +579,9 @@ test.each<
   ]
 >([
   ['after nothing', 0, () => {}],
-  ['after a search', 0, (page) => page.queueCall(call('/api/search'))],
+  ['after a search', 0, (page) => page.runCallInQueue(call('/api/search'))],
   ['after a change', 1, (_, queue) => queue.sendWithoutPage(call('/api/change', 'post'))],
-  ['after an automatic request', 0, (page) => page.queueCall(call('/api/seen', 'post', 'page'))],
+  ['after an automatic request', 0, (page) => page.runCallInQueue(call('/api/seen', 'post', 'page'))],
   ['after a response that asks for a reload', 1, (page) => page.markForLaterReload('visibly')],
   [
     'after a change, if its own action reloads it',
@@ -640,7 +640,7 @@ test.each<
     const searches = () => sent().filter(([url]) => url === '/search');
     const edit = new Edit();
     if (by === 'field') page.scope.inputValues.readFrom({ isShown: true, edit, sent: () => ({ words: 'cola' }) });
-    void page.queueCall({ ...call('/search'), edit });
+    void page.runCallInQueue({ ...call('/search'), edit });
     if (answered) await answer('/search', answered);
     page.reloadNowOrLater(how);
     await vi.advanceTimersByTimeAsync(5000);
@@ -656,8 +656,8 @@ test.each<
 test('repeats a search when the response to a slow change has replaced its result', async () => {
   const { page, sent, answer } = await opened(document('results'));
   const results = (key: string) => ({ partialUpdates: [replacement('results', key)] });
-  void page.queueCall(call('/wrap', 'post'));
-  void page.queueCall(call('/search'));
+  void page.runCallInQueue(call('/wrap', 'post'));
+  void page.runCallInQueue(call('/search'));
   await vi.advanceTimersByTimeAsync(5000);
   await answer('/search', results('cola'));
   await answer('/wrap', results('as before the search'));
@@ -667,7 +667,7 @@ test('repeats a search when the response to a slow change has replaced its resul
 
 test('repeats a search when the second reload changes the page, after one that changed nothing', async () => {
   const { page, sent, answer } = await opened(document('results'));
-  void page.queueCall(call('/search'));
+  void page.runCallInQueue(call('/search'));
   await answer('/search', { partialUpdates: [replacement('results', 'cola')] });
   page.reloadNowOrLater();
   await answer('action:reload_page', { render: document('results') });
@@ -685,8 +685,8 @@ test('repeats a search when the second reload changes the page, after one that c
 
 test('repeats a search when the response to a later change arrives first', async () => {
   const { page, sent, answer } = await opened(document('results'));
-  void page.queueCall(call('/search'));
-  void page.queueCall(call('/heart', 'post'));
+  void page.runCallInQueue(call('/search'));
+  void page.runCallInQueue(call('/heart', 'post'));
   await answer('/heart', { partialUpdates: [replacement('results', 'results')] });
   await answer('/search', { partialUpdates: [replacement('results', 'without the heart')] });
   expect([keys(page), sent()]).toEqual([['results'], [['/search', {}]]]);
@@ -697,7 +697,7 @@ test('repeats a search when the response to a later change arrives first', async
 test('repeats the latest search of each control after the page has reloaded', async () => {
   const { page, sent, answer, followed } = await opened(document('list', 'others'));
   const search = (url: string, by: object) =>
-    void page.queueCall({ ...call(url), control: by as ActionCall['control'] });
+    void page.runCallInQueue({ ...call(url), control: by as ActionCall['control'] });
   const found = (place: string, key: string) => ({ partialUpdates: [replacement(place, key)] });
   const [field, price, name] = [{}, {}, {}];
   // The last two searches replace the same list, and their responses arrive in the wrong order.
@@ -724,10 +724,10 @@ test('repeats a search with the current values of all controls', async () => {
     page.scope.inputValues.readFrom({ isShown: true, edit, sent: () => ({ [name]: set[name] }) });
     const action = { type: 'get', url: `/${name}` } as const;
     const made = createActionCall(action, { [name]: value }, new ContextDataStore(), 'choice', page.scope.inputValues);
-    void page.queueCall({ ...made, edit, control: by as ActionCall['control'] });
+    void page.runCallInQueue({ ...made, edit, control: by as ActionCall['control'] });
   };
   const heart = async (target: string) => {
-    void page.queueCall(call('/heart', 'post'));
+    void page.runCallInQueue(call('/heart', 'post'));
     await answer('/heart', { partialUpdates: [replacement(target, 'list')] });
   };
   search('price', order, 'high');
@@ -747,7 +747,7 @@ test('doesn’t replace the result of a later search when a lost one is repeated
   const search = async (url: string, result: Partial<ActionResult>) => {
     const edit = new Edit();
     page.scope.inputValues.readFrom({ isShown: true, edit, sent: () => ({ [url]: '' }) });
-    void page.queueCall({ ...call(url), edit, control: {} as ActionCall['control'] });
+    void page.runCallInQueue({ ...call(url), edit, control: {} as ActionCall['control'] });
     await answer(url, result);
   };
   const found = (key: string) => ({ partialUpdates: ['list', 'others'].map((place) => replacement(place, key)) });
@@ -765,7 +765,7 @@ test('doesn’t repeat a lost filter after the page was loaded with a later one'
     const edit = new Edit();
     page.scope.inputValues.readFrom({ isShown: true, edit, sent: () => ({ [size]: 'true' }) });
     const control = {} as ActionCall['control'];
-    void page.queueCall({
+    void page.runCallInQueue({
       ...call('action:update_page_parameters'),
       edit,
       control,
@@ -786,7 +786,7 @@ test('doesn’t repeat a lost filter after the page was loaded with a later one'
 test('appends the next part of the page once, whatever else the page requests', async () => {
   const { page, sent, answer } = await opened({ ...document('a'), loadMore: true, updatePageUrl: '/api/2' });
   const areStillMissing = Promise.all([page.loadMore(() => {}), page.loadMore(() => {})]);
-  page.queueCall(call('/api/tap'));
+  page.runCallInQueue(call('/api/tap'));
   expect(sent()).toEqual([
     ['/api/2', {}],
     ['/api/tap', {}],
@@ -797,7 +797,7 @@ test('appends the next part of the page once, whatever else the page requests', 
   expect(await areStillMissing).toEqual([false, false]);
 
   page.loadMore(() => {});
-  page.queueCall(call('/api/filter'));
+  page.runCallInQueue(call('/api/filter'));
   await answer('/api/filter', { render: { ...document('c'), loadMore: true, updatePageUrl: '/api/c2' } });
   await answer('/api/3', { render: document('late') });
   expect(keys(page)).toEqual(['c']);
@@ -860,7 +860,7 @@ test('marks the cached response of a page as used when the shopper returns', asy
   const onCachedPageShownAgain = vi.fn();
   const { page, answer } = openPage({ onCachedPageShownAgain });
   await answer('action:load_page', { render: document('home'), cacheKey: '/api/home{}' });
-  page.queueCall(call('/api/part'));
+  page.runCallInQueue(call('/api/part'));
   await answer('/api/part', { cacheKey: '/api/part{}' });
   page.pauseAndSendChanges();
   expect(onCachedPageShownAgain).not.toHaveBeenCalled();
@@ -874,8 +874,8 @@ test('after the page was closed, applies the response to an order, but only the 
   });
   const parameters = { openPageSuccess: '/thanks' };
   const result = { ...emptyResult, message: 'Done', goTo: '/order/1', render: document('b') };
-  page.queueCall({ ...call('/api/find', 'navigation'), parameters });
-  page.queueCall({ ...call('/api/order', 'post'), parameters });
+  page.runCallInQueue({ ...call('/api/find', 'navigation'), parameters });
+  page.runCallInQueue({ ...call('/api/order', 'post'), parameters });
   page.leaveAndClose();
   followed.length = 0;
   for (const url of ['/api/find', '/api/order', '/closed']) await answer(url, result);
@@ -886,7 +886,7 @@ test('after the page was closed, applies the response to an order, but only the 
 
 test('after the page was closed, reports a failed order even if the session has ended', async () => {
   const { page, answer, followed } = await opened(document('a'));
-  void page.queueCall(call('/api/order', 'post'));
+  void page.runCallInQueue(call('/api/order', 'post'));
   page.leaveAndClose();
   await answer('/api/order', { ...logoutResult, outcome: 'refused' });
   expect(followed.at(-1)?.[0]).toEqual(failedResult);
@@ -901,11 +901,11 @@ test('stops each performance timer once: with its response, with a newer search,
   const { page, answer } = openPage({ path: '/home_page', measure });
   expect(running).toEqual(['action:load_page']);
   await answer('action:load_page', {});
-  page.queueCall(call('/search/a'));
-  page.queueCall(call('/search/ab'));
+  page.runCallInQueue(call('/search/a'));
+  page.runCallInQueue(call('/search/ab'));
   await answer('/search/ab', {});
   expect(running).toEqual([]);
-  page.queueCall(call('/api/never'));
+  page.runCallInQueue(call('/api/never'));
   page.leaveAndClose();
   expect(running).toEqual([]);
 });
@@ -917,7 +917,7 @@ test('leaves no timers or states behind after 200 pages', async () => {
     const { page, answer } = openPage({ states, loadPlaceholder: async () => document('skeleton') });
     const leave = page.content.subscribe(() => {});
     await answer('action:load_page', { render: document('a'), pollings });
-    page.queueCall(call('/api/never'));
+    page.runCallInQueue(call('/api/never'));
     page.reloadNowOrLater();
     leave();
     page.leaveAndClose();

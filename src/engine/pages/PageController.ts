@@ -17,7 +17,7 @@ import { deserializeUserInput, type SerializedUserInput, type UserInput } from '
 import { runObserversOnChange, ScheduledObserverRuns } from '../state/observers';
 import { StateEngine } from '../state/stateEngine';
 import { type Edit, type RoundTrip, Timeline } from '../state/timeline';
-import { findUnconfirmedUserInput } from './captureUserInput';
+import { findUnconfirmedInputForNextVisit } from './captureUserInput';
 import { PageContent } from './PageContent';
 import { type AnswerOptions, changesPage, PageAnswers } from './pageAnswers';
 import { PageForm } from './pageForm';
@@ -89,18 +89,18 @@ export class PageController implements Caller {
     const reportError = (error: unknown) => report({ type: 'page', error });
     const restoredInput = options.restoredInput
       ? deserializeUserInput(options.restoredInput)
-      : this.takeOverInputOfEarlierVisit();
+      : this.takeOverUnconfirmedInputOfEarlierVisit();
     const states = options.states.createViewForPage(timeline, restoredInput.entries);
     const form = new PageForm();
     this.content = new PageContent({ ...options, timeline }, (isSame, wasRemembered) =>
-      this.resetValuesForNewPage(isSame, wasRemembered),
+      this.clearActionValuesForNewPage(isSame, wasRemembered),
     );
     this.engine = new StateEngine(states, reportError);
     this.runner = new ActionRunner(this.engine, {
       form,
       content: this.content,
-      findLatestCallToSameUrl: (call) => this.findEarlierTapRepeatedBy(call),
-      send: (call) => this.sendCallWhenPageArrived(call),
+      findLatestCallToSameUrl: (call) => this.findEarlierTapToSameUrl(call),
+      send: (call) => this.sendCallWhenPageArrivedUnlessClosing(call),
       report: reportError,
       explain: queue.explain,
       log,
@@ -108,7 +108,11 @@ export class PageController implements Caller {
     const { inputValues, runObservers } = this.runner;
     this.outbox = new PageOutbox(queue);
     this.loads = new PageLoads(queue);
-    this.refetcher = new Refetcher(this.content, inputValues, (call) => this.isClosed || void this.queueCall(call));
+    this.refetcher = new Refetcher(
+      this.content,
+      inputValues,
+      (call) => this.isClosed || void this.runCallInQueue(call),
+    );
     this.placeholder = new Placeholder(this.content, () => this.pendingCalls, options);
     this.postponedActions = new PostponedActions((action) => this.runTimedActionRetryingReads(action));
     this.answers = new PageAnswers(this, options);
@@ -150,7 +154,7 @@ export class PageController implements Caller {
 
   startLoading(): void {
     const { path, parameters } = this.options;
-    void this.queueCall({
+    void this.runCallInQueue({
       ...this.createNavigationCall('action:load_page'),
       parameters: { ...parameters, path },
     });
@@ -193,15 +197,17 @@ export class PageController implements Caller {
    * Sends all changes that are still waiting. Keeps the input that the backend hasn't confirmed, so that the next visit
    * can show it. If this page never loaded, keeps the input that it took over from an earlier visit.
    */
-  sendChangesAndRememberInput(): void {
+  sendChangesAndRememberUnconfirmedInput(): void {
     const { content, scope } = this;
     this.outbox.notifyPageLeftAndSendAllChanges();
-    this.unconfirmedWhenLeft = content.latestPage ? findUnconfirmedUserInput(scope) : scope.memory.restoredInput;
+    this.unconfirmedWhenLeft = content.latestPage
+      ? findUnconfirmedInputForNextVisit(scope)
+      : scope.memory.restoredInput;
   }
 
   leaveAndClose(): void {
     if (this.isClosed) return;
-    this.sendChangesAndRememberInput();
+    this.sendChangesAndRememberUnconfirmedInput();
     this.runActionsFor('onPageClosed');
     this.isClosed = true;
     for (const entry of this.pendingCalls) entry.stopWaitTimers();
@@ -223,7 +229,7 @@ export class PageController implements Caller {
     const updatesPage = event === 'onAppResumed' || event === 'onPageResumed';
     const retry = updatesPage ? this.reloadQuietly : undefined;
     for (const item of this.postponedActions.actionsFor(event))
-      void this.queueCall({ ...createActionCallFromItem(item, this.scope.states, 'page'), retry });
+      void this.runCallInQueue({ ...createActionCallFromItem(item, this.scope.states, 'page'), retry });
   }
 
   /**
@@ -231,7 +237,7 @@ export class PageController implements Caller {
    * confirmed yet. Example: the shopper chooses Tuesday, goes back and opens the page again. The new document still
    * says Monday, but the page shows and orders Tuesday.
    */
-  private takeOverInputOfEarlierVisit(): UserInput {
+  private takeOverUnconfirmedInputOfEarlierVisit(): UserInput {
     const { queue, openedBy } = this.options;
     // A page inside another page has the same path as that page, so its earlier visits can't be found by their path.
     const callers = openedBy ? [] : queue.unconfirmedChanges.map(({ caller }) => caller);
@@ -259,7 +265,7 @@ export class PageController implements Caller {
    * requests. If the stored page of the last visit was shown before, the new page may also replace all values of the
    * states.
    */
-  private resetValuesForNewPage(isSameDocument: boolean, wasRemembered: boolean): void {
+  private clearActionValuesForNewPage(isSameDocument: boolean, wasRemembered: boolean): void {
     const { inputValues, states } = this.scope;
     if (isSameDocument) inputValues.clearActionValuesWithoutUserValue();
     else inputValues.clearActionValuesForNewDocument();
@@ -316,7 +322,7 @@ export class PageController implements Caller {
     // state anyway.
     if (this.content.isCoveredByOtherPage || this.isClosed || this.loads.latestLoad?.isUnsent) return;
     this.outbox.sendLostAndPostponedChanges();
-    void this.queueCall(this.createNavigationCall('action:reload_page', mode === 'visibly' ? 'press' : 'page'));
+    void this.runCallInQueue(this.createNavigationCall('action:reload_page', mode === 'visibly' ? 'press' : 'page'));
   }
 
   readonly reloadQuietly = (): void => this.reloadNowOrLater('quietly');
@@ -366,7 +372,7 @@ export class PageController implements Caller {
   }
 
   /** Sends the call of an action, but not before the new page has replaced the stored page of the last visit. */
-  private async sendCallWhenPageArrived(call: ActionCall): Promise<void> {
+  private async sendCallWhenPageArrivedUnlessClosing(call: ActionCall): Promise<void> {
     const { content, outbox } = this;
     // Nobody would see the results of a search on a page that the shopper is closing.
     const isClosing = outbox.isLeft && !content.isCoveredByOtherPage;
@@ -376,7 +382,7 @@ export class PageController implements Caller {
     // Requests that trigger each other in a loop are slowed down.
     const delayMs = call.edit?.chain.requestDelayMs;
     if (delayMs) await delay(delayMs);
-    await this.queueCall(call);
+    await this.runCallInQueue(call);
   }
 
   /**
@@ -384,7 +390,7 @@ export class PageController implements Caller {
    * `ActionRunner` then compares the buttons and the values of both calls, so that a double tap on "Order" doesn't
    * order twice.
    */
-  private findEarlierTapRepeatedBy(call: ActionCall): ActionCall | undefined {
+  private findEarlierTapToSameUrl(call: ActionCall): ActionCall | undefined {
     // An order is compared with those of an earlier visit to this page, too. Otherwise a shopper who goes back, opens
     // the cart again and presses "Order" would order twice.
     const isPage = (page?: Caller) => page === this || (call.role === 'order' && this.isSamePage(page));
@@ -406,7 +412,7 @@ export class PageController implements Caller {
   private runTimedActionRetryingReads(action: ActionItem): void {
     const call = createActionCallFromItem(action, this.scope.states, 'page');
     const retry = roles[call.role].changeBy ? undefined : () => this.runTimedActionRetryingReads(action);
-    void this.queueCall({ ...call, retry });
+    void this.runCallInQueue({ ...call, retry });
   }
 
   /** Opens a page whose document is a part of this page's document. This page is paused until the other one closes. */
@@ -439,10 +445,10 @@ export class PageController implements Caller {
    * Adds a call to the queue. Resolves when the backend has responded, and everything that the response asks for has
    * been done.
    */
-  async queueCall(call: ActionCall): Promise<void> {
+  async runCallInQueue(call: ActionCall): Promise<void> {
     const { nearestPageWithUrl } = this;
     // A page without a URL of its own can't be loaded alone.
-    if (nearestPageWithUrl !== this && roles[call.role].loadsPage) return nearestPageWithUrl.queueCall(call);
+    if (nearestPageWithUrl !== this && roles[call.role].loadsPage) return nearestPageWithUrl.runCallInQueue(call);
     if (call.url !== '') await this.addToQueueAndSend(call).done;
   }
 
@@ -460,7 +466,7 @@ export class PageController implements Caller {
     const entry = next ? queue.insertBefore(next, call, this) : queue.addAndUpdateEarlierCalls(call, this);
     // A request that is inserted ahead of others isn't counted: it is sent before their changes, so its response can't
     // contain these changes.
-    if (!next) this.loads.countChangesShownAfter(entry);
+    if (!next) this.loads.updateReflectedChangeCount(entry);
     if (roles[call.role].loadsPage) this.loads.latestLoad = entry;
     // If the shopper has pressed "Order" on an outdated page, the order is only sent if the reloaded page still shows
     // the same values and the same button.
@@ -515,7 +521,7 @@ export class PageController implements Caller {
    * responded to all these changes, `entry.unansweredBefore`. Example: the shopper taps "Add", and opens the cart
    * before the backend has responded. The cart may come without the new product.
    */
-  reloadOrRefetchIfStale(entry: QueueEntry): void {
+  replaceAnswerIfStale(entry: QueueEntry): void {
     const { loadsPage, changeBy } = roles[entry.call.role];
     if (loadsPage) {
       // If the page was requested again since, that later response already contains the changes.
@@ -542,7 +548,7 @@ export class PageController implements Caller {
    * Returns why an order can't be sent, for example because the page is outdated, or now shows another total. If a
    * reload may help, the obstacle contains a function for it, which adds the reload to the queue ahead of the order.
    */
-  findObstacleToOrder(order: QueueEntry): Obstacle | undefined {
+  findObstacleIfPageOutdated(order: QueueEntry): Obstacle | undefined {
     const { nearestPageWithUrl } = this;
     const guard = this.staleOrderGuards.get(order);
     const requestPage = () =>

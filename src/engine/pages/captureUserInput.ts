@@ -52,7 +52,7 @@ export function captureRestorableUserInput(page: Page): SerializedUserInput {
  * Returns the values that the shopper has set on a page and that the backend hasn't confirmed yet. The next page with
  * the same URL shows these values.
  */
-export function findUnconfirmedUserInput(page: Page): UserInput {
+export function findUnconfirmedInputForNextVisit(page: Page): UserInput {
   const { inputs, entries } = collectUserInput(page, ({ mayStillFail }) => mayStillFail);
   const latest = inputs.filter((input) => !inputs.some((other) => isNewerNamesake(other, input)));
   // A tray may set the same value as a control on the page, such as the delivery day. Both then show the newer value.

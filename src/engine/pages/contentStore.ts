@@ -73,7 +73,7 @@ export class ContentStore {
     this.changes = [...this.changes, change, ...newerChanges];
     const draw = () => {
       this.loading.delete(change);
-      this.drawChangesWithLoadedComponents(change.source);
+      this.drawOnlyLoadedChanges(change.source);
     };
     const loadingCode = loadVisibleComponentsFirst(this.scope, change.document);
     if (loadingCode) this.loading.set(change, loadingCode.then(draw));
@@ -92,7 +92,7 @@ export class ContentStore {
    * Draws the page with all changes whose components are loaded, and without the others. `source` is the edit or
    * response that has made the latest of the loaded changes.
    */
-  private drawChangesWithLoadedComponents(source: Source | undefined): void {
+  private drawOnlyLoadedChanges(source: Source | undefined): void {
     // A new page replaces what earlier changes have drawn, so only the changes after it are left in `changes`.
     const newPage = this.changes.findLast((change) => change.isNewPage && this.isLoaded(change));
     if (newPage) this.applyChangesUpToPage(newPage);

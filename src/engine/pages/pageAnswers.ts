@@ -102,20 +102,21 @@ export class PageAnswers {
   private async applyAnswerToOpenPage(entry: QueueEntry, answer: ActionResult): Promise<void> {
     const { page } = this;
     page.loads.updateFreshnessAfterAnswer(entry);
-    page.refetcher.handleSearchResultOrFailedPart(entry, answer);
+    page.refetcher.rollBackRefusedSearchOrRememberFailedPart(entry, answer);
     if (mayLeavePageOutdated(entry, answer)) page.reloadQuietly();
     // If the shopper has searched for something else since, the results of this search aren't shown.
-    if (!entry.isReplaced) await this.showResultAndScheduleActions(this.omitUnwantedParts(answer, entry), entry);
+    if (!entry.isReplaced)
+      await this.applyResultOnAndBeyondPage(this.omitUnusablePageAndOutdatedMessage(answer, entry), entry);
     // This comes last. If the response opens another page, the old page must not flash up before that.
     page.placeholder.removeSoonUnlessNeeded();
     this.showErrorPageIfNothingElseComes(answer);
   }
 
   /** Draws a response, and does everything else that it asks for. Resolves when the page that it opens is visible. */
-  private showResultAndScheduleActions(result: ActionResult, entry: QueueEntry): Promise<void> {
+  private applyResultOnAndBeyondPage(result: ActionResult, entry: QueueEntry): Promise<void> {
     const { postponedActions, refetcher } = this.page;
     postponedActions.addActionsForEvents(result);
-    this.showPageOrReplaceNodes(result, entry);
+    this.showOrAppendPageOrReplaceNodes(result, entry);
     refetcher.repeatOverwrittenSearches(entry);
     this.scheduleTimedActionsWhenDrawn(result, entry.roundTrip);
     return this.applyResultBeyondPage(result, createCallToReport(entry));
@@ -140,7 +141,7 @@ export class PageAnswers {
    * Removes the parts of a response that must not take effect: an empty page, a reload that would repeat forever, and
    * the messages of outdated or repeated searches.
    */
-  private omitUnwantedParts(answer: ActionResult, { call, hasNewerSearch }: QueueEntry): ActionResult {
+  private omitUnusablePageAndOutdatedMessage(answer: ActionResult, { call, hasNewerSearch }: QueueEntry): ActionResult {
     const { render, partialUpdates, outcome } = answer;
     // The next part of a long page may be empty, because it is added to the page and replaces nothing.
     const isPageUsable = render !== undefined && (call.loadMore || hasContentOrReport(render, this.options));
@@ -154,7 +155,7 @@ export class PageAnswers {
   }
 
   /** Shows what a response has for the page: a whole page, the next part of a long one, or some new nodes. */
-  private showPageOrReplaceNodes(result: ActionResult, entry: QueueEntry): void {
+  private showOrAppendPageOrReplaceNodes(result: ActionResult, entry: QueueEntry): void {
     const { content } = this.page;
     const { render, reload, offline, partialUpdates } = result;
     // If the response asks for a reload, the page in it would only flash before the reloaded page arrives.

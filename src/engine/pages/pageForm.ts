@@ -62,7 +62,7 @@ export class PageForm {
    * Tries again to load missing fields, and scrolls to the first one. If this field is on the page below a tray, the
    * tray closes.
    */
-  retryAndShowUnloadedFields(tray: Pick<Layer, 'close'> | undefined): void {
+  showPlacesOfUnloadedFieldsAndRetry(tray: Pick<Layer, 'close'> | undefined): void {
     for (const place of this.missingFields) place.hidden = false;
     if (focusFirst([...this.missingFields])?.closest('[inert]')) tray?.close();
     // Fields load their missing code again when the network is back. This call makes them try at once.
@@ -74,7 +74,7 @@ export class PageForm {
    * fields, but doesn't show their errors, because this function is also called for automatic requests, before the
    * shopper has submitted the form.
    */
-  addValuesOrFindInvalidFields(): readonly FormField[] {
+  addValuesIfSendableAndFindInvalidFields(): readonly FormField[] {
     const invalid = [...this.fields].filter((field) => !field.isValid());
     if (canBeSentDespite(invalid)) for (const field of this.fields) field.addValueToRequest();
     return invalid;
@@ -85,8 +85,8 @@ export class PageForm {
    * prevents that. If the shopper has pressed a button, shows the errors, and focuses the first invalid field. While
    * the form `isBeingFilledIn`, errors stay hidden. Returns whether errors were shown.
    */
-  addValuesOrShowErrors(isBeingFilledIn: boolean): boolean {
-    const invalid = this.addValuesOrFindInvalidFields();
+  addValuesAndTellIfErrorsShown(isBeingFilledIn: boolean): boolean {
+    const invalid = this.addValuesIfSendableAndFindInvalidFields();
     for (const field of this.fields) field.runActionsAfterSubmit?.(canBeSentDespite(invalid));
     if (invalid.length === 0 || isBeingFilledIn || !this.isPressOutsideFields()) return false;
     for (const field of invalid) field.showError();

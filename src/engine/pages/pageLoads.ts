@@ -61,7 +61,7 @@ export class PageLoads {
    * Updates how many of the shopper's changes the page will reflect after this request. Call this for each request that
    * the page adds at the end of the queue.
    */
-  countChangesShownAfter(entry: QueueEntry): void {
+  updateReflectedChangeCount(entry: QueueEntry): void {
     if (roles[entry.call.role].loadsPage) this.reflectedChangeCount = this.queue.userChangeCount;
     // The page already shows the effect of a change that the shopper makes on the page itself.
     else if (entry.isUserChange) this.reflectedChangeCount++;
@@ -70,7 +70,7 @@ export class PageLoads {
   /** Call this for each response. The page is up to date after its latest load, or outdated if that has failed. */
   updateFreshnessAfterAnswer(entry: QueueEntry): void {
     if (entry !== this.latestLoad) return;
-    if (entry.answer?.outcome === 'done') this.markUpToDate();
+    if (entry.answer?.outcome === 'done') this.markUpToDateAndNoteWhenNoticed();
     else this.markForLaterReload('quietly');
   }
 
@@ -80,10 +80,10 @@ export class PageLoads {
     // reload necessary.
     const isLatest = !this.latestLoad || roundTrip.reflects(this.latestLoad.roundTrip);
     if (isOutdated) this.markForLaterReload('quietly');
-    else if (isLatest && this.neededReload) this.markUpToDate();
+    else if (isLatest && this.neededReload) this.markUpToDateAndNoteWhenNoticed();
   }
 
-  private markUpToDate(): void {
+  private markUpToDateAndNoteWhenNoticed(): void {
     this.neededReload = undefined;
     this.updateNoticedAt = performance.now() + reactionTimeMs;
   }

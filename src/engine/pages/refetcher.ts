@@ -43,9 +43,9 @@ export class Refetcher {
   }
 
   /** Call this when a response has arrived, before the page is drawn with it. */
-  handleSearchResultOrFailedPart(entry: QueueEntry, answer: ActionResult): void {
+  rollBackRefusedSearchOrRememberFailedPart(entry: QueueEntry, answer: ActionResult): void {
     if (entry.isReplaced) return;
-    if (isSearch(entry)) this.handleSearchResult(entry, answer);
+    if (isSearch(entry)) this.rollBackRefusedSearchOrForgetReplaced(entry, answer);
     else if (entry.call.retry && hasEndedWithoutResult(entry)) this.failedParts = [...this.failedParts, entry];
   }
 
@@ -53,7 +53,7 @@ export class Refetcher {
    * If the backend has refused a search, restores the previous value of its control. Then repeats the searches of other
    * controls, because their requests contained the refused value.
    */
-  private handleSearchResult(search: QueueEntry, answer: ActionResult): void {
+  private rollBackRefusedSearchOrForgetReplaced(search: QueueEntry, answer: ActionResult): void {
     const hasFailed = hasEndedWithoutResult(search);
     // After a successful search, its control is never rolled back to an earlier value, so the searches for the earlier
     // values aren't needed any more.
@@ -145,7 +145,7 @@ export class Refetcher {
   private findSourcesShownInsteadOf(search: QueueEntry): readonly (Source | undefined)[] {
     const { answer } = search;
     const mayBeWholePage = !answer || answer.render || hasEndedWithoutResult(search);
-    if (mayBeWholePage) return [this.content.latestSource];
+    if (mayBeWholePage) return [this.content.latestPageRequest];
     return answer.partialUpdates.map(({ targetNodeId }) => this.content.findSourceOfNode(targetNodeId));
   }
 

@@ -38,7 +38,7 @@ export class StaleOrderGuard {
     private readonly tap: Edit | undefined,
   ) {
     this.pressedAt = page.scope.timeline.currentLogicalTime;
-    const shownButton = this.readAsShownBeforeTap(button);
+    const shownButton = this.fillInStateShownBeforeTap(button);
     if (this.isButtonOnPage(shownButton)) this.button = shownButton;
   }
 
@@ -73,27 +73,27 @@ export class StaleOrderGuard {
   }
 
   private isButtonOnPage(shownButton: unknown): boolean {
-    return contains(this.readAsShownBeforeTap(this.page.content.latestPage), shownButton);
+    return contains(this.fillInStateShownBeforeTap(this.page.content.latestPage), shownButton);
   }
 
   /**
    * Returns a part of the page's document as the shopper reads it, with the values of the page's state. Changes by the
    * tap itself are ignored, such as a label that goes from "Order for $10" to "One moment".
    */
-  private readAsShownBeforeTap(part: unknown, state?: ContextState): unknown {
-    if (Array.isArray(part)) return part.map((item) => this.readAsShownBeforeTap(item, state));
+  private fillInStateShownBeforeTap(part: unknown, state?: ContextState): unknown {
+    if (Array.isArray(part)) return part.map((item) => this.fillInStateShownBeforeTap(item, state));
     if (!isMap(part)) return part;
-    if (typeof part.reactivePath === 'string') return this.readBoundValue(part.reactivePath, part, state);
+    if (typeof part.reactivePath === 'string') return this.readBoundValueWithoutTap(part.reactivePath, part, state);
     // If a node has a `context`, the node and everything inside it use the state with the context's id.
     const ownState = isMap(part.context) ? this.findOrCreateState(part.context.id) : state;
     const shown = Object.entries(part).filter(([name]) => !ignoredNames.has(name));
-    return Object.fromEntries(shown.map(([name, inner]) => [name, this.readAsShownBeforeTap(inner, ownState)]));
+    return Object.fromEntries(shown.map(([name, inner]) => [name, this.fillInStateShownBeforeTap(inner, ownState)]));
   }
 
   /**
    * Returns the value of a property that is bound to the state. Until the state has a value, the document's is shown.
    */
-  private readBoundValue(path: string, { value, values }: JsonMap, state: ContextState | undefined): unknown {
+  private readBoundValueWithoutTap(path: string, { value, values }: JsonMap, state: ContextState | undefined): unknown {
     return state?.getWithout(this.tap, path) ?? value ?? values;
   }
 

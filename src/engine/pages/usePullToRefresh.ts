@@ -19,7 +19,7 @@ export const PagePullContext = createContext<PagePull | undefined>(undefined);
  * component shows the control in another place, such as below a collapsing header, the page doesn't: see
  * `useMovePullToRefreshHere`.
  */
-export function usePullOfPage(page: PageScaffold, onPull: (() => Promise<void>) | undefined) {
+export function usePullToRefreshSettings(page: PageScaffold, onPull: (() => Promise<void>) | undefined) {
   const { layer } = useNodeScope();
   /** How many components show the control at the moment, for example one in each tab. */
   const [otherPlaces, setOtherPlaces] = useState(0);

@@ -4,7 +4,7 @@ import { isAppActionUrl } from '../../engine/actions/roles';
 import type { Texts } from '../../network/dependencies';
 import { omitSecrets } from '../../network/parameters';
 import { findRoute } from '../../network/routes';
-import { isUserDeletedPage, readSpecialRoutes } from '../../network/specialRoutes';
+import { isPageShownAfterUserDeletion, readSpecialRoutes } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
 import { listOriginsInsideApp } from '../links/deepLinkSettings';
 import { type AppAddress, hasOrigin, parseAppAddress, parseUntrustedLink } from '../navigation/appAddress';
@@ -40,7 +40,7 @@ export async function openPageOrSite(request: ActionRequest, app: AppServices): 
 async function openLinkedPage(url: string, request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const page = parseUntrustedLink(url);
   // The page for deleted accounts ends the session, so only the app itself may open it.
-  if (isUserDeletedPage(page.path, app.device.store)) return failedResult;
+  if (isPageShownAfterUserDeletion(page.path, app.device.store)) return failedResult;
   const { current } = app.navigation;
   if (current?.path !== page.path) return openPage(page, request, app);
   const parameters = omitParametersForApp({ ...omitSecrets(request), ...page.query });

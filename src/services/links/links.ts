@@ -1,5 +1,5 @@
 import { findRoute } from '../../network/routes';
-import { isUserDeletedPage, readSpecialRoutes } from '../../network/specialRoutes';
+import { isPageShownAfterUserDeletion, readSpecialRoutes } from '../../network/specialRoutes';
 import type { AppServices } from '../appServices';
 import { type AppAddress, hasOrigin, parseUntrustedLink } from '../navigation/appAddress';
 import { syncAddressAndCheckIfOnboarded } from '../start/onboarding';
@@ -40,7 +40,7 @@ export async function resolveOrPostponeLink(link: string, app: AppServices): Pro
   const { navigation, device } = app;
   const page = parseAppLink(link, app);
   // The page for deleted accounts ends the session, so only the app itself may open it.
-  if (!page || isUserDeletedPage(page.path, device.store)) return undefined;
+  if (!page || isPageShownAfterUserDeletion(page.path, device.store)) return undefined;
   // Set the source even if the page can't open yet, because analytics events report where the shopper comes from.
   navigation.mediaSource = page.query.mediaSource;
   const hasRoute = (await findRoute(device.documents.routes, page.path)) !== undefined;
