@@ -69,7 +69,7 @@ export class Input<T> implements PageInput {
   private lastGivenValue: T;
   /** The value in the last document. The next document is compared with it, to detect a new value. */
   private declaredValue: T;
-  private lastDocument: JsonMap | undefined;
+  private appliedDocument: JsonMap | undefined;
   /** Whether the control was used for a search that was refused and rolled back. */
   private wasSearch = false;
   private mountedCount = 0;
@@ -87,25 +87,25 @@ export class Input<T> implements PageInput {
   ) {
     this.lastGivenValue = optimisticValue.value;
     this.declaredValue = optimisticValue.value;
-    this.lastDocument = options.document;
+    this.appliedDocument = options.document;
     this.wasEverInDocument = options.hasValueInDocument?.() ?? true;
   }
 
   /** Returns the current value, after checking whether the document or the page's state has replaced it. */
   readonly current = (): T => {
-    this.applyChangesOfPage();
+    this.applyPageChangesAndBlockOutdatedOrders();
     return this.optimisticValue.value;
   };
 
   /** Replaces the value if there is a new document, or if the page's state has another value for the input. */
-  private applyChangesOfPage(): void {
+  private applyPageChangesAndBlockOutdatedOrders(): void {
     const { readGivenValue, document } = this.options;
     const givenValue = readGivenValue();
     const isChanged = !deepEqual(givenValue, this.lastGivenValue);
     this.lastGivenValue = givenValue;
-    if (document && document !== this.lastDocument) {
-      this.lastDocument = document;
-      this.applyDocumentValueOrBlockOrders(document, givenValue);
+    if (document && document !== this.appliedDocument) {
+      this.appliedDocument = document;
+      this.applyDocumentValueAndBlockOutdatedOrders(document, givenValue);
     } else if (isChanged) {
       this.applyStateValue(givenValue);
     }
@@ -115,7 +115,7 @@ export class Input<T> implements PageInput {
     this.declaredValue = value;
     // A change that the shopper's own tap has caused doesn't hold back orders. Example: "Send" clears the text field of
     // a chat.
-    this.replaceValueAndHoldBackOrdersUnlessExpected(value, this.options.isStateChangedByUser?.());
+    this.replaceValueAndBlockOrdersUnlessExpected(value, this.options.isStateChangedByUser?.());
     // If the state has replaced what the shopper had entered, the new value counts as the shopper's input, too.
     // Example: a tap on "Clear" empties a field.
     if (this.edit) this.page.inputValues.noteUserInput(this.sent());
@@ -125,23 +125,23 @@ export class Input<T> implements PageInput {
    * Shows the value of a new document, or keeps the shopper's value if the backend may not know it yet. Example: the
    * shopper changes Monday to Tuesday, and a page that was requested before says Friday. Tuesday stays.
    */
-  private applyDocumentValueOrBlockOrders(document: JsonMap, value: T): void {
+  private applyDocumentValueAndBlockOutdatedOrders(document: JsonMap, value: T): void {
     // A document may repeat a value that the shopper has since replaced. Such a value doesn't count as new. Example:
     // the shopper sends an order with the comment "Ring" and then changes the comment to "Ring twice". The response to
     // the order still contains "Ring".
-    const isNewValue = !isDeclaredOrSetByUser(this.declaredValueWithRollBacks, value);
-    this.noteDocumentValue(document, value);
+    const isNewValue = !isDeclaredOrSetByUser(this.declaredValueWithEarlierValues, value);
+    this.noteDocumentValueUnlessOlderThanEdit(document, value);
     const isReplaced = this.mayDocumentReplace(document, isNewValue);
-    if (isReplaced) this.replaceValueAndHoldBackOrdersUnlessExpected(value);
+    if (isReplaced) this.replaceValueAndBlockOrdersUnlessExpected(value);
     // The shopper's own choice stays. But the value that they saw before choosing was outdated, so orders that they
     // tapped while the outdated value was shown aren't sent.
     else if (isNewValue && this.affectsOrdersAndIsNotSetElsewhere(value))
       this.page.timeline.blockOrdersUntilChangeNoticed(this.shownAt, this.edit?.createdAt);
-    this.sendInsteadOfSameInputInClosedTray(document, isReplaced);
+    this.replaceSameInputInClosedTrayIfNewer(document, isReplaced);
   }
 
   /** Remembers the value of a document, so that later documents can be compared with it. */
-  private noteDocumentValue(document: JsonMap, value: T): void {
+  private noteDocumentValueUnlessOlderThanEdit(document: JsonMap, value: T): void {
     const { edit, options, page } = this;
     this.wasEverInDocument ||= options.hasValueInDocument?.() ?? true;
     if (edit?.isSearch && !deepEqual(value, this.declaredValue)) this.followsResponses = true;
@@ -155,11 +155,11 @@ export class Input<T> implements PageInput {
    * Replaces the value. If the shopper doesn't expect the change, orders are held back until the shopper has had time
    * to notice it.
    */
-  private replaceValueAndHoldBackOrdersUnlessExpected(value: T, isExpected = false): void {
+  private replaceValueAndBlockOrdersUnlessExpected(value: T, isExpected = false): void {
     // If the new value equals the current one, `optimisticValue` keeps the edit that set the value. The control can
     // then return to this edit if the backend refuses a later one.
     if (deepEqual(value, this.optimisticValue.value)) return;
-    if (!isExpected && this.affectsOrdersAndIsNotSetElsewhere(value)) this.holdBackOrdersUntilNoticed();
+    if (!isExpected && this.affectsOrdersAndIsNotSetElsewhere(value)) this.blockOrdersPressedBeforeNoticing();
     if (this.edit) this.edit.isReplaced = true;
     this.optimisticValue = { value };
   }
@@ -175,7 +175,7 @@ export class Input<T> implements PageInput {
     if (isOlderThanEdit || !this.wasEverInDocument) return false;
     if (isNewValue) return true;
     const source = page.timeline.sourceOrCurrentlyDrawnSource(document);
-    return source instanceof RoundTrip && this.canRepeatedOldValueUndoEdit(edit, source);
+    return source instanceof RoundTrip && this.mayRepeatedOldValueUndoEdit(edit, source);
   }
 
   /**
@@ -183,7 +183,7 @@ export class Input<T> implements PageInput {
    * changes Monday to Tuesday, and the response says Monday. Maybe the backend has refused Tuesday, maybe it was only
    * asked for something else. The rules below are checked in order, and the first one that applies decides.
    */
-  private canRepeatedOldValueUndoEdit(edit: Edit, response: RoundTrip): boolean {
+  private mayRepeatedOldValueUndoEdit(edit: Edit, response: RoundTrip): boolean {
     const { isNameless, isText } = this.options;
     // A response must not overwrite the text that the shopper is typing.
     if (isText && isTyping()) return false;
@@ -204,11 +204,11 @@ export class Input<T> implements PageInput {
    * Called when the value has changed without the shopper doing anything. Blocks orders that the shopper pressed before
    * the change or within half a second after it, because they hadn't noticed the new value yet.
    */
-  private holdBackOrdersUntilNoticed(): void {
+  private blockOrdersPressedBeforeNoticing(): void {
     const { timeline } = this.page;
     // Orders don't contain the value of a control without a name of its own, so the new value can't make a later order
     // wrong. Only orders that were pressed before the change are blocked.
-    const noticedAt = this.isSentUnderOwnName ? undefined : timeline.currentLogicalTime + 1;
+    const noticedAt = this.isSentUnderDistinctName ? undefined : timeline.currentLogicalTime + 1;
     timeline.blockOrdersUntilChangeNoticed(this.shownAt, noticedAt);
   }
 
@@ -225,7 +225,7 @@ export class Input<T> implements PageInput {
    * If a closed tray contains the same control, requests send the value of this input instead of the tray's value,
    * unless the shopper has changed the tray's value since the document was requested.
    */
-  private sendInsteadOfSameInputInClosedTray(document: JsonMap, isNewValue: boolean): void {
+  private replaceSameInputInClosedTrayIfNewer(document: JsonMap, isNewValue: boolean): void {
     const { inputValues, timeline } = this.page;
     inputValues.readFromIfNewer(
       this,
@@ -250,9 +250,9 @@ export class Input<T> implements PageInput {
     this.edit = earlierEdit;
     // Without an earlier edit, the value comes from the latest document, which may be newer than the refused edit.
     this.optimisticValue = earlierEdit ? earlier : { value: this.options.readGivenValue() };
-    // The value of the latest document may have been ignored because of the refused edit. Clearing `lastDocument` makes
+    // The value of the latest document may have been ignored because of the refused edit. Clearing `appliedDocument` makes
     // the next call of `current` treat that document as new and apply its value.
-    this.lastDocument = undefined;
+    this.appliedDocument = undefined;
   }
 
   /**
@@ -260,13 +260,13 @@ export class Input<T> implements PageInput {
    */
   get restorableValueSetByUser(): Omit<InputSetByUser, keyof InputPlace> | undefined {
     const value = this.current();
-    const { edit, options, declaredValueWithRollBacks } = this;
+    const { edit, options, declaredValueWithEarlierValues } = this;
     if (!edit || edit.isSearch || options.isSecret) return undefined;
-    return { value, seen: declaredValueWithRollBacks, sent: this.sent(), edit };
+    return { value, seen: declaredValueWithEarlierValues, sent: this.sent(), edit };
   }
 
   /** The value of the latest document, with the shopper's earlier values as its `rollBackTo` chain. */
-  private get declaredValueWithRollBacks(): OptimisticValue<T> {
+  private get declaredValueWithEarlierValues(): OptimisticValue<T> {
     return { value: this.declaredValue, rollBackTo: this.optimisticValue.rollBackTo };
   }
 
@@ -274,7 +274,7 @@ export class Input<T> implements PageInput {
    * Whether the value is sent under a name that identifies the control, and not only under names that all controls use,
    * such as "value".
    */
-  get isSentUnderOwnName(): boolean {
+  get isSentUnderDistinctName(): boolean {
     return Object.keys(this.sent()).some((name) => !commonNames.has(name));
   }
 
@@ -289,7 +289,7 @@ export class Input<T> implements PageInput {
   /** Shows a value that the shopper has set, and sends it with all further requests of the page. */
   set(value: T, edit = new Edit()): void {
     // Applies the page's latest value first, because the control returns to that value if the backend refuses the edit.
-    this.applyChangesOfPage();
+    this.applyPageChangesAndBlockOutdatedOrders();
     this.replaceEdit(edit);
     this.optimisticValue = makeValueWithRollBackIfEdit(this.optimisticValue, value, edit);
     this.page.inputValues.readFrom(this);

@@ -5,6 +5,6 @@ import { useFormField } from '../fields/useFormField';
  * form and all its fields are valid.
  */
 export function useAlwaysValidFormField(addValueToRequest: () => void, onSaved?: () => void): void {
-  const runActionsAfterSubmit = (isSaved: boolean) => isSaved && onSaved?.();
-  useFormField({ element: null, isValid: () => true, showError() {}, addValueToRequest, runActionsAfterSubmit });
+  const runValidationAndSaveActions = (isSaved: boolean) => isSaved && onSaved?.();
+  useFormField({ element: null, isValid: () => true, showError() {}, addValueToRequest, runValidationAndSaveActions });
 }

@@ -16,7 +16,7 @@ import { FieldFrame, idAndAriaAttributes } from './FieldFrame';
 import { readFieldTextStyles } from './fieldTextStyles';
 import css from './inputText.module.css';
 import { focusFieldByEnterKeyHintOrBlur, keyboardAttributes, toEnterKeyHint } from './keyboard';
-import { olderInputText, toSearchOrTextAreaNode } from './olderInputText';
+import { olderInputText, toSearchOrTextAreaNodeIfNeeded } from './olderInputText';
 import type { TextFieldModel } from './textFieldModel';
 import { useTextFieldModel } from './useTextFieldModel';
 
@@ -86,7 +86,7 @@ export const inputText = component(
       </FieldFrame>
     );
   },
-  { older: olderInputText, chooseOtherComponent: toSearchOrTextAreaNode },
+  { older: olderInputText, chooseOtherComponent: toSearchOrTextAreaNodeIfNeeded },
 );
 
 /** Creates the model of the field's text, and connects it with the actions of the document. */

@@ -144,7 +144,7 @@ export class Mask {
       if (fixed === '') {
         const char = rest.charAt(0);
         rest = rest.slice(1);
-        if (!this.isAllowedAtOrBeyondFormat(char, position)) continue;
+        if (!this.isAllowedAtIndexOrPastEnd(char, position)) continue;
         allowed += char;
         position++;
       } else {
@@ -202,7 +202,7 @@ export class Mask {
    * Whether a typed character is kept at this position. Beyond the end of the format, any character that fits one of
    * the placeholders is kept, because the text is shortened later.
    */
-  private isAllowedAtOrBeyondFormat(char: string, index: number): boolean {
+  private isAllowedAtIndexOrPastEnd(char: string, index: number): boolean {
     if (index < this.format.length) return this.isAllowedAt(char, index);
     return [...this.filters.values()].some((filter) => filter.test(char));
   }

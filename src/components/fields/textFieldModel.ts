@@ -141,7 +141,7 @@ export class TextFieldModel implements FormField {
     this.value.addToRequest();
   }
 
-  runActionsAfterSubmit(isSaved: boolean): void {
+  runValidationAndSaveActions(isSaved: boolean): void {
     this.validateAndNotify();
     if (isSaved) this.rules.onSaved?.(this.text);
   }

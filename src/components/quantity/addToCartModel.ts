@@ -60,7 +60,7 @@ export class AddToCartModel {
    */
   get effectOfTap(): 'add' | 'update' | 'alreadyInCart' | 'noneSelected' {
     const { amount, confirmed } = this.picker.view();
-    if (!this.isSelectionInCartOrBeingAdded) return confirmed > 0 ? 'update' : 'add';
+    if (!this.areSelectedAmountsInCartOrBeingAdded) return confirmed > 0 ? 'update' : 'add';
     return amount > 0 ? 'alreadyInCart' : 'noneSelected';
   }
 
@@ -76,7 +76,7 @@ export class AddToCartModel {
   }
 
   /** Whether the cart already has the selected amounts, or a running request is putting them there. */
-  private get isSelectionInCartOrBeingAdded(): boolean {
+  private get areSelectedAmountsInCartOrBeingAdded(): boolean {
     return this.pickers.every(({ amount }) => amount.shownQuantity === amount.quantityBeingAddedOrConfirmed);
   }
 
@@ -84,10 +84,10 @@ export class AddToCartModel {
   addToCartUnlessAlreadyThere(): void {
     this.picker.endTyping();
     const { disabled, isLoading } = this.properties;
-    if (!disabled && !isLoading && !this.isSelectionInCartOrBeingAdded) this.addToCart();
+    if (!disabled && !isLoading && !this.areSelectedAmountsInCartOrBeingAdded) this.showSelectionInCartAndSend();
   }
 
-  private addToCart(): void {
+  private showSelectionInCartAndSend(): void {
     const { onAddPressed } = this.properties;
     // The action also sends the amount that was in the cart until now. So its values are read before the cart shows the
     // new amount.

@@ -55,7 +55,7 @@ export function SuggestedAmounts({ items, picker, disabled, testId }: SuggestedA
           text={label}
           variant="secondary"
           disabled={disabled}
-          onTap={() => picker.setWithinLimitsOrKeepPrevious(value)}
+          onTap={() => picker.limitAndSetAmountUnlessGroupFull(value)}
           testId={partName(testId, `skeleton_top_${index}`)}
         />
       ))}

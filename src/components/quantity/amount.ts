@@ -109,7 +109,7 @@ export class Amount {
    * Applies the quantity from the page's state. A new quantity counts as an edit, so that the late response to an older
    * request doesn't replace it. While the shopper's own edit waits to be sent, the state is ignored.
    */
-  adoptStateQuantityAsEditUnlessPostponed({ amount, confirmed }: DocumentAmount): void {
+  adoptStateQuantityUnlessEarlierEditPostponed({ amount, confirmed }: DocumentAmount): void {
     const edit = this.editThatSetQuantity;
     if (edit?.isPostponed) return;
     const isNewQuantity = amount !== this.shown.quantity;
@@ -127,21 +127,21 @@ export class Amount {
    * because they may not want to order the new quantity. `isNew` is false if the previous document had the same
    * quantity.
    */
-  updateFromDocumentAndHoldBackOrders(document: JsonMap, { amount, confirmed }: DocumentAmount, isNew: boolean): void {
+  adoptDocumentAmountUnlessEditIsNewer(document: JsonMap, { amount, confirmed }: DocumentAmount, isNew: boolean): void {
     const { timeline, shown } = this;
     const inCart = { quantity: confirmed, source: timeline.sourceOrCurrentlyDrawnSource(document) };
     // A document that only confirms the quantity that the shopper has sent doesn't count as new.
     const onlyConfirms = amount === confirmed && confirmed === this.confirmed.quantity;
     const isReplaced = timeline.mayDocumentOverwrite(document, shown.source, isNew && !onlyConfirms);
-    if (isReplaced) this.replaceOnAllPagesWithSameEdit(amount, inCart);
-    else this.keepShownQuantity(document, amount, inCart);
+    if (isReplaced) this.replaceOnPagesWithSameEditAndBlockOrders(amount, inCart);
+    else this.keepShownButUpdateConfirmedQuantity(document, amount, inCart);
   }
 
   /**
    * Shows the quantity from a document. Other pages that show the same edit get the document's quantity, too, because
    * the document is newer than the edit.
    */
-  private replaceOnAllPagesWithSameEdit(quantity: number, inCart: SourcedQuantity): void {
+  private replaceOnPagesWithSameEditAndBlockOrders(quantity: number, inCart: SourcedQuantity): void {
     const { source } = this.shown;
     if (quantity !== this.shown.quantity) this.timeline.blockOrdersUntilChangeNoticed(this.visibleSince);
     const affected = source ? [...this.amountsOnAllPages].filter(({ shown }) => shown.source === source) : [this];
@@ -155,7 +155,11 @@ export class Amount {
    * Keeps the shopper's quantity on the screen. If the backend refuses the shopper's edit, the quantity from the
    * document is shown.
    */
-  private keepShownQuantity(document: JsonMap, documentQuantity: number, inCart: SourcedQuantity): void {
+  private keepShownButUpdateConfirmedQuantity(
+    document: JsonMap,
+    documentQuantity: number,
+    inCart: SourcedQuantity,
+  ): void {
     const { timeline, shown, confirmed } = this;
     // If the document has a quantity that the app didn't know, the screen was outdated before the shopper's edit.
     // Orders that the shopper pressed before the edit aren't sent. Example: the screen showed 1, the shopper selected
@@ -194,7 +198,7 @@ export class Amount {
   /** Called before the quantity is sent, so that all pages with this product show the same quantity. */
   showOnAllPages(): void {
     const { shown } = this;
-    for (const amount of this.findAmountsOnAllPagesOrOnlyThis(shown.source)) {
+    for (const amount of this.findAmountsSharingEdit(shown.source)) {
       if (amount !== this) amount.setShown(shown);
       amount.sharedSource = shown.source;
     }
@@ -207,7 +211,7 @@ export class Amount {
   createRequestCallbacks(): ChangeCallbacks {
     const { shown: sent, editThatSetQuantity: edit } = this;
     // Pages may open and close before the response arrives, so their amounts are only looked up at that moment.
-    const findAmounts = () => this.findAmountsOnAllPagesOrOnlyThis(sent.source);
+    const findAmounts = () => this.findAmountsSharingEdit(sent.source);
     return {
       edits: edit ? [edit] : [],
       // The shopper may have changed the quantity on another page since the request was sent.
@@ -234,7 +238,7 @@ export class Amount {
    * Returns the amounts to update after a quantity was sent. If the quantity comes from an edit, these are the
    * product's amounts on all pages. Otherwise it is only this amount.
    */
-  private findAmountsOnAllPagesOrOnlyThis(source: Source | undefined): readonly Amount[] {
+  private findAmountsSharingEdit(source: Source | undefined): readonly Amount[] {
     return source instanceof Edit ? [...this.amountsOnAllPages] : [this];
   }
 

@@ -27,7 +27,7 @@ export function isTrue(value: unknown): boolean {
  * Creates a codec that checks an object against `type` and reports wrong values, but returns the object unchanged:
  * texts on the page can show any of its values, even unknown ones.
  */
-export function mapCheckedAs<F extends Fields>(type: RecordType<F>) {
+export function jsonMapCheckedAs<F extends Fields>(type: RecordType<F>) {
   return withFieldFactory<JsonMap>({
     ...map,
     read(value, report) {

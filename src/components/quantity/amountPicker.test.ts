@@ -101,7 +101,7 @@ function performSteps(picker: AmountPicker, steps: readonly Step[]): void {
   for (const step of steps) {
     if (step === '+') picker.plus();
     else if (step === '-') picker.minus();
-    else if (typeof step === 'string') picker.setWithinLimitsOrKeepPrevious(Number(step));
+    else if (typeof step === 'string') picker.limitAndSetAmountUnlessGroupFull(Number(step));
     else {
       const text = String(step);
       for (let end = 1; end <= text.length; end++) picker.handleTyping(text.slice(0, end));
@@ -212,7 +212,7 @@ test('a document that confirms an earlier amount does not undo a later change', 
 
 test('an amount is rolled back after a refusal, even if the state of the page has repeated it', () => {
   const { picker: cola } = mountPicker({ amount: 4 });
-  cola.setWithinLimitsOrKeepPrevious(9);
+  cola.limitAndSetAmountUnlessGroupFull(9);
   const { edits, onRefused } = startSending(cola);
   for (const edit of edits ?? []) edit.markSentInOwnCall(new RoundTrip(true));
   cola.update({ ...defaultOptions, parameters: defaultOptions.parameters, amount: 9, confirmed: 9 });
@@ -226,12 +226,12 @@ test('an amount that was refused while a tray was closed is not shown when the t
   page.timeline.setDocumentSource(options.parameters, page.timeline.startRoundTripForChangeOrSearch(false, []));
   const [onPage, inTray] = [new AmountPicker(options, {}, page), new AmountPicker(options, {}, page)];
   onPage.mount();
-  onPage.setWithinLimitsOrKeepPrevious(3);
+  onPage.limitAndSetAmountUnlessGroupFull(3);
   startSending(onPage);
   inTray.mount()();
   expect(inTray.view().amount).toBe(3);
   // Only the latest amount is sent to the backend, which refuses it.
-  onPage.setWithinLimitsOrKeepPrevious(4);
+  onPage.limitAndSetAmountUnlessGroupFull(4);
   startSending(onPage).onRefused?.();
   inTray.mount();
   expect([onPage.view().amount, inTray.view().amount]).toEqual([0, 0]);

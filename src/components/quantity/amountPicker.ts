@@ -143,7 +143,7 @@ export class AmountPicker implements PageInput {
     const { product } = surroundings;
     const previousProduct = this.surroundings.product;
     this.surroundings = surroundings;
-    this.adoptAmountOfSurroundings();
+    this.registerInListAndAdoptSharedAmount();
     // The page may have a new list, which doesn't know the shopper's amount yet.
     if (this.isChanged) this.addToListUnlessInsideProvider(this.currentAmount.shownQuantity);
     const disconnect = combineCleanups([
@@ -162,7 +162,7 @@ export class AmountPicker implements PageInput {
    * Makes all pickers of a product show the same amount: the list's amount, or else the amount of the product's first
    * picker. If this picker is the first one, the product and the list take over its amount.
    */
-  private adoptAmountOfSurroundings(): void {
+  private registerInListAndAdoptSharedAmount(): void {
     const { product, list } = this.surroundings;
     const { identifier } = this.options;
     const productAmount = product?.amountOfPickers ?? this.currentAmount;
@@ -175,13 +175,13 @@ export class AmountPicker implements PageInput {
     const previous = this.options;
     this.options = options;
     if (this.isShown && options.sharedAmount !== previous.sharedAmount) this.joinSharedAmount();
-    this.updateAmount(previous);
+    this.updateAmountUnlessChangedByShopper(previous);
     this.reduceAmountIfLimitIsLower(previous);
     this.updateView();
   }
 
   /** Applies the amount from the new settings, unless the shopper has changed the amount in the meantime. */
-  private updateAmount(previous: PickerOptions): void {
+  private updateAmountUnlessChangedByShopper(previous: PickerOptions): void {
     const { options, currentAmount } = this;
     const names = ['amount', 'confirmed', 'countedItem'] as const;
     const hasNewAmount = names.some((name) => options[name] !== previous[name]);
@@ -189,7 +189,7 @@ export class AmountPicker implements PageInput {
     // changed.
     const isNewDocument = options.parameters !== previous.parameters;
     if (!isNewDocument) {
-      if (hasNewAmount) currentAmount.adoptStateQuantityAsEditUnlessPostponed(options);
+      if (hasNewAmount) currentAmount.adoptStateQuantityUnlessEarlierEditPostponed(options);
       return;
     }
     // A new document can reset the picker even if its amount is the same as in the previous document, because the
@@ -197,7 +197,7 @@ export class AmountPicker implements PageInput {
     // reset if the document contains a new amount.
     const isAmountFromParameters = currentAmount === this.amountFromParameters;
     if (hasNewAmount || isAmountFromParameters)
-      currentAmount.updateFromDocumentAndHoldBackOrders(options.parameters, options, hasNewAmount);
+      currentAmount.adoptDocumentAmountUnlessEditIsNewer(options.parameters, options, hasNewAmount);
   }
 
   /**
@@ -210,7 +210,7 @@ export class AmountPicker implements PageInput {
     const max = getMaxAmount(this.options);
     const isLimitLower = max < getMaxAmount(previousOptions);
     if (isLimitLower && shownQuantity > max && !this.page.outbox.isLeft)
-      this.setWithinLimitsOrKeepPrevious(shownQuantity, 'limit');
+      this.limitAndSetAmountUnlessGroupFull(shownQuantity, 'limit');
   }
 
   readonly plus = (): void => {
@@ -225,7 +225,7 @@ export class AmountPicker implements PageInput {
   };
 
   /** Selects this amount, or the nearest one that the limits of the picker and of the list allow. */
-  setWithinLimitsOrKeepPrevious(amount: number, method: 'edit' | 'limit' = 'edit'): void {
+  limitAndSetAmountUnlessGroupFull(amount: number, method: 'edit' | 'limit' = 'edit'): void {
     this.typing = undefined;
     this.changeAmount(this.limitAmountOrKeepPreviousIfGroupFull(amount), method);
     this.updateView();
@@ -302,7 +302,7 @@ export class AmountPicker implements PageInput {
     // If the amount exceeds the limit of the product's group, the previous amount stays.
     if (this.listedProduct?.exceedsGroupLimit(allowed))
       return this.typing?.amountBefore ?? this.currentAmount.shownQuantity;
-    const affordable = this.listedProduct?.reduceToAffordable(allowed) ?? allowed;
+    const affordable = this.listedProduct?.reduceToRemainingPoints(allowed) ?? allowed;
     return affordable < this.options.start ? 0 : affordable;
   }
 

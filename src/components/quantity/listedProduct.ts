@@ -62,7 +62,7 @@ export class ListedProduct {
    * Called when the list is sent. If the request fails, the shopper's amount isn't rolled back, so that they can send
    * it again.
    */
-  markAsSentWithoutRollback(): ChangeCallbacks {
+  markAsSentOnAllPagesWithoutRollback(): ChangeCallbacks {
     this.setSentQuantityAndUpdateList(this.currentAmount.shownQuantity);
     this.currentAmount.showOnAllPages();
     return { ...this.currentAmount.createRequestCallbacks(), onRefused: undefined };
@@ -79,7 +79,7 @@ export class ListedProduct {
   }
 
   /** Reduces a quantity to what the remaining points can pay for. */
-  reduceToAffordable(wantedQuantity: number): number {
+  reduceToRemainingPoints(wantedQuantity: number): number {
     const { shownQuantity } = this.currentAmount;
     const { pointBudget } = this.list;
     if (!pointBudget || this.pointsEach <= 0) return wantedQuantity;

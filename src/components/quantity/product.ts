@@ -68,7 +68,7 @@ export class Product {
     this.documentValues = values;
     const changes = Object.entries(values).filter(([key, value]) => !deepEqual(value, previousValues[key]));
     this.mergeValues(Object.fromEntries(changes));
-    this.applyDocumentAmountUnlessRepeatedWhileSending(previousValues);
+    this.applyDocumentAmountAndBlockOutdatedOrders(previousValues);
   }
 
   /**
@@ -76,20 +76,20 @@ export class Product {
    * amount of this product.
    */
   applyDocumentAmountIfPickerChangedProduct(previousProduct: Product | undefined): void {
-    if (previousProduct !== this) this.applyDocumentAmountUnlessRepeatedWhileSending(previousProduct?.documentValues);
+    if (previousProduct !== this) this.applyDocumentAmountAndBlockOutdatedOrders(previousProduct?.documentValues);
   }
 
   /**
    * Applies the amount in the product's document to all pickers. An amount that is still being sent is only overwritten
    * if the document's amount differs from the one in the previous document.
    */
-  private applyDocumentAmountUnlessRepeatedWhileSending(previousValues: JsonMap = {}): void {
+  private applyDocumentAmountAndBlockOutdatedOrders(previousValues: JsonMap = {}): void {
     const { sharedAmount, documentValues } = this;
     if (!sharedAmount) return;
     const { quantityBeingAddedOrConfirmed: quantityInCart } = sharedAmount;
     const documentAmount = this.chooseAmountOfProductOrPicker(this.readPickerAmount(), quantityInCart);
     const isNew = documentValues.quantity !== previousValues.quantity;
-    if (documentAmount) sharedAmount.updateFromDocumentAndHoldBackOrders(documentValues, documentAmount, isNew);
+    if (documentAmount) sharedAmount.adoptDocumentAmountUnlessEditIsNewer(documentValues, documentAmount, isNew);
   }
 
   mergeValues(changes: JsonMap): void {

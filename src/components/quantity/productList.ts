@@ -141,7 +141,7 @@ export class ProductList {
     const request = { products: [...this.products.values()], hadSuggestion: this.hasSuggestion };
     this.latestRequest = request;
     this.hasSuggestion = false;
-    const productCallbacks = request.products.map((product) => product.markAsSentWithoutRollback());
+    const productCallbacks = request.products.map((product) => product.markAsSentOnAllPagesWithoutRollback());
     this.listeners.notify();
     const listCallbacks: ChangeCallbacks = {
       onAccepted: () => {

@@ -22,7 +22,7 @@ export class QuantityModel {
   ) {
     this.pendingChange = new DebouncedChange(page.outbox);
     this.picker = new AmountPicker(createPickerOptions(properties), surroundings, page);
-    this.picker.onChange = () => this.runWarningAndChangeActions();
+    this.picker.onChange = () => this.runWarningActionAndScheduleChangeAction();
     this.picker.sent = () => this.createRequestValues();
   }
 
@@ -47,8 +47,8 @@ export class QuantityModel {
    * Called after each render. With `initialValidation`, runs the actions of the document for the amount on the screen,
    * as if the shopper had just selected it.
    */
-  runInitialValidationOncePerLimits(): void {
-    // `runWarningAndChangeActions` remembers the amount and its limits, so that the actions run only once for them.
+  runActionsForInitialAmountOncePerLimits(): void {
+    // `runWarningActionAndScheduleChangeAction` remembers the amount and its limits, so that the actions run only once for them.
     const isDone = this.lastReportedKey === this.amountAndLimitsKey;
     if (!this.properties.initialValidation || isDone) return;
     const { amount, confirmed } = this.picker.view();
@@ -58,7 +58,7 @@ export class QuantityModel {
     if (isSuggestion || !isAllowed) return;
     // Adds the amount of this picker to all further requests of the page, including the requests of the actions below.
     this.page.inputValues.readFrom(this.picker);
-    this.runWarningAndChangeActions();
+    this.runWarningActionAndScheduleChangeAction();
   }
 
   /** Identifies the combination of the selected amount and its limits. */
@@ -72,15 +72,15 @@ export class QuantityModel {
     return { identifier, type, quantity: String(this.picker.view().amount) };
   }
 
-  private runWarningAndChangeActions(): void {
+  private runWarningActionAndScheduleChangeAction(): void {
     this.lastReportedKey = this.amountAndLimitsKey;
-    if (this.properties.eventOnWarning) this.runWarningAction();
+    if (this.properties.eventOnWarning) this.runWarningActionWithTextOrEmpty();
     if (!findChangeAction(this.properties)) return;
     this.picker.amount.showOnAllPages();
     this.scheduleChangeAction();
   }
 
-  private runWarningAction(): void {
+  private runWarningActionWithTextOrEmpty(): void {
     const warning = findWarningForAmount(this.picker.view().amount, this.properties) ?? '';
     this.properties.onWarning?.({ warningMessage: warning }, warning);
   }

@@ -33,7 +33,7 @@ export class ReturnableModel extends AddToCartModel {
   ) {
     super(properties, page, surroundings);
     this.returnedPicker = new AmountPicker(this.createReturnedPickerOptions(), {}, page);
-    this.returnedPicker.onChange = (change) => this.scheduleReturnedChangeActionUnlessLimited(change);
+    this.returnedPicker.onChange = (change) => this.scheduleActionForReturnedContainers(change);
     this.returnedPicker.sent = () => this.createRequestValues();
   }
 
@@ -79,7 +79,7 @@ export class ReturnableModel extends AddToCartModel {
     };
   }
 
-  private scheduleReturnedChangeActionUnlessLimited({ previousAmount, method }: AmountChange): void {
+  private scheduleActionForReturnedContainers({ previousAmount, method }: AmountChange): void {
     // If fewer containers are returned only because the shopper buys less, no request is needed: the action for the
     // product's amount sends the number of containers, too.
     if (method === 'limit') return;

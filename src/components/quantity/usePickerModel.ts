@@ -34,7 +34,7 @@ interface PickerModel<P> {
    * Called after the component has appeared or changed. Some documents contain actions that must run before the shopper
    * changes the amount.
    */
-  runInitialValidationOncePerLimits?(): void;
+  runActionsForInitialAmountOncePerLimits?(): void;
   readonly pickers: readonly AmountPicker[];
   /** Whether the model has run actions that must not run again when its component is drawn again. */
   readonly hasRunActions?: boolean;
@@ -93,7 +93,7 @@ function useMountedModel<P>(
     // If the model of an earlier component was just restored, the next render uses that model, and this one is dropped.
     if (model !== remembered.value) return undefined;
     const unmount = model.mount({ product, list });
-    model.runInitialValidationOncePerLimits?.();
+    model.runActionsForInitialAmountOncePerLimits?.();
     return () => {
       unmount();
       model.pendingChange.send();
@@ -102,7 +102,7 @@ function useMountedModel<P>(
   useLayoutEffect(() => {
     if (model !== remembered.value) return;
     model.update(properties);
-    model.runInitialValidationOncePerLimits?.();
+    model.runActionsForInitialAmountOncePerLimits?.();
   }, [remembered, model, properties]);
 }
 
@@ -113,7 +113,7 @@ function useRestoredAmounts(component: IdentifiableComponent, getPickers: () => 
     const amounts = takeRestoredAmounts(memory, component);
     const pickers = getPickers();
     for (const [index, amount] of amounts.entries())
-      if (amount !== null) pickers[index]?.setWithinLimitsOrKeepPrevious(amount);
+      if (amount !== null) pickers[index]?.limitAndSetAmountUnlessGroupFull(amount);
   });
   // The list around the pickers limits the sum of their amounts. It must know all pickers for that, so the amounts are
   // only restored when all pickers are mounted.

@@ -101,11 +101,11 @@ interface TextProps extends TextAppearance {
 }
 
 export function Text({ children, className, testId, ...properties }: TextProps): ReactNode {
-  return renderTextElement(children, properties, testId, className);
+  return renderTextOrEmptyElement(children, properties, testId, className);
 }
 
 /** Draws a text as one element, without a React component of its own. This keeps pages with thousands of texts fast. */
-export function renderTextElement(
+export function renderTextOrEmptyElement(
   text: string | undefined,
   properties: TextAppearance,
   testId?: string,
@@ -140,7 +140,7 @@ export const text = createTextComponent();
 
 export function createTextComponent(olderFormat?: OlderForm) {
   const draw = (properties: Resolved<RecordOf<typeof TextDefinition>>, { root }: Self) =>
-    renderTextElement(properties.text, properties, root['data-testid']);
+    renderTextOrEmptyElement(properties.text, properties, root['data-testid']);
   return component(TextDefinition, draw, { older: olderFormat });
 }
 

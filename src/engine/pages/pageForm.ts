@@ -17,7 +17,7 @@ export interface FormField {
    * being sent. Actions that the field runs in response set `isFromForm`, so that the form isn't validated a second
    * time.
    */
-  runActionsAfterSubmit?(isSaved: boolean): void;
+  runValidationAndSaveActions?(isSaved: boolean): void;
 }
 
 /** The form fields of a page. They are validated before the page sends a request. */
@@ -87,7 +87,7 @@ export class PageForm {
    */
   addValuesAndTellIfErrorsShown(isBeingFilledIn: boolean): boolean {
     const invalid = this.addValuesIfSendableAndFindInvalidFields();
-    for (const field of this.fields) field.runActionsAfterSubmit?.(canBeSentDespite(invalid));
+    for (const field of this.fields) field.runValidationAndSaveActions?.(canBeSentDespite(invalid));
     if (invalid.length === 0 || isBeingFilledIn || !this.isPressOutsideFields()) return false;
     for (const field of invalid) field.showError();
     focusFirst(invalid.flatMap(({ element }) => element ?? []));
