@@ -12,7 +12,7 @@ import { builtPagePlugins } from './scripts/builtPage.ts';
 import { devStylesForOldBrowsersPlugin } from './scripts/olderStyles.ts';
 import { importRecordCommentsPlugin } from './scripts/tableComments.ts';
 import { translationFilesPlugin } from './scripts/translationFiles.ts';
-import { importExportedKeysPlugin } from './scripts/typeNames.ts';
+import { importKeysOfExportedObjectPlugin } from './scripts/typeNames.ts';
 
 /** Component tests have no backend. This plugin serves the pictures, web pages and maps that their examples show. */
 const sampleFiles: Plugin = {
@@ -68,7 +68,7 @@ export default defineConfig({
     builtPagePlugins,
     serviceWorkerFileListPlugin(),
     translationFilesPlugin(),
-    importExportedKeysPlugin(),
+    importKeysOfExportedObjectPlugin(),
     importRecordCommentsPlugin(),
     serveAndCopyIconsPlugin(),
     devStylesForOldBrowsersPlugin(app.browserslist),

@@ -4,7 +4,7 @@ import { ChapterPage } from './ChapterPage';
 import { families, groups, loadTopic, type Topic, topicNameFromPath } from './catalogue';
 import { FamilyPage } from './FamilyPage';
 import css from './Gallery.module.css';
-import { findPassages, type Passage } from './search';
+import { findPassagesInChapters, type Passage } from './search';
 import { TokensPage } from './TokensPage';
 import { TopicPage } from './TopicPage';
 
@@ -74,7 +74,7 @@ function NavigationIndex({ current }: { current: string }): ReactNode {
   const matchingGroups = [...groups]
     .map(([title, names]) => ({ title, names: names.filter((name) => matchesSearch(`${title} ${name}`, searchText)) }))
     .filter(({ names }) => names.length > 0);
-  const passages = findPassages(searchText);
+  const passages = findPassagesInChapters(searchText);
   const openFirstResult = (event: FormEvent) => {
     event.preventDefault();
     list.current?.querySelector<HTMLElement>('li a')?.click();

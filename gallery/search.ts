@@ -21,7 +21,7 @@ let lines: readonly Line[] | undefined;
  * Returns the passages that contain all search words. Searches with fewer than three letters find nothing, because they
  * would match almost everywhere.
  */
-export function findPassages(searchText: string): readonly Passage[] {
+export function findPassagesInChapters(searchText: string): readonly Passage[] {
   const words = searchText.trim().toLowerCase().split(/\s+/);
   // The longest word is the most specific one, so the result shows the text around it.
   const [longestWord = '', ...otherWords] = words.toSorted((one, other) => other.length - one.length);

@@ -1,4 +1,4 @@
-import { findMostSimilarStreet, findNearestAddress, findStreet, routeFromShopTo } from './map/town';
+import { findKnownStreetIn, findMostSimilarStreet, findNearestAddress, routeFromShopTo } from './map/town';
 import { horizontalSpace, node, type PageNode, postAction, row, set, text, verticalSpace } from './nodes';
 import {
   loadDeliveryDetailsWithAvailableTime,
@@ -111,7 +111,7 @@ export function streetValidationReactions(request: ShopRequest) {
  * back to the field instead of sending the order.
  */
 function validateStreet(street: string) {
-  const isKnown = street === '' || findStreet(street);
+  const isKnown = street === '' || findKnownStreetIn(street);
   const fault = isKnown ? '' : `Port Linden has no such street. Did you mean ${findMostSimilarStreet(street)}?`;
   const rules = [
     { required: 'Where shall we deliver?' },

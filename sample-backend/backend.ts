@@ -9,14 +9,14 @@ import { echoFields } from './examples';
 import { findFaultToSimulate, setFaults, simulateFault } from './faults';
 import { decideFlags } from './flags';
 import { sendFont } from './fonts';
-import { setGiftCountsOrRefuse } from './gifts';
+import { setGiftCountsIfPointsSuffice } from './gifts';
 import { handleIdentityRequest } from './identity/identity';
 import { findAccountByAccessToken, moveDataToAccount } from './identity/visitor';
 import { createInvoicePdf } from './invoicePdf';
 import { translate, translateHtml } from './languages/translate';
 import { sendMapTile } from './map/tiles';
 import { openMenuEntry } from './menu';
-import { saveComplaintIfOrderExists, saveComplaintPhotoIfOrderExists } from './orderHelp';
+import { saveComplaintOrRefuseEmpty, saveComplaintPhotoIfOrderExists } from './orderHelp';
 import { receiveReportsForOutsideService } from './outsideServices';
 import { sendStaticFile } from './pictures';
 import { lastAccountByPhone } from './push';
@@ -37,9 +37,9 @@ const handlers: Readonly<Record<string, (request: ShopRequest) => ShopResponse |
   'GET /api/sample/': samplePage,
   'GET /api/address': saveAccountAddressId,
   'POST /api/cart/': handleCartRequest,
-  'POST /api/gifts': setGiftCountsOrRefuse,
+  'POST /api/gifts': setGiftCountsIfPointsSuffice,
   'POST /api/photos': saveComplaintPhotoIfOrderExists,
-  'POST /api/complaints': saveComplaintIfOrderExists,
+  'POST /api/complaints': saveComplaintOrRefuseEmpty,
   'GET /api/example': echoFields,
   'POST /api/example': echoFields,
 };

@@ -7,7 +7,7 @@ import {
   formatDayOrToday,
   numberingSystem,
   selectableDays,
-  toTodayOrTimestamp,
+  toTimestampOrTodayText,
 } from './deliveryTimes';
 import { column, node, type PageNode, postAction, set, setEntryAndCloseSheet, verticalSpace } from './nodes';
 import { loadDeliveryDetailsWithAvailableTime, paymentLabels } from './orders';
@@ -58,7 +58,7 @@ function chosenDayRow({ language }: ShopRequest, date: string, time: string): Pa
     whenTrue: { type: 'internal', reactions: [set('day', 'label', day.label)] },
   }));
   const contextData = [
-    { path: 'date', value: toTodayOrTimestamp(date) },
+    { path: 'date', value: toTimestampOrTodayText(date) },
     { path: 'label', value: label },
     { path: 'time', value: time },
   ];

@@ -45,7 +45,7 @@ export function availableDeliveryDays(): readonly string[] {
  * The value of a delivery day in the page's state. The current day is "today" instead of a date: if the page stays open
  * overnight, the order is still delivered on the day on which it is placed.
  */
-export function toTodayOrTimestamp(date: string): string {
+export function toTimestampOrTodayText(date: string): string {
   return date === dateInDays(0) ? 'today' : dateToIsoTimestamp(date);
 }
 

@@ -86,7 +86,7 @@ function pointsChart({ language }: ShopRequest): PageNode {
  * POST /api/gifts: sets how many pieces of a gift are in the cart. A change for which the points aren't enough is
  * refused, together with all later changes in the same request.
  */
-export function setGiftCountsOrRefuse(request: ShopRequest): ShopResponse {
+export function setGiftCountsIfPointsSuffice(request: ShopRequest): ShopResponse {
   for (const { identifier = '', quantity } of splitQueuedChanges(request)) {
     const count = Number(quantity);
     const isValid = findGift(identifier) !== undefined && Number.isInteger(count) && count >= 0;

@@ -114,7 +114,7 @@ export function saveComplaintPhotoIfOrderExists(request: ShopRequest): ShopRespo
 }
 
 /** POST /api/complaints: stores a complaint. The text may be empty if there is a photo. */
-export function saveComplaintIfOrderExists(request: ShopRequest): ShopResponse | undefined {
+export function saveComplaintOrRefuseEmpty(request: ShopRequest): ShopResponse | undefined {
   const order = findOrder(request);
   if (!order) return undefined;
   const complaint = (request.fields.complaint ?? order.complaint ?? '').trim();

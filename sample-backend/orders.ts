@@ -11,7 +11,7 @@ import { formatMoney, pointsPerMonth, pointsSpentOn, unitPriceFor } from './cata
 import { currentTimeWithTestOffset } from './clock';
 import { database } from './database';
 import { availableDeliveryDays, availableDeliveryTimes, parseTodayOrTimestamp } from './deliveryTimes';
-import { findStreet } from './map/town';
+import { findKnownStreetIn } from './map/town';
 import type { ShopRequest } from './shopRequest';
 
 /** The number of pieces of a product or gift, and the price per piece in cents. Gifts have the price 0. */
@@ -66,7 +66,7 @@ export const shortPhoneNumberPattern = '^([^0-9]*[0-9]){0,5}[^0-9]*$';
 
 /** Whether a street exists in the town and has a house number, so that the courier can find it. */
 export function hasKnownStreetAndNumber(street: string): boolean {
-  return findStreet(street) !== undefined && !new RegExp(streetWithoutNumberPattern).test(street);
+  return findKnownStreetIn(street) !== undefined && !new RegExp(streetWithoutNumberPattern).test(street);
 }
 
 /**

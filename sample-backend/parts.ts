@@ -204,7 +204,7 @@ export function deliveryAddressAndTimeCard(request: ShopRequest): PageNode {
     bottomPadding: 0,
     styleOverrides: { padding: 0 },
     child: node('listItem', {
-      ...streetTextProperties(request),
+      ...streetOrHintTextProperties(request),
       subText:
         time === asSoonAsPossible
           ? 'Arrives in about 25 minutes'
@@ -218,7 +218,7 @@ export function deliveryAddressAndTimeCard(request: ShopRequest): PageNode {
 }
 
 /** The properties of a text node that shows the delivery address. */
-export function streetTextProperties(request: ShopRequest) {
+export function streetOrHintTextProperties(request: ShopRequest) {
   return textFromSharedState('delivery', streetOrHint(request));
 }
 

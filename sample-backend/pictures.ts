@@ -56,9 +56,9 @@ export function pictureUrl(origin: string, name: string): string {
 
 /** The URL of a picture or video. It has no language, because these files are the same in every language. */
 export function fileUrlWithoutLanguage(origin: string, path: string): string {
-  return `${removeLanguageFromPath(origin)}/api/${path}`;
+  return `${removeLanguageFromUrlEnd(origin)}/api/${path}`;
 }
 
-export function removeLanguageFromPath(url: string): string {
+export function removeLanguageFromUrlEnd(url: string): string {
   return url.replace(/\/[a-z]{2}-[A-Z]{2}$/, '');
 }

@@ -36,14 +36,14 @@ import {
   productList,
   reactionsThatUpdateCartAddressAndHours,
   section,
-  streetTextProperties,
+  streetOrHintTextProperties,
   topBar,
   topBarButton,
   twoColumnGrid,
   updateWhenShopOpensOrCloses,
   wholeWords,
 } from './parts';
-import { fileUrlWithoutLanguage, pictureUrl, removeLanguageFromPath } from './pictures';
+import { fileUrlWithoutLanguage, pictureUrl, removeLanguageFromUrlEnd } from './pictures';
 import { privacyPage } from './privacyPage';
 import { categoryPage, nextPartOfAllProductsPage } from './productLists';
 import { searchPageWithPopularProducts } from './search';
@@ -161,7 +161,7 @@ function deliverySummary(request: ShopRequest): PageNode {
       styleOverrides: { minFontSize: 8 },
     }),
     node('text', {
-      ...streetTextProperties(request),
+      ...streetOrHintTextProperties(request),
       fontSize: 'qx-font-size-2',
       fontWeight: 'qx-font-weight-semibold',
       maxLines: 2,
@@ -222,7 +222,7 @@ function shareButton({ origin }: ShopRequest, { id, name }: Product): PageNode {
   return topBarButton('share_2', 'Share', {
     type: 'get',
     url: 'action:share_text',
-    parameters: { text: `${name}: ${removeLanguageFromPath(origin)}/product?id=${id}` },
+    parameters: { text: `${name}: ${removeLanguageFromUrlEnd(origin)}/product?id=${id}` },
   });
 }
 

@@ -21,7 +21,7 @@ type RequestWithOriginalUrl = IncomingMessage & { originalUrl?: string };
  * Returns the journey in a request's URL, and removes it from the URL, because the authorization server expects URLs
  * without journeys.
  */
-export function readSignInJourneyAndShortenUrl(request: RequestWithOriginalUrl): Journey | undefined {
+export function cutSignInJourneyFromUrlPath(request: RequestWithOriginalUrl): Journey | undefined {
   const { url = '' } = request;
   const root = /^\/api\/identity\/[^/]+\/[^/]+(?=\/)/.exec(url)?.[0];
   if (!root) return undefined;

@@ -257,7 +257,7 @@ function pseudoRandom(a: number, b: number): number {
 export const shopPosition = toPosition([0, 0]);
 
 /** Returns the street of an address such as "12 Harbour Street", or undefined if the town has no such street. */
-export function findStreet(address: string): string | undefined {
+export function findKnownStreetIn(address: string): string | undefined {
   const plain = (text: string) => ` ${splitIntoLowerCaseWordsWithoutAccents(text).join(' ')} `;
   return streets.find(({ name }) => plain(address).includes(plain(name)))?.name;
 }
@@ -280,7 +280,7 @@ function letterPairsIn(text: string): readonly string[] {
 
 /** Returns the route from the shop to an address such as "12 Harbour Street". */
 export function routeFromShopTo(address: string): readonly Position[] {
-  const street = findStreet(address) ?? findMostSimilarStreet(address);
+  const street = findKnownStreetIn(address) ?? findMostSimilarStreet(address);
   const corner: MapPoint = horizontalStreets.has(street)
     ? [0, distanceOfStreet(horizontalStreets, street)]
     : [distanceOfStreet(verticalStreets, street), 0];

@@ -89,7 +89,7 @@ export class BrowserHistory {
     this.browser.addEventListener('popstate', () => {
       // The browser sends the same event when the app has gone back and when the shopper has pressed a browser button.
       if (this.backNavigation) this.endBackNavigation(this.backNavigation);
-      else this.showPagesOfCurrentEntryOrLeaveApp();
+      else this.showPagesOfCurrentEntryOrLeaveAppFromOnlyPage();
       this.updateHistoryToMatchOpenPages();
     });
     this.navigation.subscribe(() => this.updateHistoryToMatchOpenPages());
@@ -107,7 +107,7 @@ export class BrowserHistory {
    * Opens or closes pages after the shopper has used the browser's back or forward button. The browser is already at
    * another history entry, which lists the pages to show.
    */
-  private showPagesOfCurrentEntryOrLeaveApp(): void {
+  private showPagesOfCurrentEntryOrLeaveAppFromOnlyPage(): void {
     const storedPages = this.readStoredPagesOrEmpty();
     // The history entry contains no pages that this version of the app can read. So the open pages stay, and
     // `updateHistoryToMatchOpenPages` writes them into the entry.
@@ -160,7 +160,7 @@ export class BrowserHistory {
       const backNavigation = { hasEnded: false, onEnd };
       this.backNavigation = backNavigation;
       if (navigation) void this.goBackOrBeginNewHistory(navigation, stepsBack, backNavigation);
-      else void this.goBackWithoutNavigationApi(backNavigation);
+      else void this.goBackOneStepAfterFramesAreRemoved(backNavigation);
     });
   }
 
@@ -189,7 +189,7 @@ export class BrowserHistory {
    * Goes back one step. `back()` also stops at the entries of frames in the closed page, so this waits until the browser
    * has removed these entries together with the frames.
    */
-  private async goBackWithoutNavigationApi(backNavigation: BackNavigation): Promise<void> {
+  private async goBackOneStepAfterFramesAreRemoved(backNavigation: BackNavigation): Promise<void> {
     if (this.hasFrames) await delay(frameRemovalMs);
     if (!backNavigation.hasEnded) this.browser.history.back();
   }

@@ -126,7 +126,7 @@ test.each(seeds)('seed %i', async (seed) => {
     for (let step = random.integerUpTo(12); step >= 0; step--) steps.push(await act(screen, random));
     backend.isReliable = true;
     await advanceTimeAndRender(30_000);
-    screen.pages.resendChangesAndReloadOutdatedPages();
+    screen.pages.resendFailedCallsAndReloadOutdatedPages();
     await advanceTimeAndRender(30_000);
     screen.all('[data-testid="again_button"]')[0]?.click();
     await advanceTimeAndRender(30_000);

@@ -20,7 +20,7 @@ import { applyResult } from '../services/actions/applyResult';
 import { ActionDispatcher } from '../services/actions/dispatcher';
 import { hasNothingToShow, withErrorOrOfflinePage } from '../services/actions/loadPage';
 import type { AppServices } from '../services/appServices';
-import { leadsToAppPage, openOrPostponeLink } from '../services/links/links';
+import { leadsToAppPage, openLinkInAppOrBrowserOrPostpone } from '../services/links/links';
 import { Messages } from '../services/messages/messages';
 import type { OpenPage } from '../services/navigation/navigation';
 import { measureWaitForCall } from '../services/outside/interactionName';
@@ -28,11 +28,11 @@ import { createOutsideServicesLoader } from '../services/outside/lazyOutsideServ
 import { findPlaceholderPage } from '../services/pages/placeholder';
 import { takeStoredForm } from '../services/session/storedForm';
 import { AppLifecycle } from '../services/start/appLifecycle';
-import { readStoredFirstPage } from '../services/start/storedFirstPage';
+import { readStoredFirstPageOfShopper } from '../services/start/storedFirstPage';
 import type { BaseServices } from './baseServices';
 import { explainMissingCodeOrOffline } from './errorPage';
 import { followSessionAndLocaleOfOtherTabs } from './followSessionAndLocaleOfOtherTabs';
-import { handleAppLifecycleAndLinks } from './handleAppLifecycleAndLinks';
+import { handleAppWideEvents } from './handleAppWideEvents';
 import { OpenPages } from './openPages';
 import { readScrollPositionOfLastPage } from './storedScrollPosition';
 
@@ -71,7 +71,7 @@ export function createApp(baseServices: BaseServices): App {
   };
   /** Links in campaign messages may only open pages of the app. */
   const openPage = (link: string) => {
-    if (leadsToAppPage(link, app)) openOrPostponeLink(link, app).catch(report);
+    if (leadsToAppPage(link, app)) openLinkInAppOrBrowserOrPostpone(link, app).catch(report);
   };
   const messages = new Messages({ navigation, run: (action) => runOnPage(action, navigation.overlayOnTop) });
   const app: AppServices = {
@@ -101,10 +101,10 @@ export function createApp(baseServices: BaseServices): App {
       scheduleRetry: () => retryTimer.scheduleRetry(),
     }),
   );
-  const retryTimer = new RetryTimer(() => pages.resendChangesAndReloadOutdatedPages());
+  const retryTimer = new RetryTimer(() => pages.resendFailedCallsAndReloadOutdatedPages());
   followSessionAndLocaleOfOtherTabs(app, queue);
   listenToInputAndErrors(baseServices);
-  handleAppLifecycleAndLinks(app, pages, queue);
+  handleAppWideEvents(app, pages, queue);
   if (tools) {
     import('../developer/overlay').then(
       ({ showDeveloperOverlay }) => showDeveloperOverlay({ ...app, ...tools, pages }),
@@ -147,7 +147,7 @@ function createPageController(
     parameters,
     restoredScrollTop: readScrollPositionOfLastPage(id),
     restoredInput: takeStoredForm(address, device),
-    remembered: navigation.latestReferrerPath === undefined ? readStoredFirstPage(address, store) : undefined,
+    remembered: navigation.latestReferrerPath === undefined ? readStoredFirstPageOfShopper(address, store) : undefined,
     components,
     states,
     templates,

@@ -8,7 +8,7 @@ import {
   type ReturnedJourney,
   startExchangingReturnedSignInForSession,
 } from '../services/session/journeyReturn';
-import { failDeliveryAddressChecksForNow } from '../services/start/onboarding';
+import { treatDeliveryAddressChecksAsFailedForNow } from '../services/start/onboarding';
 
 /**
  * Finishes the sign-in of a shopper who returns from the sign-in server, and opens the pages. The sign-in comes first, so
@@ -31,7 +31,7 @@ export async function finishSignInOrTimeOutAndOpenPages(
   const isFinishedInTime = (await withTimeout(signIn.result, timeLimits.signIn)) !== undefined;
   // The choice of the first page would wait for the shopper's delivery address. They have already waited long enough, so
   // the page is chosen without the address.
-  if (!isFinishedInTime) failDeliveryAddressChecksForNow(app);
+  if (!isFinishedInTime) treatDeliveryAddressChecksAsFailedForNow(app);
   await openPages();
   // The pages are open now, so the result of the sign-in can be applied to them. After that, the actions run that had
   // to wait for a page.

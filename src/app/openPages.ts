@@ -58,7 +58,7 @@ export class OpenPages {
    * Sends lost changes again, and reloads pages that are outdated or couldn't be loaded. Call this when the network may
    * be back. Pages below the top one reload when they are shown again.
    */
-  resendChangesAndReloadOutdatedPages(): void {
+  resendFailedCallsAndReloadOutdatedPages(): void {
     this.topPage?.scope.outbox.sendLostAndPostponedChanges();
     for (const { id } of this.openPagesOfAllTabs) {
       const controller = this.controllers.get(id);

@@ -440,7 +440,7 @@ test('a lost text isn’t sent again after a newer one from the same field in a 
   await shop.press('[data-testid="more_gesture_detector"]');
   await write('[data-overlay]', 'Oak');
   await advanceTimeAndRender(10_000);
-  shop.pages.resendChangesAndReloadOutdatedPages();
+  shop.pages.resendFailedCallsAndReloadOutdatedPages();
   await advanceTimeAndRender(10_000);
   expect([receivedTexts.includes('Elm'), receivedTexts.at(-1)]).toEqual([true, 'Oak']);
   shop.close();
@@ -533,7 +533,7 @@ test.each([
   if (answer === 'late') shop.pages.topPage?.reloadNowOrLater('quietly');
   await advanceTimeAndRender(60_000);
   isBad = false;
-  shop.pages.resendChangesAndReloadOutdatedPages();
+  shop.pages.resendFailedCallsAndReloadOutdatedPages();
   await advanceTimeAndRender(5000);
   const [words, filter, list] = ['input', '[aria-pressed]', '[data-testid=found]'].map((part) => shop.all(part)[0]);
   expect([(words as HTMLInputElement).value, filter?.ariaPressed, list?.textContent]).toEqual([

@@ -47,10 +47,10 @@ export async function testApp(
     new Map(routes.map((route) => [route.path, Route.write(Route.read({ ...route, isPrivate: false })) as JsonMap])),
   );
   const sections = {
-    readAfterRefreshOrTimeout: vi.fn(async (): Promise<JsonMap> => ({})),
+    readAfterDueRefreshOrTimeout: vi.fn(async (): Promise<JsonMap> => ({})),
     readNowAndRefreshIfOutdated: vi.fn((): JsonMap => ({})),
     startDueRefreshAndWaitForRestore: vi.fn(async () => {}),
-    loadSectionsWithinTimeLimit: vi.fn(async () => {}),
+    waitForStoredOrNewSectionsWithinTimeLimit: vi.fn(async () => {}),
     storeNowAndAfterChanges: vi.fn(async () => {}),
   };
   const report = vi.fn();

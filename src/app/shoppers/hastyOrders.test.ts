@@ -147,7 +147,7 @@ test('after a browser reload, a message says that a press may have reached the s
   app.screen.setOrPressControl('wrap', '');
   await vi.advanceTimersByTimeAsync(300);
   app.moveToBackground();
-  app.stop();
+  app.unmountScreensAndIgnoreRequests();
   const restartedApp = startApp(device, shop, log, app.navigation.pagesInStack);
   await vi.advanceTimersByTimeAsync(10_000);
   expect(log.lines.at(-1)).toContain('This may have reached us');
@@ -159,7 +159,7 @@ test('an order after a browser reload is not sent if the page didn’t show the 
   app.screen.setOrPressControl('day', '1');
   await vi.advanceTimersByTimeAsync(300);
   app.moveToBackground();
-  app.stop();
+  app.unmountScreensAndIgnoreRequests();
   const restartedApp = startApp(device, shop, log, app.navigation.pagesInStack);
   await vi.advanceTimersByTimeAsync(500);
   expect(restartedApp.screen.readControl('day')).toBe('0');

@@ -27,7 +27,7 @@ export class MessageReader {
     this.ordersBeforeStart = [...shop.memory.orders.values()];
   }
 
-  startReadingShownNotices(): void {
+  letShopperReadNotices(): void {
     this.messages.subscribe(this.readNoticeIfNew);
   }
 
@@ -36,14 +36,14 @@ export class MessageReader {
     if (notice === this.shownNotice) return;
     this.shownNotice = notice;
     this.stopReading();
-    if (notice) this.stopReading = this.scheduleReadingAndHiding(notice);
+    if (notice) this.stopReading = this.scheduleShopperReadingAndExpiry(notice);
   };
 
   /**
    * Lets the simulated shopper read a notice, and hides it after its lifetime. Returns a function that cancels both
    * timers.
    */
-  private scheduleReadingAndHiding(notice: Notice): () => void {
+  private scheduleShopperReadingAndExpiry(notice: Notice): () => void {
     // The orders are collected when the notice appears, because another order may fail with the same message before the
     // shopper has read this notice.
     const concernedOrders = [...this.shop.memory.orders.values()].filter(

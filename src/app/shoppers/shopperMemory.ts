@@ -115,10 +115,10 @@ export class ShopperMemory {
     const order = this.orders.get(id);
     if (order) this.recordResultOfOrder(id, order, outcome);
     else if (outcome !== 'done') this.log.add(`  hears of ${role} ${url}: ${outcome}`);
-    if (outcome !== 'done') this.recordFailedChoice(name, result);
+    if (outcome !== 'done') this.stopExpectingFailedChoice(name, result);
   }
 
-  private recordFailedChoice(name: string, result: ActionResult): void {
+  private stopExpectingFailedChoice(name: string, result: ActionResult): void {
     const isRefusal = result.outcome === 'refused' && this.unreadRefusals.has(name);
     if (isRefusal) this.unreadRefusals.set(name, 'received');
     // If the session has ended, the shopper finds their values again after the sign-in, so the values are still

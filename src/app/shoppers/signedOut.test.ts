@@ -52,7 +52,7 @@ async function startShopper() {
     },
     async signInAgain(isSignedIn = true) {
       await waitUntilIdle();
-      app.stop();
+      app.unmountScreensAndIgnoreRequests();
       shop.isSignedIn = isSignedIn;
       app = startApp(device, shop, log, app.navigation.pagesInStack, app.formAtSignOut);
       await waitUntilIdle();

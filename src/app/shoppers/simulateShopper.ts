@@ -104,9 +104,9 @@ class SimulatedShopper {
     }
     // One attempt isn't always enough: after it, a change may still wait, or a page may show the results of an earlier
     // search.
-    this.app.pages.resendChangesAndReloadOutdatedPages();
+    this.app.pages.resendFailedCallsAndReloadOutdatedPages();
     await advanceTime(60_000);
-    this.app.pages.resendChangesAndReloadOutdatedPages();
+    this.app.pages.resendFailedCallsAndReloadOutdatedPages();
     await advanceTime(30_000);
   }
 
@@ -181,7 +181,7 @@ class SimulatedShopper {
   }
 
   stopApp(): void {
-    this.app.stop();
+    this.app.unmountScreensAndIgnoreRequests();
   }
 
   /** Waits, and checks twice a second that the page shows what the shopper has chosen. */
@@ -260,7 +260,8 @@ class SimulatedShopper {
     return this.app.screen.readControl(controlName) === on ? off : on;
   }
 
-  private readonly pressOrder = (): void => this.pressOrderAfterReading(this.readVisibleValuesWithLatestTrayChoices());
+  private readonly pressOrder = (): void =>
+    this.pressOrderAndRecordSeenValues(this.readVisibleValuesWithLatestTrayChoices());
 
   /**
    * Presses "Order" shortly after a refusal, when the shopper has read only the values that were shown before the
@@ -270,7 +271,7 @@ class SimulatedShopper {
     const { screen } = this.app;
     const shownValues = this.readVisibleValuesWithLatestTrayChoices();
     this.runLaterUnlessActive([0, 50, 250, 400], () => {
-      if (screen === this.app.screen) this.pressOrderAfterReading(shownValues);
+      if (screen === this.app.screen) this.pressOrderAndRecordSeenValues(shownValues);
     });
   };
 
@@ -296,7 +297,7 @@ class SimulatedShopper {
   }
 
   /** Presses "Order". The order must reach the shop with exactly these values, which the shopper has read. */
-  private pressOrderAfterReading(shownValues: Values): void {
+  private pressOrderAndRecordSeenValues(shownValues: Values): void {
     const { screen } = this.app;
     if (!screen.hasControl('order')) return;
     const orderNumber = String(++this.lastNumber);
@@ -370,7 +371,7 @@ class SimulatedShopper {
     const { shop, log, app } = this;
     shop.isOnline = !shop.isOnline;
     log.add(shop.isOnline ? 'has network again' : 'has no network');
-    if (shop.isOnline) app.pages.resendChangesAndReloadOutdatedPages();
+    if (shop.isOnline) app.pages.resendFailedCallsAndReloadOutdatedPages();
   };
 
   private readonly putPhoneAway = (): void => {
@@ -390,7 +391,7 @@ class SimulatedShopper {
     const isOrderPending = app.queue.unconfirmedChanges.some(({ call }) => call.role === 'order');
     if (!this.hasAppRunForFiveSeconds || isOrderPending) return;
     app.moveToBackground();
-    app.stop();
+    app.unmountScreensAndIgnoreRequests();
     log.add('reloads the page in the browser');
     this.startAppAgainWithOpenPages();
     this.runLaterUnlessActive([500, 1000, 2000, 3000], this.pressOrder);
@@ -407,7 +408,7 @@ class SimulatedShopper {
       log.add('is back');
       return app.returnToForeground();
     }
-    app.stop();
+    app.unmountScreensAndIgnoreRequests();
     // The app doesn't resend changes that are older than a minute, because the shopper may have changed the same value
     // on another phone.
     if (pauseMs > 60_000) shop.memory.expectedChoices.clear();
@@ -435,7 +436,7 @@ class SimulatedShopper {
     const { shop, log, app } = this;
     const [firstPage] = app.navigation.pagesInStack;
     const valuesAtSignOut = shop.storedValues;
-    app.stop();
+    app.unmountScreensAndIgnoreRequests();
     // Requests that were already sent can still reach the shop during this time.
     await advanceTime(10_000);
     shop.memory.adjustExpectationsToSignIn(valuesAtSignOut);

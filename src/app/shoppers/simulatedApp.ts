@@ -81,7 +81,7 @@ export class SimulatedApp {
   private readonly dispatcher: ActionDispatcher;
   private readonly screens = new Map<PageController, SimulatedScreen>();
   private readonly retryTimer = new RetryTimer(
-    () => this.client.isAlive && this.pages.resendChangesAndReloadOutdatedPages(),
+    () => this.client.isAlive && this.pages.resendFailedCallsAndReloadOutdatedPages(),
   );
   /** The values that the shopper had entered when the session ended. Undefined while they are signed in. */
   formAtSignOut: SerializedUserInput | undefined;
@@ -98,7 +98,7 @@ export class SimulatedApp {
     this.dispatcher = new ActionDispatcher(this.services);
     this.queue = new CallQueue(this.execute, this.report, undefined, this.logObstacle);
     this.pages = new OpenPages(this.navigation, (page) => this.createPage(page));
-    new MessageReader(this.services.messages, shop, this.client, log).startReadingShownNotices();
+    new MessageReader(this.services.messages, shop, this.client, log).letShopperReadNotices();
   }
 
   get screen(): SimulatedScreen {
@@ -139,7 +139,7 @@ export class SimulatedApp {
     this.pages.sendChangesAndRunLifecycleActions('onAppResumed');
   }
 
-  stop(): void {
+  unmountScreensAndIgnoreRequests(): void {
     this.client.isAlive = false;
     for (const screen of this.screens.values()) screen.unmount();
   }

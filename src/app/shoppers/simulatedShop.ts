@@ -108,7 +108,7 @@ export class SimulatedShop {
     const isFastPage = kind.reloadsBrowser === true && !request.isChange && random.chance(0.5);
     await this.waitUntilRequestArrives(isFastPage);
     // The run of the app that sent this request has ended, so nothing waits for the response.
-    if (this.isOvertakenByNewerClient(request)) return new Promise(() => {});
+    if (this.isOvertakenByNewerAppRun(request)) return new Promise(() => {});
     return this.answerRefuseOrLoseResponse(request, isFastPage);
   }
 
@@ -149,7 +149,7 @@ export class SimulatedShop {
    * After a browser reload, a change of the old page may arrive when the new page has already changed the same value.
    * The app can't prevent that, so the shop ignores the old change.
    */
-  private isOvertakenByNewerClient({ client, changes }: ShopRequest): boolean {
+  private isOvertakenByNewerAppRun({ client, changes }: ShopRequest): boolean {
     const isReplaced = ({ name }: Change) => (this.latestClients.get(name) ?? client) !== client;
     return !client.isAlive && changes.some(isReplaced);
   }
@@ -261,7 +261,7 @@ export class SimulatedShop {
     if (!request.isChange) return this.createPageOrSearchResults(request);
     for (const change of request.changes) {
       const isOrder = change.name === 'order' || change.name === 'add';
-      if (isOrder) this.receiveAndCheckOrder(change);
+      if (isOrder) this.receiveOrderAndCheckShopperSawItsValues(change);
       else this.storeChoice(change, request.client);
     }
     const response = this.createRandomResponseToChange(request);
@@ -279,7 +279,7 @@ export class SimulatedShop {
   /**
    * Receives an order from the "Order" or "Add" button, and checks that it contains the values that the shopper saw.
    */
-  private receiveAndCheckOrder(change: Change): void {
+  private receiveOrderAndCheckShopperSawItsValues(change: Change): void {
     const { id, parameters } = change;
     const order = this.recordAndCheckArrivalOfOrder(change);
     // The app can't compare an order with a page that has been closed.

@@ -15,7 +15,7 @@ import type { AppServices } from '../appServices';
 import type { ActionHandler } from './actionHandler';
 import { handlers } from './actionHandlers';
 import type { AppAction } from './appAction';
-import { callBackendAndSignOutIfAsked } from './loadPage';
+import { callBackendAndSignOutIfRequestSaysSo } from './loadPage';
 import { openPageOrRequestPart } from './loadPagePart';
 import { listAllParametersInLastCall } from './mergeCalls';
 import { openPageOrSite } from './openPage';
@@ -53,7 +53,7 @@ export class ActionDispatcher {
     const last = calls.at(-1);
     if (!last || last.url === '') return calls.map(() => emptyResult);
     const handler = this.findHandler(last);
-    const isRequestFromQueue = handler === callBackendAndSignOutIfAsked && last.queue !== undefined;
+    const isRequestFromQueue = handler === callBackendAndSignOutIfRequestSaysSo && last.queue !== undefined;
     if (isRequestFromQueue) return this.sendMergedIntoLastCall(calls);
     const results: ActionResult[] = [];
     // Only the last call may reload the page. All others know that another call follows.
@@ -66,7 +66,7 @@ export class ActionDispatcher {
    * page happen once.
    */
   private async sendMergedIntoLastCall(calls: readonly ActionCall[]): Promise<readonly ActionResult[]> {
-    const result = await this.runHandler(callBackendAndSignOutIfAsked, listAllParametersInLastCall(calls));
+    const result = await this.runHandler(callBackendAndSignOutIfRequestSaysSo, listAllParametersInLastCall(calls));
     const { outcome, offline } = result;
     const resultWithoutEffects = { ...emptyResult, outcome, offline };
     return calls.map((call) => (call === calls.at(-1) ? result : resultWithoutEffects));
@@ -77,7 +77,7 @@ export class ActionDispatcher {
     if (Object.hasOwn(this.handlers, url)) return this.handlers[url];
     if (paginated) return openPageOrRequestPart;
     if (type === 'navigation') return openPageOrSite;
-    return isAppActionUrl(url) ? undefined : callBackendAndSignOutIfAsked;
+    return isAppActionUrl(url) ? undefined : callBackendAndSignOutIfRequestSaysSo;
   }
 
   /** Runs one call. If this throws an error, the error is reported, and the result is a failure. */

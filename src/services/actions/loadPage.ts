@@ -30,7 +30,10 @@ import { runTasksAfterPageLoad } from './tasksAfterPageLoad';
  * Sends a request to the URL of the action. If the document has set the parameter `silentLogout`, signs the shopper out
  * afterwards. The page stays open.
  */
-export async function callBackendAndSignOutIfAsked(request: ActionRequest, app: AppServices): Promise<ActionResult> {
+export async function callBackendAndSignOutIfRequestSaysSo(
+  request: ActionRequest,
+  app: AppServices,
+): Promise<ActionResult> {
   // URLs appear in the logs of proxies and servers, so secrets are only sent in a body.
   const parameters = methodHasBody(request.type ?? 'get') ? (request.parameters ?? {}) : omitSecrets(request);
   const { forceUpdate: skipCache, silentLogout } = RequestParameters.read(parameters, app.report);
@@ -114,13 +117,13 @@ export function reloadCurrentPage({ runOnPage }: Pick<AppServices, 'runOnPage'>,
 }
 
 /** Sends a request to the URL in the parameter `url`. Without this parameter, reloads the page. */
-export async function fetchUrlOrReloadPage(request: ActionRequest, app: AppServices): Promise<ActionResult> {
+export async function callGivenUrlOrReloadPage(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const { parameters = {}, inList, page } = request;
   const { url, type, ...others } = parameters;
   if (url === undefined) return reloadPageOrSignOutIfRoutesLost(page, app);
   // "agregated" is the backend's spelling.
   const sent = inList ? { agregated: JSON.stringify([others]) } : others;
-  return callBackendAndSignOutIfAsked({ ...request, url, type, parameters: sent }, app);
+  return callBackendAndSignOutIfRequestSaysSo({ ...request, url, type, parameters: sent }, app);
 }
 
 /**
@@ -137,7 +140,7 @@ export async function changeParametersAndReloadPage(request: ActionRequest, app:
   // `url`, `type` and `contextId` only belong to this request. All other parameters become those of the page.
   const { url, type, contextId, ...parameters } = omitSecrets(request);
   navigation.updatePage(page.id, { parameters });
-  const result = await fetchUrlOrReloadPage({ ...request, page: request.page ?? page.id }, app);
+  const result = await callGivenUrlOrReloadPage({ ...request, page: request.page ?? page.id }, app);
 
   // A refusal can come with new content. Without it, the page still shows the content for the earlier parameters.
   const showsOldContent = isRefused(result) && !result.render;
@@ -214,7 +217,7 @@ async function requestRoute(route: RouteOrReason, request: ActionRequest, app: A
   // result depends on why loading the routes has failed.
   if (route === 'routesNotLoaded' || !route.url)
     return isUnreached(await waitForLatestRoutesResult(app)) ? unreachedResult : unansweredResult;
-  return callBackendAndSignOutIfAsked({ ...request, url: route.url }, app);
+  return callBackendAndSignOutIfRequestSaysSo({ ...request, url: route.url }, app);
 }
 
 /** Whether the requested page doesn't exist, and the backend sent nothing else to show. */

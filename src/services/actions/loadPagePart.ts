@@ -5,7 +5,7 @@ import type { AppServices } from '../appServices';
 import { parseAppAddress } from '../navigation/appAddress';
 import type { ActionRequest } from './actionHandler';
 import {
-  callBackendAndSignOutIfAsked,
+  callBackendAndSignOutIfRequestSaysSo,
   findRouteOrReloadRoutes,
   hasNothingToShow,
   withErrorOrOfflinePage,
@@ -28,7 +28,7 @@ export async function openPageOrRequestPart(request: ActionRequest, app: AppServ
 /** If the URL of the request is the path of a page, opens that page. Otherwise requests a part of the current page. */
 async function openOrRequestTarget(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const { url = '', type } = request;
-  if (!url.startsWith('/')) return callBackendAndSignOutIfAsked(request, app);
+  if (!url.startsWith('/')) return callBackendAndSignOutIfRequestSaysSo(request, app);
   const { path } = parseAppAddress(url);
   const { pagesInStack, bottomBarRoutes } = app.navigation;
   const isOtherTab = pagesInStack.length > 1 && bottomBarRoutes.includes(path);
@@ -40,7 +40,7 @@ async function openOrRequestTarget(request: ActionRequest, app: AppServices): Pr
     if (isUnknownPage) return emptyResult;
   } else if (!(await findRoute(app.device.documents.routes, path))) {
     // If no route matches the path, the path is a relative URL of the backend, and not a page.
-    return callBackendAndSignOutIfAsked(request, app);
+    return callBackendAndSignOutIfRequestSaysSo(request, app);
   }
   // If the page is already open, the new one replaces it, so that the shopper doesn't find it twice when going back.
   const parameters = { ...request.parameters, replaceRoute: 'true', introAnimation: 'fade' };

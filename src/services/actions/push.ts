@@ -8,7 +8,7 @@ import { requestPermissions } from './permissions';
  * Registers the phone for push messages, if the shopper permits it. If the phone or the shop can't use push messages,
  * the action fails without asking.
  */
-export async function askPermissionAndRegisterForPush(app: AppServices): Promise<ActionResult> {
+export async function askAndStorePushPermissionAndRegister(app: AppServices): Promise<ActionResult> {
   const { push } = await app.device.loadPhone();
   const isPossible =
     (await mayIdentifyToEngagement(app)) && (await readPublicKey(app)) && (await push.isPushAvailable());
@@ -27,7 +27,7 @@ export async function askAndRegisterForPushUnlessRefusedOrOnFirstPage(app: AppSe
   if (navigation.latestReferrerPath === undefined) return;
   const { isPermitted } = await device.loadPhone();
   if (device.store.read(pushKey) === 'refused' && !(await isPermitted('notification'))) return;
-  await askPermissionAndRegisterForPush(app);
+  await askAndStorePushPermissionAndRegister(app);
 }
 
 /**
@@ -79,5 +79,5 @@ async function mayIdentifyToEngagement(app: AppServices): Promise<boolean> {
 }
 
 async function readPublicKey({ sections }: AppServices): Promise<string> {
-  return String(readSettingForOsAndApp(await sections.readAfterRefreshOrTimeout('notification'), 'senderId') ?? '');
+  return String(readSettingForOsAndApp(await sections.readAfterDueRefreshOrTimeout('notification'), 'senderId') ?? '');
 }

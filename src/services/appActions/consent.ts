@@ -2,7 +2,7 @@ import { parameter } from '../../engine/actions/parameters';
 import { type ActionResult, emptyResult, unansweredResult, unreachedResult } from '../../engine/actions/response';
 import { isNetworkError } from '../../platform/connectivity';
 import { appAction } from '../actions/appAction';
-import { askPermissionAndRegisterForPush } from '../actions/push';
+import { askAndStorePushPermissionAndRegister } from '../actions/push';
 import type { AppServices } from '../appServices';
 import { waitForNextPage } from '../consent/askOnStartPageAfterOthers';
 import {
@@ -78,7 +78,7 @@ export const actions = {
    * Asks for permission to send push notifications to this phone. The action fails if the shopper denies it, or if the
    * phone or the shop can't send notifications.
    */
-  'action:register_for_push': appAction({}, (_, app) => askPermissionAndRegisterForPush(app)),
+  'action:register_for_push': appAction({}, (_, app) => askAndStorePushPermissionAndRegister(app)),
 };
 
 /**

@@ -3,7 +3,7 @@ import { findRoute } from '../../network/routes';
 import { readSpecialRoutes } from '../../network/specialRoutes';
 import { required } from '../../records/codecs';
 import { appAction, otherParameters } from '../actions/appAction';
-import { callBackendAndSignOutIfAsked } from '../actions/loadPage';
+import { callBackendAndSignOutIfRequestSaysSo } from '../actions/loadPage';
 import { createAnalyticsContextHeaderEmptyWithoutConsent } from '../outside/context';
 
 /** Actions that report to analytics services, as far as the shopper has agreed to that. */
@@ -39,7 +39,7 @@ export const actions = {
     const route = await findRoute(documents.routes, readSpecialRoutes(store).analyticsIdentify ?? '');
     if (!route) return;
     const parameters = { context: await createAnalyticsContextHeaderEmptyWithoutConsent(app) };
-    await callBackendAndSignOutIfAsked({ url: route.url, type: 'post', parameters }, app);
+    await callBackendAndSignOutIfRequestSaysSo({ url: route.url, type: 'post', parameters }, app);
   }),
 
   /** Tells analytics services what the backend knows about the shopper. */

@@ -4,8 +4,8 @@ import { isMap, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { appAction, followingRequest, otherParameters } from '../actions/appAction';
 import {
+  callGivenUrlOrReloadPage,
   changeParametersAndReloadPage,
-  fetchUrlOrReloadPage,
   loadPageOrErrorPage,
   reloadPageOrSignOutIfRoutesLost,
 } from '../actions/loadPage';
@@ -31,7 +31,7 @@ export const actions = {
   'action:reload_page': appAction({}, (_, app, { page }) => reloadPageOrSignOutIfRoutesLost(page, app)),
 
   /** Sends a request to the backend. Without a `url`, it reloads the page. */
-  'action:fetch_or_reload': appAction(followingRequest, (_, app, request) => fetchUrlOrReloadPage(request, app), {
+  'action:fetch_or_reload': appAction(followingRequest, (_, app, request) => callGivenUrlOrReloadPage(request, app), {
     receivesForm: true,
   }),
 

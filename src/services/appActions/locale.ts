@@ -4,12 +4,12 @@ import { switchToStoredLanguage } from '../../platform/texts/appText';
 import { withTimeout } from '../../platform/timeLimits';
 import { required } from '../../records/codecs';
 import { appAction, followingRequest } from '../actions/appAction';
-import { fetchUrlOrReloadPage } from '../actions/loadPage';
+import { callGivenUrlOrReloadPage } from '../actions/loadPage';
 import { loadRoutesAndTexts } from '../actions/resources';
 import type { AppServices } from '../appServices';
 import { keepPostponedLinkDuring } from '../links/links';
 import { signOutAndRestart } from '../session/signOut';
-import { startOrStopOutsideServicesAndPush } from '../start/afterFirstPage';
+import { updateOutsideServicesAndPushAndTrackStart } from '../start/afterFirstPage';
 import { flushOutsideServices } from '../start/lifecycleEvents';
 
 /** How long the page waits for the resources in the new language. */
@@ -25,10 +25,10 @@ export const actions = {
     },
     async ({ country }, app, request) => {
       await storeAndApplyLocale({ ...readStoredLocale(app.device.store), country }, app);
-      startOrStopOutsideServicesAndPush(app).catch(app.report);
+      updateOutsideServicesAndPushAndTrackStart(app).catch(app.report);
       app.navigation.markPagesOutdated({ keepTop: false });
       await app.device.fileCache.deleteAllAndRefuseOlder();
-      return fetchUrlOrReloadPage(request, app);
+      return callGivenUrlOrReloadPage(request, app);
     },
     { receivesForm: true },
   ),
@@ -46,7 +46,7 @@ export const actions = {
       app.navigation.markPagesOutdated({ keepTop: false });
       await app.device.fileCache.deleteAllAndRefuseOlder();
       await withTimeout(loadRoutesAndTexts(app), resourcesTimeoutMs);
-      return fetchUrlOrReloadPage(request, app);
+      return callGivenUrlOrReloadPage(request, app);
     },
     { receivesForm: true },
   ),

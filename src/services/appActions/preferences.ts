@@ -4,7 +4,7 @@ import type { KeyValueStore } from '../../platform/keyValueStore';
 import { isSecretSetting, parseJsonArrayOrEmpty } from '../../platform/settings';
 import { required } from '../../records/codecs';
 import { appAction, followingRequest, otherParameters } from '../actions/appAction';
-import { fetchUrlOrReloadPage, reloadCurrentPage, reloadPageOrSignOutIfRoutesLost } from '../actions/loadPage';
+import { callGivenUrlOrReloadPage, reloadCurrentPage, reloadPageOrSignOutIfRoutesLost } from '../actions/loadPage';
 
 /** How long "action:save_user_preferences_map" waits before it reloads the page. */
 const reloadDelayMs = 500;
@@ -79,7 +79,7 @@ export const actions = {
       app.device.store.write('poc_id', pocId);
       app.navigation.markPagesOutdated({ keepTop: false });
       app.outsideServices().then((services) => services?.identifyUserInAllServicesOrForgetInMonitoring(), app.report);
-      return fetchUrlOrReloadPage(request, app);
+      return callGivenUrlOrReloadPage(request, app);
     },
     { receivesForm: true },
   ),

@@ -3,7 +3,7 @@ import { appAction, otherParameters } from '../actions/appAction';
 import { endSessionKeepingPageAndForm } from '../session/endedSession';
 import { finishReturnedOrOpenRequestedJourney } from '../session/journey';
 import { signOutAndRestart } from '../session/signOut';
-import { renewSessionIfDueAndChooseNextPage } from '../session/startSession';
+import { renewSessionAndChooseNextPageIfDue } from '../session/startSession';
 
 export const actions = {
   /** Signs the shopper out, deletes their data from the phone, and opens the first page of the shop. */
@@ -58,6 +58,6 @@ export const actions = {
       /** The route to open after the token was renewed. */
       redirectPath: parameter.text(),
     },
-    ({ force, redirectPath }, app) => renewSessionIfDueAndChooseNextPage(force, redirectPath, app),
+    ({ force, redirectPath }, app) => renewSessionAndChooseNextPageIfDue(force, redirectPath, app),
   ),
 };

@@ -2,13 +2,17 @@ import type { Texts } from '../../network/dependencies';
 import type { Device } from '../../platform/device';
 import { isMap } from '../../records/codecs';
 import { isPurposeAllowedNow } from '../consent/permissions';
-import { createTraceparent, deviceRiskKey, readOrCreateAnonymousIdIfAllowed } from '../outside/identifiers';
+import {
+  createTraceparent,
+  deviceRiskKey,
+  readOrCreateAnonymousIdIfConsentOrSettingsAllow,
+} from '../outside/identifiers';
 import { DeviceToken } from './deviceToken';
 import type { DeveloperChoice } from './networkSettings';
 import type { Sections } from './sections';
 
 interface Dependencies {
-  readonly sections: Pick<Sections, 'readAfterRefreshOrTimeout' | 'readNowAndRefreshIfOutdated'>;
+  readonly sections: Pick<Sections, 'readAfterDueRefreshOrTimeout' | 'readNowAndRefreshIfOutdated'>;
   readonly device: Device;
   readonly developerChoice: DeveloperChoice | undefined;
   readonly report: (error: unknown) => void;
@@ -26,7 +30,7 @@ export function createDeviceAndAnalyticsHeaders(dependencies: Dependencies): () 
     const token = await getDeviceToken();
     const context =
       sections.readNowAndRefreshIfOutdated('analytics').sendContext === true && (await getAnalyticsContext());
-    const anonymousId = readOrCreateAnonymousIdIfAllowed(dependencies);
+    const anonymousId = readOrCreateAnonymousIdIfConsentOrSettingsAllow(dependencies);
     const riskId = device.tabStore.read(deviceRiskKey);
     return {
       ...(context && { 'x-analytics-context': context }),
@@ -56,7 +60,7 @@ function createDeviceTokenGetter({ sections, device, report }: Dependencies) {
       isFirstRequest = false;
       // The first request doesn't wait for the settings. When they arrive, the token for the next request is signed in
       // advance, because this takes long on a cheap phone.
-      sections.readAfterRefreshOrTimeout('security').then(getToken).catch(report);
+      sections.readAfterDueRefreshOrTimeout('security').then(getToken).catch(report);
     }
     return getToken().catch(report);
   };

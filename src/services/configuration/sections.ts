@@ -72,14 +72,14 @@ export class Sections {
   private storesNewSections = false;
 
   constructor(private readonly dependencies: SectionDependencies) {
-    this.restored = this.restoreSections().catch(dependencies.report);
+    this.restored = this.restoreSectionsOfCurrentCountry().catch(dependencies.report);
   }
 
   /**
    * Returns a section. It is empty if the backend has no such section or can't be reached. If an older version is
    * known, this waits only briefly for a newer one.
    */
-  async readAfterRefreshOrTimeout(name: SectionName): Promise<JsonMap> {
+  async readAfterDueRefreshOrTimeout(name: SectionName): Promise<JsonMap> {
     await this.startDueRefreshAndWaitForRestore();
     const isMissing = this.latestForCountry?.sections[name] === undefined;
     if (isMissing && this.hasRequestIntervalPassed(name)) await this.startOrJoinRequest();
@@ -103,7 +103,7 @@ export class Sections {
   }
 
   /** Resolves when stored or new sections are available, or after a short timeout, because pages wait for this. */
-  async loadSectionsWithinTimeLimit(): Promise<void> {
+  async waitForStoredOrNewSectionsWithinTimeLimit(): Promise<void> {
     const anySections = this.startDueRefreshAndWaitForRestore().then(() =>
       this.latestForCountry ? undefined : this.startOrJoinRequest(),
     );
@@ -192,7 +192,7 @@ export class Sections {
   }
 
   /** Reads the stored sections if they are for the current country. */
-  private async restoreSections(): Promise<void> {
+  private async restoreSectionsOfCurrentCountry(): Promise<void> {
     const { secrets, store } = this.dependencies.device;
     const country = this.currentCountry;
     if (!country || store.read(storedSectionsKey) !== country) return;

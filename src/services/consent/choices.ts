@@ -29,7 +29,7 @@ export function isForSameOption(one: ContactChoice, other: ContactChoice): boole
 }
 
 /** Replaces choices with newer ones for the same option, and adds those for new options. */
-export function mergeChoices(
+export function updateAndAddChoices(
   choices: readonly ContactChoice[],
   changes: readonly ContactChoice[],
 ): readonly ContactChoice[] {

@@ -15,7 +15,7 @@ import {
 } from './consentService';
 import {
   isBannerDue,
-  isPurposeAllowedByConsentOrCountry,
+  isTrackingOnAndPurposeAllowed,
   storeConsentAnswersByCategory,
   storeTrackingAnswer,
 } from './permissions';
@@ -23,7 +23,7 @@ import { createPurposesWithChoices, listAllContactOptions } from './purposes';
 import { createConsentReceipt } from './receipt';
 import {
   expandUnsentChoicesForAllPurposes,
-  fetchChoicesAndQueueUndecided,
+  fetchChoicesAndSendUndecidedLater,
   queueContactChoiceForAllPurposes,
   queueContactChoices,
   sendUnsentReceipts,
@@ -58,9 +58,9 @@ test.each<[tracking: string, section: JsonMap, answers: Record<string, 0 | 1>, g
     storeTrackingAnswer(device.store, tracking);
     storeConsentAnswersByCategory(device.store, answers);
     expect(
-      await isPurposeAllowedByConsentOrCountry('targeting', {
+      await isTrackingOnAndPurposeAllowed('targeting', {
         device,
-        sections: { readAfterRefreshOrTimeout: async () => section, readNowAndRefreshIfOutdated: () => section },
+        sections: { readAfterDueRefreshOrTimeout: async () => section, readNowAndRefreshIfOutdated: () => section },
       }),
     ).toBe(granted);
   },
@@ -84,7 +84,7 @@ test.each<[tracking: string, settings: Record<string, string>, answers: Record<s
     const dependencies = {
       device,
       sections: {
-        readAfterRefreshOrTimeout: async () => consentSettings,
+        readAfterDueRefreshOrTimeout: async () => consentSettings,
         readNowAndRefreshIfOutdated: () => consentSettings,
       },
     };
@@ -254,9 +254,9 @@ test('uses the choices on the phone while the service doesn’t know the latest 
   await queueContactChoices(device, 'ana', [choice('P', 'C', 'a', 1)]);
   await sendUnsentReceipts(device, currentShopper, config);
   const chosen = [choice('P', 'C', 'a', 1), choice('Q', 'C', 'a')];
-  expect(await fetchChoicesAndQueueUndecided(device, 'ana', known, config)).toMatchObject(chosen);
+  expect(await fetchChoicesAndSendUndecidedLater(device, 'ana', known, config)).toMatchObject(chosen);
   // Ben uses the same phone, and has chosen nothing.
-  expect(await fetchChoicesAndQueueUndecided(device, 'ben', known, config)).toMatchObject(known);
+  expect(await fetchChoicesAndSendUndecidedLater(device, 'ben', known, config)).toMatchObject(known);
   await sendUnsentReceipts(device, currentShopper, config);
   expect(receipts).toEqual(['ana: CONFIRMED', 'ben: OPT_OUT']);
 });

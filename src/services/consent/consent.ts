@@ -9,7 +9,7 @@ import { readClaims } from '../session/claims';
 import { askOnStartPageAfterOthers } from './askOnStartPageAfterOthers';
 import { Banner, type BannerData, type CategoryAnswers, readBannerData } from './Banner';
 import { ConsentSheet } from './ConsentSheet';
-import { type ContactChoice, mergeChoices, omitUndecidedPurposes } from './choices';
+import { type ContactChoice, omitUndecidedPurposes, updateAndAddChoices } from './choices';
 import { fetchTextsAndPurposes, readConsentServiceConfig } from './consentService';
 import { Preferences } from './Preferences';
 import {
@@ -23,10 +23,10 @@ import {
 import { createPurposesWithChoices, listAllContactOptions, readContactDialogTexts } from './purposes';
 import {
   expandUnsentChoicesForAllPurposes,
-  fetchChoicesAndQueueUndecided,
-  mergeStoredIntoContactChoices,
+  fetchChoicesAndSendUndecidedLater,
   queueContactChoiceForAllPurposes,
   queueContactChoices,
+  readContactChoicesWithUnsentAndTime,
   sendUnsentReceipts,
 } from './sendReceipts';
 
@@ -46,7 +46,7 @@ function loadTextsAndPurposes({ sections, device }: AppServices): Promise<JsonMa
   const earlierRequest = cultureRequests.get(key);
   if (earlierRequest) return earlierRequest;
   const request = sections
-    .readAfterRefreshOrTimeout('privacy_config')
+    .readAfterDueRefreshOrTimeout('privacy_config')
     .then((section) => fetchTextsAndPurposes(language, readConsentServiceConfig(section, device.store)));
   cultureRequests.set(key, request);
   const forget = () => void cultureRequests.delete(key);
@@ -56,7 +56,7 @@ function loadTextsAndPurposes({ sections, device }: AppServices): Promise<JsonMa
 
 /** Whether consent is required in the shopper's country. */
 export async function isConsentRequiredInCountry({ sections, device }: AppServices): Promise<boolean> {
-  return isConsentRequired(await sections.readAfterRefreshOrTimeout('privacy_config'), device.store);
+  return isConsentRequired(await sections.readAfterDueRefreshOrTimeout('privacy_config'), device.store);
 }
 
 /** Shows the consent banner if the shopper hasn't been asked about every use of their data yet. */
@@ -164,7 +164,7 @@ async function createPreferencesView(app: AppServices, identifier: string) {
   return ({ close }: Layer) => {
     // The service replaces all choices of a purpose, so the unchanged ones are saved, too.
     const onSave = (changes: readonly ContactChoice[]) =>
-      void saveChoicesAndClose(identifier, mergeChoices(choices, changes), close, app).catch(app.report);
+      void saveChoicesAndClose(identifier, updateAndAddChoices(choices, changes), close, app).catch(app.report);
     return createElement(Preferences, { texts, purposes, onSave });
   };
 }
@@ -179,7 +179,7 @@ async function saveChoicesAndClose(
   // The choices are stored before the sheet closes, so that they can't get lost.
   await queueContactChoices(app.device, identifier, omitUndecidedPurposes(choices));
   close();
-  await sendUnsentContactChoices(app);
+  await sendUnsentContactChoicesWithRetries(app);
 }
 
 /** Allows or forbids all ways of contact. */
@@ -187,17 +187,17 @@ export async function allowOrForbidAllContact(enabled: boolean, app: AppServices
   const identifier = await shopperIdentifier(app);
   if (identifier === undefined) return;
   await queueContactChoiceForAllPurposes(app.device, identifier, enabled ? 1 : 0);
-  sendUnsentContactChoices(app).catch(app.report);
+  sendUnsentContactChoicesWithRetries(app).catch(app.report);
 }
 
 /** Sends all unsent choices. If this fails, they are sent after the next start, or when the network is back. */
-export async function sendUnsentContactChoices(app: AppServices): Promise<void> {
+export async function sendUnsentContactChoicesWithRetries(app: AppServices): Promise<void> {
   const { device, sections, report } = app;
   if (!device.isOnline()) return;
   await expandUnsentChoicesForAllPurposes(device, async () => listAllContactOptions(await loadTextsAndPurposes(app)));
-  const config = readConsentServiceConfig(await sections.readAfterRefreshOrTimeout('privacy_config'), device.store);
+  const config = readConsentServiceConfig(await sections.readAfterDueRefreshOrTimeout('privacy_config'), device.store);
   const { retryAfterMs } = await sendUnsentReceipts(device, () => shopperIdentifier(app), config);
-  if (retryAfterMs > 0) setTimeout(() => sendUnsentContactChoices(app).catch(report), retryAfterMs);
+  if (retryAfterMs > 0) setTimeout(() => sendUnsentContactChoicesWithRetries(app).catch(report), retryAfterMs);
 }
 
 /**
@@ -211,9 +211,9 @@ async function syncOrReadContactChoices(
 ): Promise<readonly ContactChoice[]> {
   // The phone may have stored a single choice for everything, but the sheet shows a choice for each option.
   await expandUnsentChoicesForAllPurposes(device, () => allOptions);
-  const config = readConsentServiceConfig(await sections.readAfterRefreshOrTimeout('privacy_config'), device.store);
-  const fromService = await fetchChoicesAndQueueUndecided(device, identifier, allOptions, config).catch(report);
-  return fromService ?? (await mergeStoredIntoContactChoices(device.secrets, identifier, allOptions)).choices;
+  const config = readConsentServiceConfig(await sections.readAfterDueRefreshOrTimeout('privacy_config'), device.store);
+  const fromService = await fetchChoicesAndSendUndecidedLater(device, identifier, allOptions, config).catch(report);
+  return fromService ?? (await readContactChoicesWithUnsentAndTime(device.secrets, identifier, allOptions)).choices;
 }
 
 async function shopperIdentifier({ session }: AppServices): Promise<string | undefined> {

@@ -9,7 +9,7 @@ type TrackingAnswer = 'enabled' | 'disabled' | 'notSet';
 
 interface Dependencies {
   readonly device: { readonly store: KeyValueStore };
-  readonly sections: Pick<Sections, 'readAfterRefreshOrTimeout' | 'readNowAndRefreshIfOutdated'>;
+  readonly sections: Pick<Sections, 'readAfterDueRefreshOrTimeout' | 'readNowAndRefreshIfOutdated'>;
 }
 
 const trackingKey = 'persistent:track_permission';
@@ -73,15 +73,12 @@ export function isConsentRequired({ supported_countries: countries }: JsonMap, s
  * Whether data may be used for a purpose, such as "targeting". The shopper must allow tracking and, in countries where
  * consent is required, have consented to this purpose. Without settings from the backend nothing is allowed.
  */
-export async function isPurposeAllowedByConsentOrCountry(
-  purpose: string,
-  dependencies: Dependencies,
-): Promise<boolean> {
-  await dependencies.sections.readAfterRefreshOrTimeout('privacy_config');
+export async function isTrackingOnAndPurposeAllowed(purpose: string, dependencies: Dependencies): Promise<boolean> {
+  await dependencies.sections.readAfterDueRefreshOrTimeout('privacy_config');
   return isPurposeAllowedNow(purpose, dependencies);
 }
 
-/** Like `isPurposeAllowedByConsentOrCountry`, for callers that can't wait for the settings. */
+/** Like `isTrackingOnAndPurposeAllowed`, for callers that can't wait for the settings. */
 export function isPurposeAllowedNow(purpose: string, { device: { store }, sections }: Dependencies): boolean {
   const section = sections.readNowAndRefreshIfOutdated('privacy_config');
   if (readTrackingAnswer(store) !== 'enabled' || Object.keys(section).length === 0) return false;

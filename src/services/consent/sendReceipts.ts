@@ -6,11 +6,11 @@ import {
   allPurposes,
   type ContactChoice,
   isForSameOption,
-  mergeChoices,
   readSentContactChoicesAndTime,
   readUnsentContactChoices,
   storeSentContactChoices,
   storeUnsentContactChoices,
+  updateAndAddChoices,
 } from './choices';
 import { type ConsentServiceConfig, fetchContactPreferences, sendConsentReceipt } from './consentService';
 
@@ -32,7 +32,7 @@ export function queueContactChoices(
     const unsent = await readUnsentContactChoices(device.secrets);
     await storeUnsentContactChoices(device, {
       ...unsent,
-      [identifier]: mergeChoices(unsent[identifier] ?? [], changes),
+      [identifier]: updateAndAddChoices(unsent[identifier] ?? [], changes),
     });
   });
 }
@@ -77,7 +77,7 @@ function expandAllPurposes(
   const [first, ...laterChoices] = choices;
   if (!first || !beginsWithAllPurposes(choices)) return choices;
   const singleChoices = allOptions.map((option) => ({ ...option, enabled: first.enabled }));
-  return mergeChoices(singleChoices, laterChoices);
+  return updateAndAddChoices(singleChoices, laterChoices);
 }
 
 /**
@@ -131,7 +131,12 @@ function markSent(
       // The app also sends receipts that contain no decision. They don't count for the minimum time between two
       // receipts, because they would delay the shopper's first real choice.
       const hasDecision = sent.some(({ enabled }) => enabled !== -1);
-      await storeSentContactChoices(secrets, identifier, mergeChoices(choices, sent), hasDecision ? Date.now() : at);
+      await storeSentContactChoices(
+        secrets,
+        identifier,
+        updateAndAddChoices(choices, sent),
+        hasDecision ? Date.now() : at,
+      );
     }
     const unsent = await readUnsentContactChoices(secrets);
     const newer = (unsent[identifier] ?? []).filter((choice) => !sent.some((other) => deepEqual(choice, other)));
@@ -143,7 +148,7 @@ function markSent(
  * Merges the choices that the consent service and the phone know. If neither knows a choice for an option, the service
  * is told that there is none.
  */
-export async function fetchChoicesAndQueueUndecided(
+export async function fetchChoicesAndSendUndecidedLater(
   device: Stores,
   identifier: string,
   allChoices: readonly ContactChoice[],
@@ -152,7 +157,7 @@ export async function fetchChoicesAndQueueUndecided(
   const { secrets } = device;
   // Read the stored choices before sending the request. Choices that are sent to the service while the request runs
   // would be missing from its response, and would no longer be stored as unsent.
-  const onPhone = await mergeStoredIntoContactChoices(secrets, identifier, allChoices);
+  const onPhone = await readContactChoicesWithUnsentAndTime(secrets, identifier, allChoices);
   // The service needs some time until its responses contain what was sent.
   if (Date.now() - onPhone.at < receiptIntervalMs) return onPhone.choices;
 
@@ -163,7 +168,7 @@ export async function fetchChoicesAndQueueUndecided(
   // the app.
   const { at } = await readSentContactChoicesAndTime(secrets, identifier);
   await storeSentContactChoices(secrets, identifier, fromService, at);
-  return mergeChoices(mergeChoices(allChoices, fromService), onPhone.unsent);
+  return updateAndAddChoices(updateAndAddChoices(allChoices, fromService), onPhone.unsent);
 }
 
 /** Returns the options for which neither the consent service nor the phone knows a decision. */
@@ -180,12 +185,12 @@ function findUndecided(
  * Returns the choices that are stored on the phone, without asking the consent service. Also returns the unsent
  * choices, and the time at which choices were last sent.
  */
-export async function mergeStoredIntoContactChoices(
+export async function readContactChoicesWithUnsentAndTime(
   secrets: SecretStore,
   identifier: string,
   allChoices: readonly ContactChoice[],
 ) {
   const { choices: sent, at } = await readSentContactChoicesAndTime(secrets, identifier);
   const { [identifier]: unsent = [] } = await readUnsentContactChoices(secrets);
-  return { choices: mergeChoices(mergeChoices(allChoices, sent), unsent), unsent, at };
+  return { choices: updateAndAddChoices(updateAndAddChoices(allChoices, sent), unsent), unsent, at };
 }

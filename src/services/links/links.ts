@@ -17,8 +17,8 @@ const postponedLinkKey = 'waiting_link';
  * Opens a link. A page of the app opens now, or after the shopper has signed in. Any other website opens outside the
  * app.
  */
-export async function openOrPostponeLink(link: string, app: AppServices): Promise<void> {
-  await app.sections.readAfterRefreshOrTimeout('deep_link');
+export async function openLinkInAppOrBrowserOrPostpone(link: string, app: AppServices): Promise<void> {
+  await app.sections.readAfterDueRefreshOrTimeout('deep_link');
   const page = await resolveOrPostponeLink(link, app);
   if (page) return openAddress(page, app);
   const isOtherWebsite = /^https:/.test(link) && !startsWithListedCampaignLink(link, app) && !leadsToAppPage(link, app);

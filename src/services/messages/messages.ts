@@ -98,7 +98,7 @@ export class Messages {
       const showBanner = () => this.show({ ...content, type: 'banner' }, options);
       this.showDialogAfterOthersUnlessRepeated(content, options.run ?? this.dependencies.run).catch(showBanner);
     } else {
-      this.addNoticeAndDropReadOnes(this.createNotice(content, options));
+      this.addNoticeAndKeepOnlyUnreadImportant(this.createNotice(content, options));
     }
   }
 
@@ -132,7 +132,7 @@ export class Messages {
    * Adds a notice, which replaces older ones with the same text. The first notice of a response also removes those of
    * earlier responses, except for errors and warnings that the shopper hasn't had time to read.
    */
-  private addNoticeAndDropReadOnes(notice: Notice): void {
+  private addNoticeAndKeepOnlyUnreadImportant(notice: Notice): void {
     const isFirstOfResponse = !this.isAddingNotices;
     const remaining = isFirstOfResponse ? this.unreadImportant : this.notices;
     const others = remaining.filter(({ message }) => message !== notice.message);

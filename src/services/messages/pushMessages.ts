@@ -3,7 +3,7 @@ import type { PushEvent } from '../../platform/pushMessages';
 import type { AppServices } from '../appServices';
 import { addMediaSource } from '../links/campaign';
 import { startsWithListedCampaignLink } from '../links/deepLinkSettings';
-import { leadsToAppPage, openOrPostponeLink } from '../links/links';
+import { leadsToAppPage, openLinkInAppOrBrowserOrPostpone } from '../links/links';
 import type { MessageContent } from './messages';
 
 const mediaSource = 'pushNotification';
@@ -15,11 +15,11 @@ const mediaSource = 'pushNotification';
  */
 export async function handlePushMessage({ message, isTapped }: PushEvent, app: AppServices): Promise<void> {
   const { link = '' } = message;
-  await Promise.all([app.lifecycle.firstPageShown, app.sections.readAfterRefreshOrTimeout('deep_link')]);
+  await Promise.all([app.lifecycle.firstPageShown, app.sections.readAfterDueRefreshOrTimeout('deep_link')]);
   // Analytics events name the push message as the source of this visit.
   app.navigation.mediaSource = mediaSource;
   const isAppPage = leadsToAppPage(link, app);
-  const openLink = () => openOrPostponeLink(isAppPage ? addMediaSource(link, mediaSource) : link, app);
+  const openLink = () => openLinkInAppOrBrowserOrPostpone(isAppPage ? addMediaSource(link, mediaSource) : link, app);
   if (isTapped && isAppPage) return openLink();
   // By default, a message's button runs any action. A link from outside must not run actions, so `run` only opens it.
   app.messages.show(createBanner(message, app), { run: () => void openLink().catch(app.report) });

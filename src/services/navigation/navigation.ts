@@ -140,9 +140,9 @@ export class Navigation {
 
   /** Opens the page of a tab, with no page below it. A tab that was open before appears as the shopper left it. */
   switchToTab(request: PageRequest): void {
-    const { currentAndBackgroundTabs } = this;
-    const page = currentAndBackgroundTabs.find(({ address }) => address === request.address);
-    this.backgroundTabs = currentAndBackgroundTabs.filter(({ path }) => path !== request.path);
+    const { firstPagesOfOpenedTabs } = this;
+    const page = firstPagesOfOpenedTabs.find(({ address }) => address === request.address);
+    this.backgroundTabs = firstPagesOfOpenedTabs.filter(({ path }) => path !== request.path);
     if (page) this.showPageAndCloseMenus([], { ...page, ...request });
     // The tab wasn't open yet, or it was open with a different query and so has different content.
     else this.openNewPageAbove([], request);
@@ -152,7 +152,7 @@ export class Navigation {
    * The page of each tab that was opened so far: the background tabs, and the first page of the stack if it belongs to
    * a tab.
    */
-  private get currentAndBackgroundTabs(): readonly OpenPage[] {
+  private get firstPagesOfOpenedTabs(): readonly OpenPage[] {
     const [first] = this.pagesInStack;
     const isTab = first !== undefined && this.bottomBarRoutes.includes(first.path);
     return isTab ? [...this.backgroundTabs, first] : this.backgroundTabs;
@@ -166,14 +166,14 @@ export class Navigation {
     this.bottomBarRoutes = paths;
     const page = this.pagesInStack.find(({ id }) => id === pageId);
     const isTab = page !== undefined && paths.includes(page.path);
-    if (isTab) this.closePagesBelow(page);
+    if (isTab) this.closePagesBelowButKeepOtherTab(page);
   }
 
   /**
    * Closes all pages below a tab in the stack. If the lowest page is another tab, it stays in memory, just as when the
    * shopper switches tabs.
    */
-  private closePagesBelow(tab: OpenPage): void {
+  private closePagesBelowButKeepOtherTab(tab: OpenPage): void {
     const [first = tab] = this.pagesInStack;
     if (first === tab) return;
     const isOtherTab = first.path !== tab.path && this.bottomBarRoutes.includes(first.path);

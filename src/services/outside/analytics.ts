@@ -2,8 +2,13 @@ import { readSpecialRoutes } from '../../network/specialRoutes';
 import { boolean, type JsonMap } from '../../records/codecs';
 import { record } from '../../records/record';
 import type { OutsideDependencies } from './dependencies';
-import { eventRules, isAllowedWithoutConsent, isTargetingAllowed, omitNullAndUndefined } from './eventRules';
-import { readOrCreateAnonymousIdIfAllowed } from './identifiers';
+import {
+  eventRules,
+  isAllowedWithoutConsent,
+  isTargetingAllowedByConsentOrCountry,
+  omitNullAndUndefined,
+} from './eventRules';
+import { readOrCreateAnonymousIdIfConsentOrSettingsAllow } from './identifiers';
 import { OutsideService } from './outsideService';
 import { maskPersonalTraits, type UserTraits } from './traits';
 
@@ -27,7 +32,7 @@ export class Analytics extends OutsideService {
   async track(eventName: string, properties: JsonMap, ignoresTrackSetting: boolean): Promise<void> {
     const details = {
       eventName,
-      anonymousId: readOrCreateAnonymousIdIfAllowed(this.dependencies),
+      anonymousId: readOrCreateAnonymousIdIfConsentOrSettingsAllow(this.dependencies),
       properties: omitNullAndUndefined(properties),
     };
     await this.queueCall('track', details, () => this.mayTrack(eventName, ignoresTrackSetting));
@@ -36,7 +41,7 @@ export class Analytics extends OutsideService {
   private async mayTrack(eventName: string, ignoresTrackSetting: boolean): Promise<boolean> {
     const settings = await this.readSettings();
     if (ignoresTrackSetting && isAllowedWithoutConsent(eventName, settings)) return true;
-    return (ignoresTrackSetting || settings.track) && isTargetingAllowed(this.dependencies);
+    return (ignoresTrackSetting || settings.track) && isTargetingAllowedByConsentOrCountry(this.dependencies);
   }
 
   /** Sends the shopper's data, and lets the backend link it to the shopper's account if the shopper allows that. */
@@ -45,7 +50,7 @@ export class Analytics extends OutsideService {
     await this.sendTraitsAsConsentOrSettingsAllow(traits);
     // `action:identify` lets the backend link the analytics data of this phone to the shopper.
     const { analyticsIdentify: identifyPath } = readSpecialRoutes(this.dependencies.device.store);
-    if (identifyPath && (await isTargetingAllowed(this.dependencies)))
+    if (identifyPath && (await isTargetingAllowedByConsentOrCountry(this.dependencies)))
       this.dependencies.runOnPage({ action: 'action:identify', type: 'get', parameters: {} });
   }
 
@@ -53,20 +58,21 @@ export class Analytics extends OutsideService {
   async sendTraitsAsConsentOrSettingsAllow(traits: UserTraits): Promise<void> {
     const { dependencies } = this;
     const { identifyAsTransactional, obfuscateIdentifyWhenDeny } = await this.readSettings();
-    const isAllowed = await isTargetingAllowed(dependencies);
+    const isAllowed = await isTargetingAllowedByConsentOrCountry(dependencies);
     const sentTraits = obfuscateIdentifyWhenDeny && !isAllowed ? maskPersonalTraits(traits) : traits;
     const details = {
       userId: traits.userId,
-      traits: createAnalyticsTraits(sentTraits, readOrCreateAnonymousIdIfAllowed(dependencies)),
+      traits: createAnalyticsTraits(sentTraits, readOrCreateAnonymousIdIfConsentOrSettingsAllow(dependencies)),
     };
     // Traits that are unmasked because of the shopper's consent are only sent while this consent lasts. Without
     // consent, the settings decide.
-    const maySend = async () => (isAllowed ? isTargetingAllowed(dependencies) : identifyAsTransactional);
+    const maySend = async () =>
+      isAllowed ? isTargetingAllowedByConsentOrCountry(dependencies) : identifyAsTransactional;
     await this.queueCall('identify', details, maySend);
   }
 
   private async readSettings() {
-    return AnalyticsSettings.read(await this.dependencies.sections.readAfterRefreshOrTimeout('analytics'));
+    return AnalyticsSettings.read(await this.dependencies.sections.readAfterDueRefreshOrTimeout('analytics'));
   }
 }
 

@@ -5,7 +5,7 @@ import { createCampaignPageLink } from '../links/campaign';
 import { startsWithListedCampaignLink } from '../links/deepLinkSettings';
 import type { OutsideDependencies } from './dependencies';
 import { attributesEvent } from './engagement';
-import { eventRules, isEventAllowedByRulesOrConsent, isTargetingAllowed } from './eventRules';
+import { eventRules, isEventAllowedByRulesOrConsent, isTargetingAllowedByConsentOrCountry } from './eventRules';
 import { OutsideService } from './outsideService';
 import { addRemappedCopies, RemappingRule } from './remapping';
 import { maskPersonalTraits, type UserTraits } from './traits';
@@ -28,7 +28,7 @@ export class Attribution extends OutsideService {
   /** Starts the service. Its response can name the campaign that has led to the installation, and a page to open. */
   async startIfAllowedAndOpenCampaignPage(): Promise<void> {
     const { dependencies } = this;
-    if (this.hasBegun || !(await isTargetingAllowed(dependencies))) return;
+    if (this.hasBegun || !(await isTargetingAllowedByConsentOrCountry(dependencies))) return;
     this.hasBegun = true;
     const response = await this.requestNow('initSdk');
     const { media_source: mediaSource } = mapAt(mapAt(response, 'onInstallConversionData'), 'payload');
@@ -83,17 +83,17 @@ export class Attribution extends OutsideService {
   async sendTraitsAsConsentOrSettingsAllow(traits: UserTraits): Promise<void> {
     const { dependencies } = this;
     const { obfuscateIdentifyWhenDeny } = await this.readSettings();
-    const isAllowed = await isTargetingAllowed(dependencies);
+    const isAllowed = await isTargetingAllowedByConsentOrCountry(dependencies);
     const sentTraits = obfuscateIdentifyWhenDeny && !isAllowed ? maskPersonalTraits(traits) : traits;
     const customData = createCustomData(sentTraits, readStoredLocale(dependencies.device.store));
     // Traits that are unmasked because of the shopper's consent are only sent while this consent lasts. Without
     // consent, the settings decide.
-    const maySend = isAllowed ? () => isTargetingAllowed(dependencies) : () => this.mayIdentify();
+    const maySend = isAllowed ? () => isTargetingAllowedByConsentOrCountry(dependencies) : () => this.mayIdentify();
     await this.queueCall('setAdditionalData', { customData }, maySend);
   }
 
   private async readSettings() {
-    return MarketingSettings.read(await this.dependencies.sections.readAfterRefreshOrTimeout('marketing_analytics'));
+    return MarketingSettings.read(await this.dependencies.sections.readAfterDueRefreshOrTimeout('marketing_analytics'));
   }
 }
 

@@ -2,7 +2,7 @@ import { appInfo } from '../../platform/appInfo';
 import { getOrCreateInstallationId } from '../../platform/settings';
 import type { JsonMap } from '../../records/codecs';
 import type { ConsentDependencies } from './dependencies';
-import { isTargetingAllowed } from './eventRules';
+import { isTargetingAllowedByConsentOrCountry } from './eventRules';
 
 /** Returns data about the app and the phone, in the format of the product analytics. */
 async function createContext({ device }: ConsentDependencies): Promise<JsonMap> {
@@ -21,7 +21,7 @@ async function createContext({ device }: ConsentDependencies): Promise<JsonMap> 
 export async function createAnalyticsContextHeaderEmptyWithoutConsent(
   dependencies: ConsentDependencies,
 ): Promise<string> {
-  return encoded((await isTargetingAllowed(dependencies)) ? await createContext(dependencies) : {});
+  return encoded((await isTargetingAllowedByConsentOrCountry(dependencies)) ? await createContext(dependencies) : {});
 }
 
 /** Returns the analytics context for the sign-in pages, so that the analytics can continue there. */

@@ -2,7 +2,7 @@ import { readStoredLocale } from '../../platform/settings';
 import { boolean } from '../../records/codecs';
 import { record } from '../../records/record';
 import type { OutsideDependencies } from './dependencies';
-import { isTargetingAllowed } from './eventRules';
+import { isTargetingAllowedByConsentOrCountry } from './eventRules';
 import { deviceRiskKey } from './identifiers';
 import { OutsideService } from './outsideService';
 import type { UserTraits } from './traits';
@@ -49,10 +49,14 @@ export class DeviceRisk extends OutsideService {
   }
 
   private async isAllowed(): Promise<boolean> {
-    return !(await this.readSettings()).privacyConsentRequired || isTargetingAllowed(this.dependencies);
+    return (
+      !(await this.readSettings()).privacyConsentRequired || isTargetingAllowedByConsentOrCountry(this.dependencies)
+    );
   }
 
   private async readSettings() {
-    return FraudDetectionSettings.read(await this.dependencies.sections.readAfterRefreshOrTimeout('fraud_detection'));
+    return FraudDetectionSettings.read(
+      await this.dependencies.sections.readAfterDueRefreshOrTimeout('fraud_detection'),
+    );
   }
 }

@@ -103,7 +103,9 @@ export class Engagement extends OutsideService {
   }
 
   private async readSettings() {
-    return CustomerEngagementSettings.read(await this.dependencies.sections.readAfterRefreshOrTimeout('notification'));
+    return CustomerEngagementSettings.read(
+      await this.dependencies.sections.readAfterDueRefreshOrTimeout('notification'),
+    );
   }
 }
 

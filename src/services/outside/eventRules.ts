@@ -1,6 +1,6 @@
 import { boolean, listOf, text } from '../../records/codecs';
 import type { RecordOf, record } from '../../records/record';
-import { isPurposeAllowedByConsentOrCountry } from '../consent/permissions';
+import { isTrackingOnAndPurposeAllowed } from '../consent/permissions';
 import type { ConsentDependencies } from './dependencies';
 
 /** The settings that decide which events a service receives. */
@@ -16,8 +16,8 @@ type EventRules = RecordOf<ReturnType<typeof record<typeof eventRules>>>;
  * Whether the shopper allows the use of their data for targeting. Analytics and marketing services receive no data
  * without this permission, unless the shop's settings make an exception.
  */
-export function isTargetingAllowed(dependencies: ConsentDependencies): Promise<boolean> {
-  return isPurposeAllowedByConsentOrCountry('targeting', dependencies);
+export function isTargetingAllowedByConsentOrCountry(dependencies: ConsentDependencies): Promise<boolean> {
+  return isTrackingOnAndPurposeAllowed('targeting', dependencies);
 }
 
 /** Whether a service may receive an event: its rules allow this without consent, or the shopper has consented. */
@@ -26,7 +26,7 @@ export async function isEventAllowedByRulesOrConsent(
   rules: EventRules,
   dependencies: ConsentDependencies,
 ): Promise<boolean> {
-  return isAllowedWithoutConsent(event, rules) || (rules.track && isTargetingAllowed(dependencies));
+  return isAllowedWithoutConsent(event, rules) || (rules.track && isTargetingAllowedByConsentOrCountry(dependencies));
 }
 
 export function isAllowedWithoutConsent(event: string, rules: EventRules): boolean {

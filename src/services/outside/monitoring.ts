@@ -5,7 +5,7 @@ import { getOrCreateInstallationId } from '../../platform/settings';
 import type { JsonMap } from '../../records/codecs';
 import { ReadError } from '../../records/errors';
 import { maskSecrets } from '../../records/maskSecrets';
-import { isPurposeAllowedByConsentOrCountry } from '../consent/permissions';
+import { isTrackingOnAndPurposeAllowed } from '../consent/permissions';
 import type { OutsideDependencies } from './dependencies';
 import { omitNullAndUndefined } from './eventRules';
 import type { Incident, Incidents } from './incidents';
@@ -60,12 +60,11 @@ export class Monitoring {
       this.incidents.setListener(this.queueIncident);
     } else {
       this.incidents.setListener(undefined);
-      this.forgetUser();
+      this.omitUserFromLaterReports();
     }
   }
 
-  private readonly isAllowed = (): Promise<boolean> =>
-    isPurposeAllowedByConsentOrCountry('performance', this.dependencies);
+  private readonly isAllowed = (): Promise<boolean> => isTrackingOnAndPurposeAllowed('performance', this.dependencies);
 
   private readonly queueIncident = (incident: Incident): void => {
     if (incident.kind === 'request') void this.requests.add(incident, this.isAllowed);
@@ -77,7 +76,14 @@ export class Monitoring {
    * Adds the shopper's ids and location to all monitoring data that is sent from now on, if the shopper allows
    * monitoring.
    */
-  async rememberUserIfAllowed({ userId, uniqueUserId, city, state, country, accountIds }: UserTraits): Promise<void> {
+  async addUserToLaterReportsIfAllowed({
+    userId,
+    uniqueUserId,
+    city,
+    state,
+    country,
+    accountIds,
+  }: UserTraits): Promise<void> {
     if (!(await this.isAllowed())) return;
     this.user = {
       'enduser.id': userId,
@@ -91,7 +97,7 @@ export class Monitoring {
     };
   }
 
-  forgetUser(): void {
+  omitUserFromLaterReports(): void {
     this.user = {};
   }
 
@@ -118,7 +124,7 @@ export class Monitoring {
   }
 
   private async send(path: string, content: object): Promise<void> {
-    const { endpoint } = await this.dependencies.sections.readAfterRefreshOrTimeout('monitoring');
+    const { endpoint } = await this.dependencies.sections.readAfterDueRefreshOrTimeout('monitoring');
     const { monitoringToken: secret } = buildSettings();
     if (typeof endpoint !== 'string' || !endpoint || !secret) return;
     await postJsonAndReadText({ address: `${endpoint}/v1/${path}`, secret, content, report: this.report });

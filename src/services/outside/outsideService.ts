@@ -5,7 +5,7 @@ import { isMap, type JsonMap } from '../../records/codecs';
 import { parseJsonOrThrow } from '../../records/values';
 import { readSettingForOsAndApp, type SectionName } from '../configuration/sections';
 import type { OutsideDependencies } from './dependencies';
-import { isTargetingAllowed } from './eventRules';
+import { isTargetingAllowedByConsentOrCountry } from './eventRules';
 import { Outbox } from './outbox';
 
 interface Names {
@@ -37,8 +37,10 @@ export class OutsideService {
    * is needed.
    */
   async mayIdentify(): Promise<boolean> {
-    const { identifyAsTransactional } = await this.dependencies.sections.readAfterRefreshOrTimeout(this.names.section);
-    return identifyAsTransactional === true || isTargetingAllowed(this.dependencies);
+    const { identifyAsTransactional } = await this.dependencies.sections.readAfterDueRefreshOrTimeout(
+      this.names.section,
+    );
+    return identifyAsTransactional === true || isTargetingAllowedByConsentOrCountry(this.dependencies);
   }
 
   /** Queues a call to the service. The call is sent together with others, if it is still allowed at that time. */
@@ -69,7 +71,7 @@ export class OutsideService {
   }
 
   private async findEndpoint(): Promise<Endpoint | undefined> {
-    const section = await this.dependencies.sections.readAfterRefreshOrTimeout(this.names.section);
+    const section = await this.dependencies.sections.readAfterDueRefreshOrTimeout(this.names.section);
     const [address, secret] = [section.endpoint, readSettingForOsAndApp(section, this.names.key)];
     return isText(address) && isText(secret) ? { address, secret } : undefined;
   }

@@ -35,7 +35,7 @@ async function createShopper(ownSections: Readonly<Record<string, JsonMap>>, isA
   for (const name of ['analytics', 'notification', 'marketing_analytics', 'fraud_detection', 'monitoring']) {
     sections[name] = { ...keys, endpoint: `https://others.example/${name}`, ...ownSections.all, ...ownSections[name] };
   }
-  app.sections.readAfterRefreshOrTimeout.mockImplementation(async (name?: string) => sections[name ?? ''] ?? {});
+  app.sections.readAfterDueRefreshOrTimeout.mockImplementation(async (name?: string) => sections[name ?? ''] ?? {});
   app.sections.readNowAndRefreshIfOutdated.mockImplementation((name?: string) => sections[name ?? ''] ?? {});
   const allow = (isOn: boolean) => {
     storeTrackingAnswer(app.device.store, 'enabled');
@@ -188,7 +188,7 @@ test.each<[who: string, tracking: string, section: JsonMap, isAllowed: boolean]>
   ['a shop without fraud detection', 'disabled', { fraud_detection: {} }, false],
 ])('loads the outside services only if needed, for %s', async (_, tracking, sections, isAllowed) => {
   const app = await testApp();
-  app.sections.readAfterRefreshOrTimeout.mockImplementation(
+  app.sections.readAfterDueRefreshOrTimeout.mockImplementation(
     async (name?: string) => (sections[name ?? ''] ?? {}) as JsonMap,
   );
   storeTrackingAnswer(app.device.store, tracking);
@@ -303,7 +303,10 @@ test('sends errors and waiting times without secrets, and none from before the c
 test('identifies the shopper by the account id, or by a hash of the email address', async () => {
   const token = jwt({ sub: 'ana', email: 'Ana@Shop.example' });
   const id = async (settings: JsonMap) => {
-    const sections = { readAfterRefreshOrTimeout: async () => settings, readNowAndRefreshIfOutdated: () => settings };
+    const sections = {
+      readAfterDueRefreshOrTimeout: async () => settings,
+      readNowAndRefreshIfOutdated: () => settings,
+    };
     return (await readTraits(token, { sections })).userId;
   };
   // printf ana@shop.example | sha256sum

@@ -65,14 +65,14 @@ export class OutsideServices {
   /** Tells each service who is signed in, as far as the shopper's consent and the shop's settings allow. */
   async identifyUserInAllServicesOrForgetInMonitoring(): Promise<void> {
     const tokens = await this.dependencies.session.readStoredTokens();
-    if (!tokens) return this.monitoring.forgetUser();
+    if (!tokens) return this.monitoring.omitUserFromLaterReports();
     const traits = await readTraits(tokens.token, this.dependencies);
     await this.waitAndReportErrors([
       this.analytics.sendTraitsAsAllowedAndLinkAccountWithConsent(traits),
       this.engagement.identifyIfAllowed(traits),
       this.attribution.identifyIfAllowedAndSendMaybeMaskedTraits(traits),
       this.deviceRisk.sendAccountIfAllowed(traits),
-      this.monitoring.rememberUserIfAllowed(traits),
+      this.monitoring.addUserToLaterReportsIfAllowed(traits),
     ]);
   }
 

@@ -2,7 +2,7 @@ import { type ActionResult, emptyResult, failedResult, unansweredResult } from '
 import { omitSecrets } from '../../network/parameters';
 import { readStoredLocale } from '../../platform/settings';
 import type { ActionRequest } from '../actions/actionHandler';
-import { fetchUrlOrReloadPage, reloadCurrentPage } from '../actions/loadPage';
+import { callGivenUrlOrReloadPage, reloadCurrentPage } from '../actions/loadPage';
 import type { AppServices } from '../appServices';
 import { rememberUnlistedSignInJourneyIfSignedOut } from './endedSession';
 import { endJourney } from './journeyEnd';
@@ -39,7 +39,7 @@ async function openJourneyOrUrl(request: ActionRequest, app: AppServices): Promi
 
 /** Reloads the page. The action still fails, because the shopper hasn't signed in. */
 async function reloadWithoutSignIn(request: ActionRequest, app: AppServices): Promise<ActionResult> {
-  const result = await fetchUrlOrReloadPage(request, app);
+  const result = await callGivenUrlOrReloadPage(request, app);
   return result.outcome === 'done' ? { ...result, outcome: 'refused' } : result;
 }
 

@@ -4,7 +4,7 @@ import { readStoredLocale } from '../../platform/settings';
 import type { AppServices } from '../appServices';
 import { readTrackingAnswer } from '../consent/permissions';
 import { createEncodedSignInContext } from '../outside/context';
-import { readOrCreateAnonymousIdIfAllowed } from '../outside/identifiers';
+import { readOrCreateAnonymousIdIfConsentOrSettingsAllow } from '../outside/identifiers';
 import { readClaims } from './claims';
 import { returnPath } from './dependencies';
 import type { Journey } from './storedJourney';
@@ -68,7 +68,7 @@ async function createAnalyticsParameters(token: string | undefined, app: AppServ
   const { store } = app.device;
   const isTracked = isTrackingAllowed(store);
   // The id is undefined if neither the shopper's consent nor the shop's settings allow it.
-  const anonymousId = readOrCreateAnonymousIdIfAllowed(app);
+  const anonymousId = readOrCreateAnonymousIdIfConsentOrSettingsAllow(app);
   // The sign-in pages expect the anonymous id under another name if nobody is signed in.
   const anonymousIdName = token ? 'ajs_aid' : 'ajs_iam_aid';
   return {

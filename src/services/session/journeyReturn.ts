@@ -5,7 +5,7 @@ import type { AppServices } from '../appServices';
 import { requestTokens } from './authorizationServer';
 import { endJourney, type JourneyOutcome } from './journeyEnd';
 import { createAdditionalParameters, createReturnUrl } from './journeyRequest';
-import { type Journey, missingParameter, takeJourneyWithMatchingResponse } from './storedJourney';
+import { type Journey, missingParameter, takeSignInJourneyWithMatchingResponse } from './storedJourney';
 
 export interface ReturnedJourney {
   readonly journey: Journey;
@@ -17,7 +17,7 @@ export interface ReturnedJourney {
  * server's response for a session. Returns undefined if no response is stored.
  */
 export function startExchangingReturnedSignInForSession(app: AppServices): ReturnedJourney | undefined {
-  const answered = takeJourneyWithMatchingResponse(app.device);
+  const answered = takeSignInJourneyWithMatchingResponse(app.device);
   if (!answered) return undefined;
   const { journey, response } = answered;
   return { journey, result: exchangeAndEndJourney(journey, response, app) };

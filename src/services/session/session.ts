@@ -48,7 +48,7 @@ export class Session {
     const { renewTokensOnce } = await import('./renewal');
     const renewal = renewTokensOnce(this.dependencies, refusedToken).then(async (tokens) => {
       // Tokens that arrive after the timeout are still used for the next requests.
-      await this.keepTokensInMemory(tokens);
+      await this.cacheTokensForSyncReads(tokens);
       return tokens;
     });
     const timeout = delay(timeLimits.renewal).then(() => {
@@ -71,7 +71,7 @@ export class Session {
    * Deletes the tokens, and starts to revoke them at the authorization server. Doesn't wait for the server, so that
    * shoppers can sign out while offline. Resolves to false if nobody was signed in.
    */
-  async deleteTokensAndStartRevoking(): Promise<boolean> {
+  async revokeAndDeleteTokensIfAny(): Promise<boolean> {
     if (this.hasNoStoredSession()) return false;
     const { device, report } = this.dependencies;
     const { readStoredTokens, deleteTokens } = await import('./tokens');
@@ -113,7 +113,7 @@ export class Session {
     const { device, report } = this.dependencies;
     const { readStoredTokens, isExpired } = await import('./tokens');
     const tokens = await readStoredTokens(device);
-    await this.keepTokensInMemory(tokens);
+    await this.cacheTokensForSyncReads(tokens);
     const needsRenewal = tokens && isExpired(tokens, device) && !this.wasRenewalTriedRecently(tokens);
     if (!needsRenewal) return tokens;
     await this.renewTokens(tokens.token).catch(report);
@@ -124,7 +124,7 @@ export class Session {
   }
 
   /** Caches the latest tokens for requests that can't wait for the storage. They are checked before each use. */
-  private async keepTokensInMemory(tokens: TokenRecord | undefined): Promise<void> {
+  private async cacheTokensForSyncReads(tokens: TokenRecord | undefined): Promise<void> {
     const { device } = this.dependencies;
     // These functions are loaded in advance, because `readCachedTokens` must be synchronous.
     const { belongToShopper, isExpired } = await import('./tokens');

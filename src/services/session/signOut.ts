@@ -45,7 +45,7 @@ export async function clearSession(app: AppServices, { keepConfiguration = false
   const { session, device, report } = app;
   // This call first reads from the settings whether anybody is signed in, so it starts before they are cleared. The
   // tokens themselves are deleted while the other steps run.
-  const deletingTokens = session.deleteTokensAndStartRevoking();
+  const deletingTokens = session.revokeAndDeleteTokensIfAny();
   // Nothing is awaited up to here. If the shopper signs in again at once, these two lines have already run, and can't
   // delete the settings of the new session.
   clearTab(app);

@@ -2,7 +2,7 @@ import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import { readSpecialRoutes } from '../../network/specialRoutes';
 import { isTrue, sessionKey } from '../../platform/settings';
 import type { AppServices } from '../appServices';
-import { hasAddress, requestDeliveryAddressOrOpenPage, syncAddressAndCheckIfOnboarded } from '../start/onboarding';
+import { fetchDeliveryAddressOrOpenPage, hasAddress, syncAddressAndCheckIfOnboarded } from '../start/onboarding';
 import { readClaims } from './claims';
 import { clearAllButPersistentSettings } from './signOut';
 import { saveTokens, type TokenRecord } from './tokens';
@@ -18,7 +18,7 @@ export async function startSessionAndCheckDeliveryAddress(
   if (!tokens) return { ...emptyResult, reload: true };
   await replaceSession(tokens, app);
   // If the backend opens a page that asks for the address, the shopper is not onboarded yet, and that page stays.
-  const isOnboarded = hasAddress(app) || ((await requestDeliveryAddressOrOpenPage(app)) && hasAddress(app));
+  const isOnboarded = hasAddress(app) || ((await fetchDeliveryAddressOrOpenPage(app)) && hasAddress(app));
   if (redirectPath !== undefined) return { ...emptyResult, goTo: redirectPath };
   if (isOnboarded && wasOnboarded) return { ...emptyResult, reload: true };
   // The first page after the onboarding defines the tabs of the app anew.
@@ -35,7 +35,7 @@ async function replaceSession(tokens: TokenRecord, { session, device }: AppServi
   const isOtherShopper = previousTokens && readClaims(previousTokens.token).sub !== readClaims(tokens.token).sub;
   if (isOtherShopper) {
     // The address and the settings of the previous shopper must not be used for the new one.
-    await session.deleteTokensAndStartRevoking();
+    await session.revokeAndDeleteTokensIfAny();
     clearAllButPersistentSettings(device.store, { keepConfiguration: true });
   }
   await saveTokens(device, tokens);
@@ -44,7 +44,7 @@ async function replaceSession(tokens: TokenRecord, { session, device }: AppServi
 }
 
 /** Renews the tokens if `isForced` is set, or if an earlier renewal was postponed. */
-export async function renewSessionIfDueAndChooseNextPage(
+export async function renewSessionAndChooseNextPageIfDue(
   isForced: boolean,
   redirectPath: string | undefined,
   app: AppServices,

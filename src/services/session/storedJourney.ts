@@ -63,7 +63,7 @@ export async function storeJourneyResponse(
  * Returns the journey with its response, and deletes both. Returns undefined if the shopper has come back without a
  * response. The journey is then kept, because the shopper may press the browser's forward button and still sign in.
  */
-export function takeJourneyWithMatchingResponse({
+export function takeSignInJourneyWithMatchingResponse({
   tabStore,
   store,
 }: Stores): { journey: Journey; response: URLSearchParams } | undefined {

@@ -3,7 +3,7 @@ import { delay } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/codecs';
 import type { AppServices } from '../appServices';
 import { readSettingForOsAndApp } from '../configuration/sections';
-import { isPurposeAllowedByConsentOrCountry } from '../consent/permissions';
+import { isTrackingOnAndPurposeAllowed } from '../consent/permissions';
 
 /** The key of the setting that stores the app version that was last reported to the outside services. */
 const versionKey = 'persistent:app_version';
@@ -30,7 +30,7 @@ async function trackInstallationOrUpdate(app: AppServices): Promise<void> {
   if (reportedVersion === undefined) {
     // The shop's settings name the media source that counts as a referral.
     const referralSource = readSettingForOsAndApp(
-      await sections.readAfterRefreshOrTimeout('marketing_analytics'),
+      await sections.readAfterDueRefreshOrTimeout('marketing_analytics'),
       'referrerMediaSource',
     );
     const isReferral = normalizeName(referralSource) === normalizeName(navigation.mediaSource ?? organic);
@@ -41,7 +41,7 @@ async function trackInstallationOrUpdate(app: AppServices): Promise<void> {
 }
 
 /** Reports a return to the app, unless the shopper was only signing in or answering a permission dialog. */
-export function sendAppOpenedEventUnlessRecentOrInterrupted(app: AppServices): void {
+export function sendAppOpenedEventUnlessOfflineRecentOrSigningIn(app: AppServices): void {
   const { lifecycle, device } = app;
   if (!device.isOnline() || lifecycle.isSigningIn || lifecycle.isAskingPermission) return;
   if (lifecycle.claimLifecycleEventUnlessRecent()) trackLifecycleEvent('App Opened', app);
@@ -69,10 +69,10 @@ export async function flushOutsideServices(
 
 async function mayAnyServiceTrack(app: AppServices): Promise<boolean> {
   const services = ['analytics', 'notification', 'marketing_analytics'] as const;
-  const sections = await Promise.all(services.map((name) => app.sections.readAfterRefreshOrTimeout(name)));
+  const sections = await Promise.all(services.map((name) => app.sections.readAfterDueRefreshOrTimeout(name)));
   return (
     sections.some(({ shouldTrackAllEvents }) => shouldTrackAllEvents === true) ||
-    isPurposeAllowedByConsentOrCountry('targeting', app)
+    isTrackingOnAndPurposeAllowed('targeting', app)
   );
 }
 

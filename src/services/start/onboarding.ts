@@ -9,7 +9,7 @@ import type { AppServices } from '../appServices';
 export async function syncAddressAndCheckIfOnboarded(app: AppServices): Promise<boolean> {
   const { store } = app.device;
   const needsCheck = !isTrue(store.read('addressSynced')) && (await app.session.isSignedIn());
-  if (needsCheck) await (latestChecks.get(app.device) ?? requestDeliveryAddressOrOpenPage(app));
+  if (needsCheck) await (latestChecks.get(app.device) ?? fetchDeliveryAddressOrOpenPage(app));
   return hasAddress(app) || isTrue(store.read('bypass_onboarding'));
 }
 
@@ -29,7 +29,7 @@ export function hasAddress({ device: { store } }: AppServices): boolean {
  * Requests the shopper's address from the backend, which may open a page instead, for example to enter an address.
  * Resolves to true if the request succeeds and opens no page. Even then, the backend may know no address.
  */
-export function requestDeliveryAddressOrOpenPage(app: AppServices): Promise<boolean> {
+export function fetchDeliveryAddressOrOpenPage(app: AppServices): Promise<boolean> {
   return shareCheck(requestAddress(app), app);
 }
 
@@ -37,7 +37,7 @@ export function requestDeliveryAddressOrOpenPage(app: AppServices): Promise<bool
  * Makes the next address checks fail at once, because the sign-in has already taken too long. If the address arrives
  * later, it is still stored.
  */
-export function failDeliveryAddressChecksForNow(app: AppServices): void {
+export function treatDeliveryAddressChecksAsFailedForNow(app: AppServices): void {
   void shareCheck(Promise.resolve(false), app);
 }
 

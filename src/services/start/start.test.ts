@@ -7,10 +7,10 @@ import { AppLifecycle } from './appLifecycle';
 import { findFirstPathAndUpdateConfiguration } from './findFirstPathAndUpdateConfiguration';
 import {
   sendAppLeftEventUnlessRecent,
-  sendAppOpenedEventUnlessRecentOrInterrupted,
+  sendAppOpenedEventUnlessOfflineRecentOrSigningIn,
   trackInstallationUpdateAndStart,
 } from './lifecycleEvents';
-import { failDeliveryAddressChecksForNow, requestDeliveryAddressOrOpenPage } from './onboarding';
+import { fetchDeliveryAddressOrOpenPage, treatDeliveryAddressChecksAsFailedForNow } from './onboarding';
 import { chooseFirstPagePathForShopper, replaceFirstPageIfWrong } from './startRoute';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] }));
@@ -69,8 +69,8 @@ test('waits five seconds for the shopper’s address, and only once', async () =
   expect(app.backendRequests()).toHaveLength(1);
 
   // After a slow sign-in, the shopper doesn't wait for the address, too.
-  void requestDeliveryAddressOrOpenPage(app);
-  failDeliveryAddressChecksForNow(app);
+  void fetchDeliveryAddressOrOpenPage(app);
+  treatDeliveryAddressChecksAsFailedForNow(app);
   expect(await chooseFirstPagePathForShopper(app)).toBe('/address');
   expect(app.backendRequests()).toHaveLength(2);
 });
@@ -109,16 +109,16 @@ test('reports each lifecycle event once, and none for a permission dialog', asyn
   const later = () => vi.advanceTimersByTimeAsync(1001);
   // No service may receive events yet.
   await trackInstallationUpdateAndStart({ ...app, lifecycle: new AppLifecycle() });
-  app.sections.readAfterRefreshOrTimeout.mockResolvedValue({ shouldTrackAllEvents: true });
+  app.sections.readAfterDueRefreshOrTimeout.mockResolvedValue({ shouldTrackAllEvents: true });
   for (let times = 0; times < 2; times++) await trackInstallationUpdateAndStart(app);
   sendAppLeftEventUnlessRecent(app);
   await later();
   sendAppLeftEventUnlessRecent(app);
   await later();
   await lifecycle.whileAskingPermission(() => Promise.reject(new Error('No'))).catch(() => {});
-  sendAppOpenedEventUnlessRecentOrInterrupted(app);
+  sendAppOpenedEventUnlessOfflineRecentOrSigningIn(app);
   await later();
-  sendAppOpenedEventUnlessRecentOrInterrupted(app);
+  sendAppOpenedEventUnlessOfflineRecentOrSigningIn(app);
   await later();
   device.isOnline.mockReturnValue(false);
   sendAppLeftEventUnlessRecent(app);

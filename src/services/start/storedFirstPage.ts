@@ -24,7 +24,7 @@ const LastFirstPage = record('LastFirstPage', {
  * Returns the first page as the shopper last saw it. When the app starts again, it shows this page until the backend
  * has responded.
  */
-export function readStoredFirstPage(address: string, store: KeyValueStore): JsonMap | undefined {
+export function readStoredFirstPageOfShopper(address: string, store: KeyValueStore): JsonMap | undefined {
   return readStartPageAddressOfShopper(store) === address ? readStored(store)?.document : undefined;
 }
 

@@ -6,11 +6,11 @@ import { journeyAnswerKey } from '../platform/settings';
 import type { AppServices } from '../services/appServices';
 import { isConsentKey } from '../services/consent/permissions';
 import { sendUnsentContactChoicesIfAny } from '../services/consent/sendUnsentContactChoicesIfAny';
-import { openOrPostponeLink } from '../services/links/links';
-import { startOrStopOutsideServicesAndPush } from '../services/start/afterFirstPage';
+import { openLinkInAppOrBrowserOrPostpone } from '../services/links/links';
+import { updateOutsideServicesAndPushAndTrackStart } from '../services/start/afterFirstPage';
 import {
   sendAppLeftEventUnlessRecent,
-  sendAppOpenedEventUnlessRecentOrInterrupted,
+  sendAppOpenedEventUnlessOfflineRecentOrSigningIn,
 } from '../services/start/lifecycleEvents';
 import { replaceFirstPageIfWrong } from '../services/start/startRoute';
 import { createNewVersionCheck } from './appUpdates';
@@ -22,17 +22,17 @@ import { storeUnconfirmedChangesAndMessages } from './unconfirmedChanges';
  * Handles events outside the pages: the app goes to the background or comes back, the network returns, a link or a push
  * message arrives.
  */
-export function handleAppLifecycleAndLinks(app: AppServices, pages: OpenPages, queue: CallQueue): void {
+export function handleAppWideEvents(app: AppServices, pages: OpenPages, queue: CallQueue): void {
   const { messages, report } = app;
   handleLeavingAndReturning(app, pages, queue);
   finishSignInAfterGoingForward(app);
   applyConsentChangesOfAllTabs(app);
   addEventListener('online', () => {
     messages.hideOfflineNoticesUnlessUnread();
-    pages.resendChangesAndReloadOutdatedPages();
+    pages.resendFailedCallsAndReloadOutdatedPages();
     sendUnsentContactChoicesIfAny(app).catch(report);
   });
-  onLinkWhileAppIsOpen((link) => void openOrPostponeLink(link, app).catch(report));
+  onLinkWhileAppIsOpen((link) => void openLinkInAppOrBrowserOrPostpone(link, app).catch(report));
   onPushMessageFromServiceWorker((event) => {
     retryWhileCodeFailsToLoad(() => import('../services/messages/pushMessages'))
       .then(({ handlePushMessage }) => handlePushMessage(event, app))
@@ -103,7 +103,7 @@ function finishSignInAfterGoingForward({ device, lifecycle, runOnPage }: AppServ
 /** Starts or stops outside services as soon as the shopper has given or withdrawn consent, also in another tab. */
 function applyConsentChangesOfAllTabs(app: AppServices): void {
   const { consentChanges, report } = app;
-  consentChanges.add(() => void startOrStopOutsideServicesAndPush(app).catch(report));
+  consentChanges.add(() => void updateOutsideServicesAndPushAndTrackStart(app).catch(report));
   // The browser sends this event when another tab has changed a setting.
   window.addEventListener('storage', ({ key }) => {
     if (isConsentKey(key)) consentChanges.notify();
@@ -111,7 +111,7 @@ function applyConsentChangesOfAllTabs(app: AppServices): void {
 }
 
 async function resumePages(app: AppServices, pages: OpenPages): Promise<void> {
-  sendAppOpenedEventUnlessRecentOrInterrupted(app);
+  sendAppOpenedEventUnlessOfflineRecentOrSigningIn(app);
   sendUnsentContactChoicesIfAny(app).catch(app.report);
   if (!(await replaceFirstPageIfWrong(app))) pages.sendChangesAndRunLifecycleActions('onAppResumed');
 }
