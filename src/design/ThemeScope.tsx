@@ -26,7 +26,7 @@ interface ThemeOverrideProps {
   /**
    * The attributes of the element that defines the tokens. If they are left out, the element doesn't affect the layout.
    */
-  readonly element?: HTMLAttributes<HTMLElement> | undefined;
+  readonly divAttributes?: HTMLAttributes<HTMLElement> | undefined;
   readonly children: ReactNode;
 }
 
@@ -34,7 +34,7 @@ interface ThemeOverrideProps {
  * Applies other tokens or styles to a part of a page. Tokens or styles that are left out come from the app's theme,
  * even if this part is inside another override.
  */
-export function ThemeOverride({ tokens, styles, element, children }: ThemeOverrideProps) {
+export function ThemeOverride({ tokens, styles, divAttributes, children }: ThemeOverrideProps) {
   const theme = useContext(AppThemeContext);
   const usedTokens = tokens ?? theme.tokens;
   const mode = wantedOrFirstMode(usedTokens, theme.mode);
@@ -45,7 +45,10 @@ export function ThemeOverride({ tokens, styles, element, children }: ThemeOverri
     <ThemeModeContext value={mode}>
       <OverlayClassContext value={layoutNeutralClass}>
         <StylesContext value={useStylesByName(styles ?? theme.styles)}>
-          <div {...element} className={element ? `${tokensClass} ${element.className}` : layoutNeutralClass}>
+          <div
+            {...divAttributes}
+            className={divAttributes ? `${tokensClass} ${divAttributes.className}` : layoutNeutralClass}
+          >
             {children}
           </div>
         </StylesContext>

@@ -22,9 +22,9 @@ import { describeTextCountedAsFalse, type StateEntries } from './adviceOnBoolean
 import {
   describeDuplicateFormIds,
   describeNode,
-  describeNodesWithSameValue,
   findNodesOnPage,
   groupNodesShownTogether,
+  listSharedValuesWithNodeNames,
 } from './adviceOnNames';
 import {
   describeNonNumericOperand,
@@ -34,12 +34,12 @@ import {
   isCalculation,
 } from './adviceOnNumbers';
 import {
-  findIgnoredPartsOfCondition,
+  describeIgnoredPartsOfCondition,
+  describeUnreplacedPlaceholders,
   findUnnamedCalculationResults,
-  findUnreplacedPlaceholders,
 } from './adviceOnOperations';
 import { findThemeMistakes } from './adviceOnThemes';
-import { describeInvalidUtf8, explainUnreadableResponse, quoteShortened } from './adviceOnUnreadableResponses';
+import { describeFirstInvalidUtf8Word, explainUnreadableResponse, quoteShortened } from './adviceOnUnreadableResponses';
 
 /** Parameters that every component accepts. */
 const paddingKeys = ['padding', 'paddingTop', 'paddingBottom', 'paddingLeft', 'paddingRight'];
@@ -107,7 +107,7 @@ export class ResponseChecker {
     if (render) this.rememberSharedStates(reactions);
     const actionsForThisPage = {
       ...otherActions,
-      reactions: this.omitChangesOfOtherPages(reactions, Boolean(render)),
+      reactions: this.omitChangesProbablyForOtherPages(reactions, Boolean(render)),
       partialUpdates: this.pickUpdatesOfThisPageOrAll(updates),
     };
     const responseWithoutParts = { ...response, action: otherActions, render: null };
@@ -159,11 +159,11 @@ export class ResponseChecker {
    * Returns the changes that are meant for the current page. A response with a page can also change the states of pages
    * that open later, such as the cart. Those changes are left out.
    */
-  private omitChangesOfOtherPages(changes: readonly JsonMap[], hasPage: boolean): readonly JsonMap[] {
+  private omitChangesProbablyForOtherPages(changes: readonly JsonMap[], isSentWithPage: boolean): readonly JsonMap[] {
     return changes.filter(({ targetId, path }) => {
       const state = this.findRememberedState({ id: targetId });
       if (!state) return !this.sharedStates.has(numberToText(targetId));
-      return !hasPage || state.has(numberToText(path));
+      return !isSentWithPage || state.has(numberToText(path));
     });
   }
 
@@ -237,7 +237,7 @@ export class ResponseChecker {
 
   private rememberDuplicateNodeIds(nodes: readonly JsonMap[]): void {
     for (const { parameters } of nodes) this.duplicateNodeIds.delete(numberToText((parameters as JsonMap).nodeId));
-    for (const [id, names] of describeNodesWithSameValue(nodes, 'nodeId')) this.duplicateNodeIds.set(id, names);
+    for (const [id, names] of listSharedValuesWithNodeNames(nodes, 'nodeId')) this.duplicateNodeIds.set(id, names);
   }
 
   private async checkRecursively(
@@ -269,8 +269,8 @@ export class ResponseChecker {
       ...findMissingIcon(object),
       ...findTooFrequentPolling(object),
       ...findUnnamedCalculationResults(object),
-      ...findIgnoredPartsOfCondition(object),
-      ...findUnreplacedPlaceholders(object),
+      ...describeIgnoredPartsOfCondition(object),
+      ...describeUnreplacedPlaceholders(object),
     ];
   }
 
@@ -291,7 +291,7 @@ export class ResponseChecker {
     const mistakes = [
       // Some components also read properties that are outside the parameters.
       ...(component.readsWholeNode ? [] : findMisplacedProperties(node)),
-      ...this.findInvalidReactivePaths(parameters),
+      ...this.describeInvalidReactivePaths(parameters),
       ...findImpossibleAmounts(component.definition, parameters, this.findRememberedState(parameters.context)),
       ...findMissingRadioValue(parameters),
     ];
@@ -300,7 +300,7 @@ export class ResponseChecker {
       ...mistakes.map((mistake) => `${name}: ${mistake}`),
       // These two checks also search nested objects, so their messages already contain the name of the node and the
       // place of the mistake, such as `styleOverrides`.
-      ...(await this.checkParametersOfComponentDrawnInstead(component, parameters, name)),
+      ...(await this.checkParametersOfDrawnComponent(component, parameters, name)),
       ...(type === 'openContainer' ? this.checkPageOfOpenContainer(parameters.openChild, `${name}, the page`) : []),
     ];
   }
@@ -309,7 +309,7 @@ export class ResponseChecker {
    * Checks the parameters of a component that may be drawn as another one. For example, an "inputText" with several
    * lines is drawn as an "inputTextArea", which has other properties.
    */
-  private async checkParametersOfComponentDrawnInstead(
+  private async checkParametersOfDrawnComponent(
     component: ComponentType,
     parameters: JsonMap,
     name: string,
@@ -397,7 +397,7 @@ export class ResponseChecker {
    * Finds properties that are bound to a state although the node has no state, or to an entry that the state doesn't
    * have.
    */
-  private findInvalidReactivePaths({ context, ...properties }: JsonMap): readonly string[] {
+  private describeInvalidReactivePaths({ context, ...properties }: JsonMap): readonly string[] {
     const entries = this.findRememberedState(context);
     return Object.entries(properties).flatMap(([key, value]) => {
       if (!isMap(value) || !('reactivePath' in value)) return [];
@@ -425,9 +425,9 @@ export class ResponseChecker {
   private checkStateUseOrNodeUpdate(value: JsonMap): readonly string[] {
     const { fromContext, widget } = value;
     if (typeof fromContext === 'string')
-      return fromContext.split(',').flatMap((id) => this.checkUseOfState({ targetId: id.trim() }));
+      return fromContext.split(',').flatMap((id) => this.checkStateEntriesUsedIn({ targetId: id.trim() }));
     const updateMistakes = isMap(widget) ? this.checkUpdateTargetExistsOnce(widget, targetNodeIdOf(value)) : [];
-    return updateMistakes.length > 0 ? updateMistakes : this.checkUseOfState(value);
+    return updateMistakes.length > 0 ? updateMistakes : this.checkStateEntriesUsedIn(value);
   }
 
   private checkUpdateTargetExistsOnce(newNode: JsonMap, nodeId: unknown): readonly string[] {
@@ -444,7 +444,7 @@ export class ResponseChecker {
    * Checks an object that uses an entry of a state. The object names the state in "targetId" and the entry in "path". If
    * it has an "expression", it changes the entry. Otherwise it is a calculation or a condition, which reads the entry.
    */
-  private checkUseOfState(use: JsonMap): readonly string[] {
+  private checkStateEntriesUsedIn(use: JsonMap): readonly string[] {
     const stateId = numberToText(use.targetId);
     const path = numberToText(use.path);
     if (typeof stateId !== 'string') return [];
@@ -697,7 +697,7 @@ async function findMistakes(
   if (fault) return [fault];
   const response = map.read(parseJsonOrThrow(exchange.text || '{}'));
   return [
-    ...describeInvalidUtf8(exchange.text),
+    ...describeFirstInvalidUtf8Word(exchange.text),
     ...(await checker.checkNextResponse(response, knownRoutes, hasPageBelow)),
   ];
 }

@@ -15,7 +15,7 @@ export function findUnnamedCalculationResults({ mathematicalReactions: calculati
 }
 
 /** Finds properties of a condition that have no effect, because the condition's operation doesn't use them. */
-export function findIgnoredPartsOfCondition({
+export function describeIgnoredPartsOfCondition({
   operation,
   path,
   additionalOperations: others,
@@ -28,10 +28,10 @@ export function findIgnoredPartsOfCondition({
 }
 
 /** Finds texts with a placeholder such as "[path:total]" that the app doesn't replace. */
-export function findUnreplacedPlaceholders(document: JsonMap): readonly string[] {
-  return Object.entries(document).flatMap(([key, value]) => {
+export function describeUnreplacedPlaceholders(properties: JsonMap): readonly string[] {
+  return Object.entries(properties).flatMap(([key, value]) => {
     if (typeof value !== 'string' || !/\[(path|var):.*\]/.test(value)) return [];
-    const isOperand = key === 'value' && 'operation' in document && /^\[.*\]$/.test(value);
+    const isOperand = key === 'value' && 'operation' in properties && /^\[.*\]$/.test(value);
     return isOperand
       ? []
       : [

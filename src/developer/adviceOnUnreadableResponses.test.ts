@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { describeInvalidUtf8, explainUnreadableResponse } from './adviceOnUnreadableResponses';
+import { describeFirstInvalidUtf8Word, explainUnreadableResponse } from './adviceOnUnreadableResponses';
 
 const json = 'application/json; charset=utf-8';
 const page = JSON.stringify({
@@ -49,6 +49,6 @@ test('warns about a word whose letters are not encoded in UTF-8', () => {
   const text = new TextDecoder().decode(
     Uint8Array.from('{"text": "Zwei Brötchen, bitte"}', (letter) => letter.charCodeAt(0)),
   );
-  expect(describeInvalidUtf8(text)).toEqual(['The response is not encoded in UTF-8: "Br\ufffdtchen,".']);
-  expect(describeInvalidUtf8('{"text": "Brötchen"}')).toEqual([]);
+  expect(describeFirstInvalidUtf8Word(text)).toEqual(['The response is not encoded in UTF-8: "Br\ufffdtchen,".']);
+  expect(describeFirstInvalidUtf8Word('{"text": "Brötchen"}')).toEqual([]);
 });

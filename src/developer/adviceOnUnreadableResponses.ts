@@ -30,7 +30,7 @@ function explainInvalidJson(text: string): string | undefined {
 }
 
 /** Finds a word with letters that were lost because the response isn't encoded in UTF-8. */
-export function describeInvalidUtf8(text: string): readonly string[] {
+export function describeFirstInvalidUtf8Word(text: string): readonly string[] {
   const [word] = /[^"\s]*\ufffd[^"\s]*/.exec(text) ?? [];
   return word === undefined ? [] : [`The response is not encoded in UTF-8: ${quoteShortened(word)}.`];
 }

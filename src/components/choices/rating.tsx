@@ -12,7 +12,7 @@ import type { Trigger } from '../../engine/nodes/resolveProperties';
 import { integer, real, text } from '../../records/codecs';
 import { nested, record } from '../../records/record';
 import { useInput } from '../input';
-import { ScaledToFit } from '../layout/fittedBox';
+import { ScaledToBox } from '../layout/fittedBox';
 import { Icon } from '../pictures/Icon';
 import css from './rating.module.css';
 import { useAlwaysValidFormField } from './useAlwaysValidFormField';
@@ -163,8 +163,8 @@ export const rating = component(
 /** A node from the document that replaces a star. */
 function NodeSymbol({ node }: { readonly node: NodeDefinition }): ReactNode {
   return (
-    <ScaledToFit className={css.symbol}>
+    <ScaledToBox className={css.symbol}>
       <NodeView node={node} />
-    </ScaledToFit>
+    </ScaledToBox>
   );
 }

@@ -13,7 +13,7 @@ import layout from '../layout/layout.module.css';
 import css from './Calendar.module.css';
 import { CalendarPeriod } from './CalendarPeriod';
 import { CalendarTitleAndWeekdays } from './CalendarTitleAndWeekdays';
-import { type ChosenDays, chooseTappedDay } from './chosenDays';
+import { type ChosenDays, getDaysAfterTapIfChanged } from './chosenDays';
 import { clampDay, type Day } from './day';
 import { CalendarDefinition } from './definitions';
 import { findDayForKey } from './findDayForKey';
@@ -111,7 +111,7 @@ function CalendarPeriods({
     calendarState.choose(days, clampDay(begin, end, tappedDay));
   };
   const handleTap = (day: Day) => {
-    const days = chooseTappedDay(calendarState.current(), day, isRange);
+    const days = getDaysAfterTapIfChanged(calendarState.current(), day, isRange);
     if (days) select(days, day);
   };
   const moveFocus = (event: KeyboardEvent, day: Day) => {

@@ -26,17 +26,17 @@ const FittedBoxDefinition = record('FittedBoxDefinition', {
 });
 
 export const fittedBox = component(FittedBoxDefinition, ({ alignment, fit, clipBehavior, child }, self) => (
-  <ScaledToFit
+  <ScaledToBox
     alignment={alignment}
     fit={fit}
     className={`${layout.sized} ${clipBehavior === 'none' ? '' : layout.clipped}`}
     testId={self.root['data-testid']}
   >
     <NodeView node={child} />
-  </ScaledToFit>
+  </ScaledToBox>
 ));
 
-interface ScaledToFitProps {
+interface ScaledToBoxProps {
   readonly alignment?: Alignment;
   readonly fit?: keyof typeof scalesByFit;
   readonly className: string | undefined;
@@ -45,13 +45,13 @@ interface ScaledToFitProps {
 }
 
 /** Draws its content in its natural size, and then scales it until it fits into the box. */
-export function ScaledToFit({
+export function ScaledToBox({
   alignment = 'center',
   fit = 'contain',
   className,
   testId,
   children,
-}: ScaledToFitProps): ReactNode {
+}: ScaledToBoxProps): ReactNode {
   const box = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {

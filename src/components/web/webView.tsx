@@ -17,7 +17,7 @@ import { BottomBar } from '../navigation/bottomBarFlex';
 import { Text } from '../text/Text';
 import { useReportFaultOfDocument } from '../useReportFaultOfDocument';
 import { WebViewDefinition } from './definitions';
-import { runScriptAndFollowUps } from './runScriptAndFollowUps';
+import { runScriptsAndActionsWhileFound } from './runScriptsAndActionsWhileFound';
 import { isAllowedOrigin, listHostsAllowedInWebView, parseWebUrl, startsWithDeepLink } from './urlRules';
 import css from './webView.module.css';
 
@@ -157,7 +157,11 @@ function usePageScript(page: RefObject<WebPage | undefined>, script: View['jsVan
     async runUnlessStarted() {
       if (!script || run.current) return;
       run.current = new AbortController();
-      await runScriptAndFollowUps(script, (code) => page.current?.evaluateInSandboxedCopy(code), run.current.signal);
+      await runScriptsAndActionsWhileFound(
+        script,
+        (code) => page.current?.evaluateInSandboxedCopy(code),
+        run.current.signal,
+      );
     },
     reset() {
       run.current?.abort();

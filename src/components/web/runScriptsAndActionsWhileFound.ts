@@ -9,7 +9,7 @@ import type { WebViewScript } from './definitions';
 type EvaluateScript = (script: string) => Promise<string> | undefined;
 
 /** Runs the script of a web view, and then the actions that the document defines for the script's result. */
-export async function runScriptAndFollowUps(
+export async function runScriptsAndActionsWhileFound(
   script: Resolved<WebViewScript>,
   evaluate: EvaluateScript,
   signal: AbortSignal,
@@ -21,7 +21,7 @@ export async function runScriptAndFollowUps(
     script.alwaysExecute?.();
     const resultAction = isFound ? script.whenFind : script.whenNotFind;
     if (script.toFind !== undefined) resultAction?.();
-    if (isFound && script.then) await runScriptAndFollowUps(script.then, evaluate, signal);
+    if (isFound && script.then) await runScriptsAndActionsWhileFound(script.then, evaluate, signal);
   } catch {
     if (!signal.aborted) script.onError?.();
   }

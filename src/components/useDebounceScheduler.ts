@@ -7,7 +7,7 @@ import type { Edit } from '../engine/state/timeline';
  * Lets a component send a value after the shopper has stopped changing it, or earlier if the shopper does something
  * else. This also works if the tray that contains the component has closed in the meantime.
  */
-export function useDebouncedChange(send: () => void) {
+export function useDebounceScheduler(send: () => void) {
   const { outbox } = useNodeScope();
   const [change] = useState(() => new DebouncedChange(outbox));
   const latestSend = useRef(send);
