@@ -24,7 +24,8 @@ interface ThemeOverrideProps {
   readonly tokens?: PTokens | undefined;
   readonly styles?: ThemeStyles | undefined;
   /**
-   * The attributes of the element that defines the tokens. If they are left out, the element doesn't affect the layout.
+   * The attributes of the element around the children, for a node that takes part in the layout. Without them, the
+   * element only defines the tokens and doesn't affect the layout.
    */
   readonly divAttributes?: HTMLAttributes<HTMLElement> | undefined;
   readonly children: ReactNode;
@@ -41,14 +42,13 @@ export function ThemeOverride({ tokens, styles, divAttributes, children }: Theme
   const tokensClass = useMemo(() => themeClass(usedTokens, mode), [usedTokens, mode]);
   // With this class, an element only defines the tokens for its children, and doesn't affect their layout.
   const layoutNeutralClass = `${tokensClass} ${cssClass({ display: 'contents' })}`;
+  const elementClass = divAttributes ? `${tokensClass} ${divAttributes.className}` : layoutNeutralClass;
+  const stylesByName = useStylesByName(styles ?? theme.styles);
   return (
     <ThemeModeContext value={mode}>
       <OverlayClassContext value={layoutNeutralClass}>
-        <StylesContext value={useStylesByName(styles ?? theme.styles)}>
-          <div
-            {...divAttributes}
-            className={divAttributes ? `${tokensClass} ${divAttributes.className}` : layoutNeutralClass}
-          >
+        <StylesContext value={stylesByName}>
+          <div {...divAttributes} className={elementClass}>
             {children}
           </div>
         </StylesContext>

@@ -156,13 +156,14 @@ export class ResponseChecker {
   }
 
   /**
-   * Returns the changes that are meant for the current page. A response with a page can also change the states of pages
-   * that open later, such as the cart. Those changes are left out.
+   * Leaves out changes of states that are not on the current page, but probably on one that opens later, such as the
+   * cart. A state is probably on a later page if a response with a page has changed it, now or earlier.
    */
   private omitChangesProbablyForOtherPages(changes: readonly JsonMap[], isSentWithPage: boolean): readonly JsonMap[] {
     return changes.filter(({ targetId, path }) => {
       const state = this.findRememberedState({ id: targetId });
       if (!state) return !this.sharedStates.has(numberToText(targetId));
+      // If the state has no such entry, a later page probably has a state with the same id and this entry.
       return !isSentWithPage || state.has(numberToText(path));
     });
   }
@@ -425,7 +426,7 @@ export class ResponseChecker {
   private checkStateUseOrNodeUpdate(value: JsonMap): readonly string[] {
     const { fromContext, widget } = value;
     if (typeof fromContext === 'string')
-      return fromContext.split(',').flatMap((id) => this.checkStateEntriesUsedIn({ targetId: id.trim() }));
+      return fromContext.split(',').flatMap((id) => this.describeMissingState(id.trim()));
     const updateMistakes = isMap(widget) ? this.checkUpdateTargetExistsOnce(widget, targetNodeIdOf(value)) : [];
     return updateMistakes.length > 0 ? updateMistakes : this.checkStateEntriesUsedIn(value);
   }
@@ -440,18 +441,21 @@ export class ResponseChecker {
     return duplicates ? [`${duplicates} have the same "nodeId" "${nodeId}". Only the last one is replaced.`] : [];
   }
 
+  private describeMissingState(stateId: string): readonly string[] {
+    return this.states.has(stateId) ? [] : [`No page has had a state with the id "${stateId}".`];
+  }
+
   /**
-   * Checks an object that uses an entry of a state. The object names the state in "targetId" and the entry in "path". If
-   * it has an "expression", it changes the entry. Otherwise it is a calculation or a condition, which reads the entry.
+   * Checks an object that uses an entry of a state: a change, a calculation or a condition. All three name the state in
+   * "targetId" and the entry in "path", and only a change has an "expression". Other objects have no "targetId".
    */
   private checkStateEntriesUsedIn(use: JsonMap): readonly string[] {
     const stateId = numberToText(use.targetId);
     const path = numberToText(use.path);
     if (typeof stateId !== 'string') return [];
     const entries = this.states.get(stateId);
-    if (!entries) return [`No page has had a state with the id "${stateId}".`];
-    // If the path of the entry is not a text, the app itself reports it.
-    if (typeof path !== 'string') return [];
+    // If the state exists, this returns no mistake: the app itself reports a path that is not a text.
+    if (!entries || typeof path !== 'string') return this.describeMissingState(stateId);
     const change = isMap(use.expression) ? use.expression : undefined;
     // A value can refer to another entry of the state, such as "[path:total]". That entry must exist, too.
     const usedEntries = [path, ...findEntryInPlaceholder(use.value), ...findEntryInPlaceholder(change?.value)];
@@ -513,17 +517,14 @@ function findMisplacedProperties(node: JsonMap): readonly string[] {
 
 /**
  * Returns the unknown properties that have no effect. Some unknown properties do have one, because they are other
- * spellings of known ones.
+ * spellings of known ones. A property has no effect if the app reads the same values from a document without it.
  */
 function findUnknownKeysWithoutEffect(record: RecordType<Fields>, document: JsonMap): ReadonlySet<string> {
-  const values = record.readGiven(document, () => {});
-  const haveNoEffect = (keys: ReadonlySet<string>) => {
-    const others = pickEntries(document, (key) => !keys.has(key));
-    return deepEqual(
-      values,
-      record.readGiven(others, () => {}),
-    );
-  };
+  // Invalid values are ignored here, because the app itself reports them.
+  const read = (properties: JsonMap) => record.readGiven(properties, () => {});
+  const values = read(document);
+  const haveNoEffect = (keys: ReadonlySet<string>) =>
+    deepEqual(values, read(pickEntries(document, (key) => !keys.has(key))));
   const unknownKeys = new Set(Object.keys(document).filter((key) => !record.fields[key]));
   // A response may contain thousands of unknown properties, so all are first tested together.
   if (haveNoEffect(unknownKeys)) return unknownKeys;

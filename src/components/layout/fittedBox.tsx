@@ -44,7 +44,7 @@ interface ScaledToBoxProps {
   readonly children: ReactNode;
 }
 
-/** Draws its content in its natural size, and then scales it until it fits into the box. */
+/** Draws its content in its natural size, and then scales it to the size of the box. `fit` decides how it fills the box. */
 export function ScaledToBox({
   alignment = 'center',
   fit = 'contain',

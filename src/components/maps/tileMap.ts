@@ -156,18 +156,16 @@ export class TileMap {
   private setEnabledGestures({ drag, fling, doubleTap, pinch, pinchMove }: Gestures): void {
     const { map } = this;
     const { isPositionPicker, element } = this.options;
-    // A position picker zooms around the middle of the map, so that the selected position stays below the pin.
-    const zoomOrigin = isPositionPicker ? 'center' : true;
-    map.options.doubleClickZoom = zoomOrigin;
-    map.options.touchZoom = pinchMove ? zoomOrigin : 'center';
-    map.options.inertia = fling;
     setEnabled(map.dragging, drag);
     setEnabled(map.doubleClickZoom, doubleTap);
     setEnabled(map.touchZoom, pinch);
-    // `touchAction` names the swipes that scroll the page instead of moving the map. Shoppers can scroll past a map with
-    // vertical swipes, but in a position picker they need all directions to reach a position.
-    const swipesForPage = isPositionPicker ? 'none' : 'pan-y';
-    element.style.touchAction = drag ? swipesForPage : 'pan-x pan-y';
+    map.options.inertia = fling;
+    // For the map library, `true` means to zoom around the fingers. A position picker zooms around the middle of the map
+    // instead, so that the selected position stays below the pin.
+    map.options.doubleClickZoom = isPositionPicker ? 'center' : true;
+    // Without `pinchMove`, a pinch only zooms. Around the fingers, it would also move the map.
+    map.options.touchZoom = isPositionPicker || !pinchMove ? 'center' : true;
+    element.style.touchAction = getSwipesThatScrollPage(drag, isPositionPicker);
   }
 
   private applyView({ center, zoom, minZoom, maxZoom }: MapContent['view']): void {
@@ -246,6 +244,13 @@ const panByKeyPx: Readonly<Record<string, [number, number]>> = {
 function setEnabled(handler: { enable(): unknown; disable(): unknown }, isOn: boolean): void {
   if (isOn) handler.enable();
   else handler.disable();
+}
+
+/** Returns the swipes that scroll the page instead of moving the map, as a value of the CSS property `touch-action`. */
+function getSwipesThatScrollPage(canDragMap: boolean, isPositionPicker: boolean): string {
+  if (!canDragMap) return 'pan-x pan-y';
+  // Vertical swipes let shoppers scroll past a map. In a position picker, they need all directions to reach a position.
+  return isPositionPicker ? 'none' : 'pan-y';
 }
 
 function createPinMarker(position: Position, element: HTMLElement) {

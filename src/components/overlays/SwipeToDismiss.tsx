@@ -1,4 +1,4 @@
-import { type ReactNode, useEffectEvent, useLayoutEffect, useRef } from 'react';
+import { type ReactNode, type RefObject, useCallback, useLayoutEffect, useRef } from 'react';
 import type { dismissDirection } from '../../design/enumerations';
 import { observeSize } from '../../platform/observeSize';
 import { scrollOffsetBetweenCenters } from '../scrolling/centerDistance';
@@ -18,48 +18,48 @@ interface Props {
  */
 export function SwipeToDismiss({ direction, onStart, onEnd, children }: Props): ReactNode {
   const container = useRef<HTMLDivElement>(null);
-  const reportStart = useEffectEvent(() => onStart?.());
-  const reportEnd = useEffectEvent((gone: boolean) => onEnd?.(gone));
-  useLayoutEffect(() => {
-    if (container.current) return observeSwipes(container.current, reportStart, reportEnd);
-  }, []);
+  const centerBoxIfResized = useBoxInCenter(container);
+  const isSwiping = useRef(false);
+  const onScroll = () => {
+    if (!container.current || isSwiping.current) return;
+    // The container also scrolls when its size changes, for example because the phone was rotated. That is no swipe, so
+    // the box returns to the middle first.
+    centerBoxIfResized();
+    if (isCentered(container.current)) return;
+    isSwiping.current = true;
+    onStart?.();
+  };
+  const onScrollEnd = () => {
+    if (!container.current || !isSwiping.current) return;
+    isSwiping.current = false;
+    onEnd?.(!isCentered(container.current));
+  };
   return (
-    <div ref={container} className={`${css.container} ${css[direction]}`}>
+    <div ref={container} className={`${css.container} ${css[direction]}`} onScroll={onScroll} onScrollEnd={onScrollEnd}>
       {children}
     </div>
   );
 }
 
 /**
- * Puts the box in the middle of its scroll container, again whenever the size of the container changes, and reports
- * swipes. Returns a function that stops observing the size.
+ * Puts the box in the middle of its scroll container, at first and whenever the size of the container has changed.
+ * Returns a function that does this at once, for events that arrive before the browser reports the new size.
  */
-function observeSwipes(container: HTMLElement, onStart: () => void, onEnd: (gone: boolean) => void): () => void {
-  let isSwiping = false;
-  let knownSize = '';
-  const centerBoxIfResized = () => {
-    const size = `${container.clientWidth} ${container.clientHeight}`;
-    if (size === knownSize) return;
-    knownSize = size;
-    const { x, y } = distanceFromCenter(container);
-    container.scrollBy(x, y);
-  };
-  container.onscroll = () => {
-    if (isSwiping) return;
-    // The container also scrolls when its size changes, for example because the phone was rotated. That is no swipe, so
-    // the box returns to the middle first.
+function useBoxInCenter(container: RefObject<HTMLElement | null>): () => void {
+  const knownSize = useRef('');
+  const centerBoxIfResized = useCallback(() => {
+    if (!container.current) return;
+    const size = `${container.current.clientWidth} ${container.current.clientHeight}`;
+    if (size === knownSize.current) return;
+    knownSize.current = size;
+    const { x, y } = distanceFromCenter(container.current);
+    container.current.scrollBy(x, y);
+  }, [container]);
+  useLayoutEffect(() => {
     centerBoxIfResized();
-    if (isCentered(container)) return;
-    isSwiping = true;
-    onStart();
-  };
-  container.onscrollend = () => {
-    if (!isSwiping) return;
-    isSwiping = false;
-    onEnd(!isCentered(container));
-  };
-  centerBoxIfResized();
-  return observeSize([container], centerBoxIfResized);
+    if (container.current) return observeSize([container.current], centerBoxIfResized);
+  }, [container, centerBoxIfResized]);
+  return centerBoxIfResized;
 }
 
 function isCentered(container: HTMLElement): boolean {

@@ -96,6 +96,10 @@ export function useCarouselPages(
  * Places the pages on the strip that the shopper scrolls. The strip of an endless carousel is very long, but contains
  * each page only once: the pages are moved so that they always surround the visible page. Example with 5 pages: while
  * page 4 is visible at position 9, the positions 7 to 11 contain the pages 2, 3, 4, 0 and 1.
+ *
+ * With an even number of pages, one page is equally far in both directions. With 2 pages, for example, the other page is
+ * both the next and the previous one. `isMovingBack` decides where that page is: before the visible page if the shopper
+ * moves back, and after it otherwise.
  */
 function usePageArrangement(count: number, isEndless: boolean) {
   /** The page around which the others are arranged, and its position on the strip. */
@@ -103,6 +107,7 @@ function usePageArrangement(count: number, isEndless: boolean) {
   /** Returns where a page is on the strip. The unit is the width of a page. */
   const positionOf = (page: number) =>
     isEndless ? center.position + distanceInCircle(center.page, page, count, center.isMovingBack) : page;
+  // After a swipe, there is no direction. The latest one is kept then, so that no page changes sides without a reason.
   const arrangeAround = (page: number, isMovingBack = center.isMovingBack) => {
     if (page === center.page && isMovingBack === center.isMovingBack) return;
     setCenter({ page, position: positionOf(page), isMovingBack });

@@ -16,17 +16,21 @@ export function parseWebUrl(text: string | undefined): URL | undefined {
   return url && /^https?:$/.test(url.protocol) ? url : undefined;
 }
 
-/** Returns the hosts whose pages a web view may show. */
+/**
+ * Returns the hosts whose pages a web view may show. The host of `url`, its first page, is one of them unless
+ * `allowedUrlDomain` is false.
+ */
 export function listHostsAllowedInWebView({
   url,
   errorUrl,
   successUrl,
-  allowedUrlDomain,
+  allowedUrlDomain: isUrlAllowed,
   allowedDomains,
 }: Rules): readonly string[] {
-  const urls = [errorUrl, successUrl, allowedUrlDomain ? url : undefined];
-  const hosts = urls.map((allowedUrl) => parseWebUrl(allowedUrl)?.hostname);
-  return [...hosts, ...allowedDomains].filter((host) => host !== undefined && host !== '') as string[];
+  const allowedUrls = [errorUrl, successUrl, isUrlAllowed ? url : undefined];
+  const hosts = allowedUrls.map((allowedUrl) => parseWebUrl(allowedUrl)?.hostname ?? '');
+  // An empty host would allow all URLs without a host, such as "javascript:" URLs.
+  return [...hosts, ...allowedDomains].filter((host) => host !== '');
 }
 
 /**

@@ -62,32 +62,28 @@ export const flipper = component(FlipperDefinition, ({ front, back, flipOnTouchB
 
 export const FlipContext = createContext<(() => void) | undefined>(undefined);
 
-/** Turns the card. Taps during the animation are ignored, even if a slow phone starts the animation late. */
+/** Turns the card. Taps during the animation are ignored. */
 function useFlip(self: Self) {
   const card = useRef<HTMLDivElement>(null);
-  const isTurning = useRef(false);
   const turned = useRememberedValue('openness', self, () => false);
   const isTurned = turned.value;
   const flip = useCallback(() => {
-    if (isTurning.current) return;
-    isTurning.current = true;
-    turned.set(!turned.value);
-  }, [turned]);
+    const isTurning = Boolean(card.current?.getAnimations().length);
+    // On a slow phone, a second tap can come before the card is rendered again and the animation starts. `isTurned` is
+    // still the side that the shopper sees then, so the second tap has no effect.
+    if (!isTurning) turned.set(!isTurned);
+  }, [turned, isTurned]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another side is visible after each turn
   useLayoutEffect(() => {
     if (card.current) moveFocusToVisibleSide(card.current);
   }, [isTurned]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the animations are different after each turn
-  useLayoutEffect(() => {
-    const animations = card.current?.getAnimations() ?? [];
-    void Promise.allSettled(animations.map(({ finished }) => finished)).then(() => {
-      isTurning.current = false;
-    });
-  }, [isTurned]);
   return { card, isTurned, flip };
 }
 
-/** Keeps the focus on the card if the shopper has turned it with the keyboard. The side without `inert` is visible. */
+/**
+ * Moves the focus to the visible side if it is on the hidden one, because the shopper has turned the card with the
+ * keyboard. The side without `inert` is visible.
+ */
 function moveFocusToVisibleSide(card: HTMLElement): void {
   const visibleSide = card.querySelector(':scope > :not([inert])');
   const hiddenSide = card.querySelector(':scope > [inert]');
