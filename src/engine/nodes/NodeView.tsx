@@ -30,15 +30,15 @@ interface ListProps extends Pick<Props, 'as' | 'rowsClass' | 'columns'> {
 export function NodeList({ nodes, as, rowsClass, columns = 1, grows = false }: ListProps): ReactNode {
   const isLong = useIsLongList(nodes, grows);
   const keys = useStableNodeKeys(nodes);
-  // A node with a template is drawn as an inner list. With a `rowsClass`, a long list puts its rows into boxes, and in
-  // a grid, each box begins on a new line. Beside other tiles, that would leave a gap. So in a grid, the inner list
-  // only gets the `rowsClass` if it is alone.
-  const canUseBoxes = columns === 1 || nodes.length === 1;
-  const innerRowsClass = canUseBoxes ? rowsClass : undefined;
+  // A node with a template is a list itself, for example one tile for each product. A long list with a `rowsClass` is
+  // drawn in boxes, and in a grid, a box always begins on a new line. If other tiles came before the products, there
+  // would be a gap after them. So nodes that share a grid don't get the `rowsClass`, and are drawn without boxes.
+  const isSharedGrid = columns > 1 && nodes.length > 1;
+  const rowsClassOfNodes = isSharedGrid ? undefined : rowsClass;
   const views = useMemo(() => {
-    const options = { as, columns, rowsClass: innerRowsClass };
+    const options = { as, columns, rowsClass: rowsClassOfNodes };
     return nodes.map((node, index) => <NodeView key={keys[index]} node={node} {...options} />);
-  }, [keys, nodes, as, innerRowsClass, columns]);
+  }, [keys, nodes, as, rowsClassOfNodes, columns]);
   return isLong ? <LongList nodes={nodes} views={views} rowsClass={rowsClass} columns={columns} /> : views;
 }
 

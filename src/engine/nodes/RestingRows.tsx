@@ -72,6 +72,11 @@ function skipRenderingWhileFarAway(rows: HTMLElement): () => void {
   };
 }
 
+/**
+ * Called when groups of rows come near the screen or move away from it. Groups that are far away are "resting": the
+ * browser doesn't render their rows. Each group has its last size reserved, because without it, a resting group would
+ * have no height, and the page would jump.
+ */
 function updateResting(entries: readonly IntersectionObserverEntry[]): void {
   for (const { target, isIntersecting, boundingClientRect: box } of entries) {
     const rows = target as HTMLElement;

@@ -14,13 +14,18 @@ interface StatefulProps {
 
 /**
  * Keeps the state that a node declares in its `context` alive while the node is mounted, and runs the node's observers.
+ * All nodes of a page whose contexts have the same id share one state.
  */
 export function Stateful({ node, context, observers, children }: StatefulProps): ReactNode {
   const scope = useNodeScope();
+  // The children read the state in their first render, so it must exist before anything is mounted.
   const [state] = useState(() => scope.states.getOrCreateForNextNode(context));
   const getLatestObservers = useEffectEvent(() => observers);
   const isObserved = observers.length > 0;
+  // React may discard a node that it has begun to render, so the state only counts as used once the node is mounted.
   useLayoutEffect(() => scope.states.keepStateWhileMounted(state), [scope, state]);
+  // The node that has created the state has already applied its start values, so this call changes nothing then. It is
+  // needed if the node uses the state of another node, or if the backend sends the node again with new start values.
   useLayoutEffect(() => state.applyStartValuesUnlessAppliedOrGlobal(context), [state, context]);
   // A layout effect, because the shopper may tap before React runs normal effects, and the observers must not miss that
   // tap.

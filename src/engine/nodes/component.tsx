@@ -148,16 +148,19 @@ class LiveRecord implements PropertySource {
   readonly report = (error: unknown): void => reportFaultOnce(this.scope, this.node ?? this.record, error);
 
   /**
-   * Returns the function that the component calls to run an action of its document, for example after a tap. The URL
-   * and the parameters of the action are properties of this function: quantity pickers of the same product recognise
-   * each other by them.
+   * Returns the function that the component calls to run an action of its document, for example after a tap.
+   *
+   * The function also has two properties, the `url` and the `parameters` of the action. Quantity pickers compare them to
+   * find the other pickers of the same product.
    */
   createTrigger(action: ActionDefinition): Trigger {
     const run: Trigger = (values, input, options) => {
-      // Components also run actions without a tap, for example when they become visible. They wrap such a call in
-      // `runAsAutomaticAction`. Its request includes the values of the form, but doesn't submit the form. So the
-      // invalid fields that are found here don't matter: their errors are only shown when the shopper submits the form.
+      // Whether the component runs the action without a tap, for example because it has become visible. Components wrap
+      // such calls in `runAsAutomaticAction`.
       const isAutomatic = isRunningAutomaticAction();
+      // After a tap, `ActionRunner` adds the values of the form to the request, and shows the errors of invalid fields.
+      // An automatic request contains the values, too, but must not show errors while the shopper is still filling in
+      // the form. So the values are added here, and the invalid fields are ignored.
       if (isAutomatic) this.scope.form.addValuesIfSendableAndFindInvalidFields();
       const { record, control, cause } = this;
       const contextId = record.context?.id;

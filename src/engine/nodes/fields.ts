@@ -93,8 +93,8 @@ export function parametersOfChildNode<T>(parameters: Codec<T>): FieldCodec<T> {
     const child: unknown = Array.isArray(value) ? value[0] : value;
     return child === undefined ? missingValue : parameters.read(parseMapOrThrow(child).parameters ?? {}, report);
   };
-  // Like the codec of `parameters`, but with its own `read`. The `structure` makes the manual say that documents write
-  // a node here.
+  // Only `read` differs from the codec of `parameters`. The app reads these properties but never writes them into a
+  // document, so `write` needn't create a node. `structure` is for the manual, which says that documents give a node.
   return withFieldFactory({ ...parameters, read, structure: ['written', node] });
 }
 

@@ -44,8 +44,9 @@ function matchNodesOfOneType(previous: readonly ListedNode[], current: readonly 
 
 /**
  * Matches nodes that the backend has sent again with other content, for example the rows of a cart after the shopper
- * has changed an amount. Nodes may have no id, so everything that may identify a node is compared. The most reliable
- * values are compared first, because a node keeps its first match.
+ * has changed an amount. A node keeps its first match, so the most reliable ids are compared first: `nodeId` and
+ * `formId` are meant as ids, the product of a row rarely changes, and a `key` may contain a position or a price. Nodes
+ * that are left after that are matched in their order.
  */
 function matchChangedNodes(previous: readonly ListedNode[], current: readonly ListedNode[]): readonly Match[] {
   const matcher = new NodeMatcher(previous, current);
@@ -57,18 +58,16 @@ function matchChangedNodes(previous: readonly ListedNode[], current: readonly Li
   matcher.matchUniqueIds(getRowId);
   matcher.matchUniqueIds((node) => collectIds(node).key);
 
-  // The nodes that are left have no id, or share it with others. They are matched in their order.
+  // If exactly one node is left in each version, it is most likely the same node, even if its key contains a new total:
+  // "pay_27" and "pay_31". So the numbers in the key are ignored.
   const isSingleChange = matcher.removed.size === 1 && matcher.added.size === 1;
-  matcher.matchInOrder((node) => {
-    const { nodeId, formId, key } = collectIds(node);
-    // A row with another product, or a node with another `nodeId`, is always a new one.
-    const reliableId = getRowId(node) ?? nodeId;
-    if (reliableId !== undefined) return reliableId;
+  const getName = ({ formId, key }: NodeIds) => {
     const name = formId ?? key;
-    // If exactly one node was removed and one was added, they are most likely the same node, even if its key contains a
-    // new total: "pay_27" and "pay_31".
     return isSingleChange ? name?.replace(/\d+/g, '') : name;
-  });
+  };
+  // The nodes that are left have no id, or share it with others. A row with another product, or a node with another
+  // `nodeId`, is always a new one, so these ids must be equal. Other nodes only need the same name.
+  matcher.matchInOrder((node) => getRowId(node) ?? collectIds(node).nodeId ?? getName(collectIds(node)));
   return matcher.matches;
 }
 
@@ -187,8 +186,9 @@ function findCommonNames(rows: readonly NodeIds[]): ReadonlySet<string> {
 }
 
 /**
- * Compares the values of one parameter, such as "product", in the previous and the current rows of a list, to find out
- * whether the parameter tells which row is which.
+ * Compares the values of one parameter in the previous and the current rows of a list, to find out whether the parameter
+ * identifies a row. A "product" does. A "position" and a "total" don't: when a row is removed, the next row gets its
+ * position, and a new total doesn't mean another row. Only values that a single row has are compared.
  */
 function compareValues(name: string, previousRows: readonly NodeIds[], rows: readonly NodeIds[]) {
   const previousRowByValue = indexByUniqueId(previousRows.keys(), (row) => previousRows[row]?.sentValues.get(name));
@@ -196,10 +196,10 @@ function compareValues(name: string, previousRows: readonly NodeIds[], rows: rea
   const values = [...rowByValue.keys()];
   const recurringCount = values.filter((value) => previousRowByValue.has(value)).length;
   const hasLetters = values.some((value) => /\D/.test(value));
-  // Numbers such as 1, 2, 3 say where a row is, not which one it is.
+  // If the rows have the numbers 1, 2, 3 before and after, these are positions.
   const isPosition = areRowNumbers(previousRowByValue) && areRowNumbers(rowByValue);
-  // If at most one previous row had a value of its own, and now there are only other numbers, the parameter may be a
-  // total that has changed. A total doesn't identify a row.
+  // At most one row had a value of its own before, such as 27, and now there are only other numbers, such as 31. This may
+  // be a total that has changed.
   const mayBeTotal = previousRowByValue.size <= 1 && recurringCount === 0 && !hasLetters;
   return { name, recurringCount, hasLetters, canIdentifyRows: !isPosition && !mayBeTotal };
 }

@@ -80,17 +80,20 @@ export function readMergedWithOlderForm<F extends Fields>(
  * keys is used.
  */
 function readOlderKeys(record: RecordType<Fields>, parameters: JsonMap, currentFields: Fields) {
-  const invalidKeys = new Map<string, unknown>();
-  const innerErrors: unknown[] = [];
+  // An error makes a key unusable if the key is required but missing, or if its whole value is invalid. Errors inside a
+  // value, such as one wrong entry of a list, only make that entry unusable.
+  const errorsByUnusableKey = new Map<string, unknown>();
+  const errorsInsideValues: unknown[] = [];
   const given = record.readGiven(
     parameters,
-    (key, error) => invalidKeys.set(key, error),
-    (error) => innerErrors.push(error),
+    (key, error) => errorsByUnusableKey.set(key, error),
+    (error) => errorsInsideValues.push(error),
   );
-  const isOtherFormat = [...invalidKeys.keys()].some((key) => parameters[key] === undefined);
-  if (isOtherFormat) return { values: {}, errors: [] };
+  const isRequiredKeyMissing = [...errorsByUnusableKey.keys()].some((key) => parameters[key] === undefined);
+  if (isRequiredKeyMissing) return { values: {}, errors: [] };
+  const allErrors = [...errorsByUnusableKey.values(), ...errorsInsideValues];
   // Errors in keys that both formats share are already reported for the current format.
-  const errors = [...invalidKeys.values(), ...innerErrors].filter((error) => !isErrorInField(error, currentFields));
+  const errors = allErrors.filter((error) => !isErrorInField(error, currentFields));
   return { values: { ...record.defaults, ...given }, errors };
 }
 

@@ -23,18 +23,22 @@ export class RowGroups {
   /**
    * Returns the groups. A group is the same object until one of its rows changes, so that React can skip it. `columns`
    * is the number of items in each line of a grid. Each group then consists of whole lines.
+   *
+   * The lines are assigned one after the other. A line that was in a group before continues that group. A new line joins
+   * the group of its neighbour, or begins a new group if that group is full.
    */
   groupRowsAsBefore(rows: readonly ReactElement[], columns = 1): readonly RowGroup[] {
     const previousIds = findPreviousOrNextIds(this.latest, rows, maxGroupLines * columns);
     const groups = new Map<number, readonly ReactElement[]>();
+    /** The group of the line before. */
     let group: { readonly id: number; readonly rows: ReactElement[] } | undefined;
     for (let start = 0; start < rows.length; start += columns) {
       const previousId = previousIds[start];
-      // A group consists of neighbouring lines. If the list was sorted anew, the lines of a previous group may be
-      // scattered. The first of these lines then keeps the group, and the others join the group of the line before
-      // them.
-      const continuesPreviousGroup = previousId !== undefined && !groups.has(previousId);
-      if (continuesPreviousGroup) group = { id: previousId, rows: [] };
+      // The first line of a previous group begins this group again, and the lines after it join it. If the list was
+      // sorted anew, the lines of a previous group may be scattered. But a group must consist of neighbouring lines, so
+      // its other lines join the group of the line before them.
+      const isFirstLineOfPreviousGroup = previousId !== undefined && !groups.has(previousId);
+      if (isFirstLineOfPreviousGroup) group = { id: previousId, rows: [] };
       else if (!group || isFull(group, previousId, columns)) group = { id: this.createdCount++, rows: [] };
       group.rows.push(...rows.slice(start, start + columns));
       groups.set(group.id, group.rows);

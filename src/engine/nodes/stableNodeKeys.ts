@@ -10,6 +10,7 @@ type Nodes = readonly NodeDefinition[];
  */
 export class StableNodeKeys {
   private nodes: Nodes = [];
+  /** The key of each node, in the order of `nodes`. */
   private keys: readonly string[] = [];
   private createdCount = 0;
 
@@ -23,16 +24,16 @@ export class StableNodeKeys {
 
   /** Returns the previous keys of the nodes that were already in the list, and other keys for new nodes. */
   private keepOrCreateKeys(nodes: Nodes): readonly string[] {
-    const previousIndexes = findPreviousIndexes(this.nodes, nodes);
     // If the last node of a type was removed, a new node takes over its key. `NodeView` then shows the old node until
     // the code for the new type is loaded. Each of these keys is used once, in the order of the list.
     const types = new Set(nodes.map(({ type }) => type));
     const keysOfRemovedTypes = this.keys.filter((_, index) => !types.has(this.nodes[index]?.type));
-    const chooseKeyForNewNode = () => keysOfRemovedTypes.shift() ?? this.createKey();
-    return previousIndexes.map((index) => {
-      const previousKey = index === undefined ? undefined : this.keys[index];
-      return previousKey ?? chooseKeyForNewNode();
-    });
+    const keys: string[] = [];
+    for (const previousIndex of findPreviousIndexes(this.nodes, nodes)) {
+      const previousKey = previousIndex === undefined ? undefined : this.keys[previousIndex];
+      keys.push(previousKey ?? keysOfRemovedTypes.shift() ?? this.createKey());
+    }
+    return keys;
   }
 
   private createKey(): string {

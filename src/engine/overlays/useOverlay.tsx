@@ -87,18 +87,20 @@ function OverlayContent({ overlay, layer, children }: OverlayContentProps): Reac
 const unidentifiedComponent = { identity: undefined };
 
 /**
- * Returns the overlay of a component. If a new version of the page has moved the component, React mounts the component
- * anew. `useRememberedValue` then returns the overlay that the component had before, so that it stays open.
+ * Returns the overlay of a component: a new one, or the one that the component had before. A new version of the page may
+ * have moved the component, and React then mounts it anew. `useRememberedValue` finds the previous overlay again, so
+ * that a tray doesn't close while the shopper is reading it.
  */
 function useOverlayState(self: IdentifiableComponent, onClose: (() => void) | undefined): OverlayState {
   const { memory } = useNodeScope();
-  // The overlay has a memory of its own, in which its inputs keep their text while it is closed.
+  // While a tray is closed, its inputs are unmounted. They keep their text in the memory of the tray.
   const create = () => new OverlayState(memory.createMemoryForTray(findComponentName(self)));
-  // An overlay that was never opened needn't be remembered: a new one is just the same.
+  // `isTouched` tells whether the overlay has to be remembered. One that was never opened is as good as a new one.
   const isTouched = (overlay: OverlayState) => overlay.hasBeenOpened;
   const { value: overlay } = useRememberedValue('overlays', self, create, { isTouched });
   useLayoutEffect(() => overlay.keepOpenWhileMounted(), [overlay]);
-  // The overlay can close at any time, and then calls the function that the latest render has passed.
+  // The overlay may close long after it was opened. It must then call the `onClose` of the latest render, so the function
+  // is replaced after each render.
   useLayoutEffect(() => {
     overlay.onClose = onClose;
   });

@@ -21,12 +21,16 @@ export function EndOfPage({ page, onNear }: { page: PageScaffold; onNear: ShownP
    * time, even while a failed request waits for its retry.
    */
   const [pendingRequest, setPendingRequest] = useState<Promise<boolean>>();
-  const checkAgain = useNotifyWhenNear(element, (retry) => {
-    const request = onNear(retry);
+  const checkAgain = useNotifyWhenNear(element, () => {
+    // If the request fails, the page calls `checkAgain` when the network is back. The part is then requested again if the
+    // shopper is still near.
+    const request = onNear(checkAgain);
     setPendingRequest(request);
     void request.then((willBeRepeated) => {
-      // When a part has been drawn, the request for the part after it may have started already. Its spinner stays.
-      if (!willBeRepeated) setPendingRequest((latest) => (latest === request ? undefined : latest));
+      if (willBeRepeated) return;
+      // When a part has been drawn, the request for the part after it may have started already. It is the `latest` one
+      // then, and its spinner stays.
+      setPendingRequest((latest) => (latest === request ? undefined : latest));
     });
   });
   useNotifyWhenPushedDown(element, page.body, checkAgain);
@@ -43,18 +47,12 @@ export function EndOfPage({ page, onNear }: { page: PageScaffold; onNear: ShownP
 
 /**
  * Calls `onNear` when the shopper comes within half a screen of the element, so that the next part is there when they
- * arrive. Returns `checkAgain`, which calls `onNear` again if the element is still that near. `onNear` gets this
- * function as `retry`.
+ * arrive. Returns a function that checks the distance again, and calls `onNear` once more if the element is still that
+ * near.
  */
-function useNotifyWhenNear(element: RefObject<HTMLElement | null>, onNear: (retry: () => void) => void): () => void {
+function useNotifyWhenNear(element: RefObject<HTMLElement | null>, onNear: () => void): () => void {
   const observer = useRef<IntersectionObserver>(undefined);
-  const checkAgain = () => {
-    if (!element.current) return;
-    // An observer always reports an element that is observed anew, even if the element hasn't moved.
-    observer.current?.unobserve(element.current);
-    observer.current?.observe(element.current);
-  };
-  const notify = useEffectEvent(() => onNear(checkAgain));
+  const notify = useEffectEvent(onNear);
   useEffect(() => {
     if (!element.current) return;
     const notifyIfNear = (entries: readonly IntersectionObserverEntry[]) => {
@@ -66,7 +64,12 @@ function useNotifyWhenNear(element: RefObject<HTMLElement | null>, onNear: (retr
     observer.current = newObserver;
     return () => newObserver.disconnect();
   }, [element]);
-  return checkAgain;
+  return () => {
+    if (!element.current) return;
+    // An observer always reports an element that is observed anew, even if the element hasn't moved.
+    observer.current?.unobserve(element.current);
+    observer.current?.observe(element.current);
+  };
 }
 
 /** Calls `onPushedDown` when a longer body has moved the element further down than ever before. */

@@ -121,7 +121,8 @@ export class PageContent extends ContentStore {
   /**
    * Shows a document as the page. The backend may have written it before some nodes were replaced, so these nodes are
    * replaced in the new page again. Example: the page reloads, and the shopper taps "+" meanwhile. The document says
-   * "1 in the cart", and must show 2. `isSame` tells whether the document equals the previous one.
+   * "1 in the cart", and must show 2. `isSame` tells whether the document equals the latest one that was shown. `source`
+   * is the request that returned the document, and undefined for an error page.
    */
   private showPageWithNewerReplacements(document: JsonMap, isSame: boolean, source: RoundTrip | undefined): void {
     // Reading comes first: if the document can't be read, this throws, and everything stays as it is.
@@ -132,6 +133,7 @@ export class PageContent extends ContentStore {
       ? this.replacements.filter((replacement) => !this.isReplacementObsoleteAfter(document, source, replacement))
       : [];
     if (source) this.replacements = newerReplacements;
+    // The page is drawn anew for this request, so earlier requests that returned an equal document no longer count.
     const sources = source && { firstSource: source, latestSource: source };
     const shownAt = this.scope.timeline.currentLogicalTime;
     this.latestDocument = { ...this.latestDocument, ...sources, document, shownAt, hasAppendedParts: false };
@@ -140,7 +142,11 @@ export class PageContent extends ContentStore {
     this.applyAndDrawWhenLoaded(change, newerReplacements);
   }
 
-  /** Reads a document, and returns the fields of `Content` that change when the document is shown as the page. */
+  /**
+   * Reads a document, and returns the fields of `Content` that change when the document is shown as the page. `isSame`
+   * tells whether the document equals the latest one that a request returned. It doesn't say whether the document equals
+   * the one that was stored during the last visit: that is compared here.
+   */
   private readPageContent(document: JsonMap, isSame: boolean): Partial<Content> {
     const { remembered, version = 0 } = this.latestContent;
     // While the app waits for the first response, it shows the page of the last visit. If the response has the same
@@ -176,16 +182,16 @@ export class PageContent extends ContentStore {
 
   /**
    * Appends the next part of a long list, which loads while the shopper scrolls down. Does nothing if another page has
-   * been shown since the request.
+   * been shown since the request. If the part can't be read, the error is reported, and everything stays as it is.
    */
   appendUnlessPageChanged(document: JsonMap, source: RoundTrip): void {
     if (!this.happenedOnCurrentPage(source)) return;
     this.runOrReport('page', () => {
       const nextPart = this.readPageAndReport(document);
       this.setSourceOfAllParts(document, source);
+      // Each page has a `version` of its own. `apply` changes the latest page, and later the page on the screen. While the
+      // components of the latest page load, the screen still shows the previous page, which must not get the new part.
       const { version } = this.latestContent;
-      // While the components of this page load, the screen may still show the previous page, which has another version.
-      // The new nodes must not be appended to that page.
       const apply = (content: Content) =>
         content.version === version ? changePage(content, (page) => appendPart(page, nextPart)) : content;
       this.applyAndDrawWhenLoaded({ apply, source, document });
@@ -233,6 +239,9 @@ export class PageContent extends ContentStore {
   /**
    * Replaces a node, unless it was already replaced by something newer than `source`. Example: the shopper taps "+"
    * twice. If the response to the first tap comes last, its "1 in the cart" must not replace "2 in the cart".
+   *
+   * The new node may be a whole list, with outdated versions of nodes in it that have newer replacements. So these newer
+   * replacements are applied again after this one.
    */
   private replaceNodeUnlessNewer(replacement: NodeReplacement, source: Source): void {
     const { targetNodeId, widget } = replacement;
@@ -241,15 +250,15 @@ export class PageContent extends ContentStore {
     const isShownNodeNewer = previous !== undefined && !source.reflects(previous.source);
     if (isShownNodeNewer) return;
     this.runOrReport(String(widget.type), () => {
+      // Components read the source of their node while they are drawn, so it is set before that.
       this.setSourceOfAllParts(widget, source);
       const apply = (content: Content) => changePage(content, (page) => replaceNode(page, replacement, templates));
       const change: Replacement = { apply, source, document: widget, replacement };
       const others = this.replacements.filter((other) => other !== previous);
-      // The new node may be a whole list with outdated versions of nodes that have newer replacements. So the newer
-      // replacements are applied again, and come after this one in `replacements`.
       const newer = findReplacementsNewerThan(source, others, templates);
+      const older = others.filter((other) => !newer.includes(other));
       this.applyAndDrawWhenLoaded(change, newer);
-      this.replacements = [...others.filter((other) => !newer.includes(other)), change, ...newer];
+      this.replacements = [...older, change, ...newer];
     });
   }
 

@@ -24,6 +24,10 @@ export interface ContentChange {
 /**
  * Holds the latest content of a page, and the content on the screen. The screen lacks those changes whose components
  * are still loading, but shows later changes that are ready.
+ *
+ * Example: a response replaces node A, whose component must be loaded first, and the next response replaces node B.
+ * `latestContent` has both new nodes at once. `drawnContent` is `contentBeforeChanges` with the replacement of B, and
+ * gets that of A when the component is there.
  */
 export class ContentStore {
   /** The content with all changes. */
@@ -59,17 +63,18 @@ export class ContentStore {
   }
 
   /**
-   * Applies a change, and draws it when its components are loaded. `newerChanges` are later changes that the page
-   * already contains. Example: a response replaces a list, in which the shopper has changed an amount since the
-   * request.
+   * Applies a change to `latestContent` at once, and draws it when its components are loaded.
+   *
+   * `newerChanges` are changes that the page already contains but that `change` may overwrite with something older, so
+   * they are applied again after it. Example: a response replaces a list, in which the shopper has changed an amount
+   * since the request.
    */
   protected applyAndDrawWhenLoaded(change: ContentChange, newerChanges: readonly ContentChange[] = []): void {
     const changed = change.apply(this.latestContent);
     // Nothing has changed, for example because the page doesn't contain the node to replace.
     if (changed === this.latestContent) return;
-    // `change` may have overwritten `newerChanges`, so these are applied again after it. They are also added to
-    // `changes`, from which the screen is drawn.
     this.latestContent = applyAll(changed, newerChanges);
+    // The screen is drawn from `changes`, so that a change whose components are still loading can be left out.
     this.changes = [...this.changes, change, ...newerChanges];
     const draw = () => {
       this.loading.delete(change);
@@ -89,11 +94,12 @@ export class ContentStore {
   }
 
   /**
-   * Draws the page with all changes whose components are loaded, and without the others. `source` is the edit or
-   * response that has made the latest of the loaded changes.
+   * Draws the page with all changes whose components are loaded, and without the others: `contentBeforeChanges`, plus the
+   * loaded ones of `changes`. `source` is the edit or response that has made the change which can now be drawn.
    */
   private drawOnlyLoadedChanges(source: Source | undefined): void {
-    // A new page replaces what earlier changes have drawn, so only the changes after it are left in `changes`.
+    // A new page replaces what earlier changes have drawn, so it becomes part of `contentBeforeChanges`, and only the
+    // changes after it are left in `changes`.
     const newPage = this.changes.findLast((change) => change.isNewPage && this.isLoaded(change));
     if (newPage) this.applyChangesUpToPage(newPage);
     if (this.changes.every(this.isLoaded)) {
