@@ -51,28 +51,28 @@ export interface ActionCall {
   readonly reactions: readonly ExpressionBinding[];
   readonly partialUpdates: readonly NodeReplacement[];
   /** The id and the route of the page that makes the call. Undefined for calls of the app itself. */
-  readonly page: string | undefined;
-  readonly from: string | undefined;
+  readonly page?: string | undefined;
+  readonly from?: string | undefined;
   /** The dialog or tray from which the call is made. Undefined for the page itself. */
-  readonly layer: Layer | undefined;
+  readonly layer?: Layer | undefined;
   /** What the call is for. The table in `roles.ts` defines what it waits for, and what happens when it fails. */
   readonly role: Role;
   /** The component that has made the call, and the functions to call with the result. */
-  readonly control: Control | undefined;
-  readonly callbacks: ChangeCallbacks | undefined;
+  readonly control?: Control | undefined;
+  readonly callbacks?: ChangeCallbacks | undefined;
   /** What the shopper did to cause the call. Undefined for calls that the page or the app makes by itself. */
-  readonly edit: Edit | undefined;
+  readonly edit?: Edit | undefined;
   /** Earlier edits whose values are sent with this call. */
   readonly editsBefore: readonly Edit[];
   /** When the call is sent and answered. Undefined until a page has put the call into the queue. */
-  readonly roundTrip: RoundTrip | undefined;
+  readonly roundTrip?: RoundTrip | undefined;
   /** Loads a missing part of the page again. Only set for parts that load by themselves. */
-  readonly retry: (() => void) | undefined;
+  readonly retry?: (() => void) | undefined;
   /**
    * Whether the page repeats a search by itself. Only the nodes in the response are then used, without messages and
    * other effects.
    */
-  readonly isRefetch: boolean;
+  readonly isRefetch?: boolean;
   /** Creates the same call again, with the action's own parameters as before and the current values of the page. */
   repeat(): ActionCall;
 }
@@ -106,7 +106,6 @@ export function createActionCall(
   // The parts of a page load independently. Unlike a newer search, a newer part doesn't cancel the earlier ones.
   const isPart = role === 'search' && (paginated || pageLoadingInteraction);
   return {
-    ...unknownAtCreation,
     ...values,
     type,
     url,
@@ -126,19 +125,6 @@ export function createActionCall(
     },
   };
 }
-
-/** The properties of a call that the page sets later, and that calls of the app itself don't have. */
-const unknownAtCreation = {
-  page: undefined,
-  from: undefined,
-  layer: undefined,
-  control: undefined,
-  callbacks: undefined,
-  edit: undefined,
-  roundTrip: undefined,
-  retry: undefined,
-  isRefetch: false,
-} satisfies Partial<ActionCall>;
 
 /** A search opens a page if its URL is a route, and otherwise requests the results. */
 function determineTypeOfSearch(url: string): ActionType {
