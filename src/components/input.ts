@@ -69,6 +69,7 @@ export class Input<T> implements PageInput {
   private lastGivenValue: T;
   /** The value in the last document. The next document is compared with it, to detect a new value. */
   private declaredValue: T;
+  /** The document whose value was last compared with the shopper's. Each new document is applied once. */
   private appliedDocument: JsonMap | undefined;
   /** Whether the control was used for a search that was refused and rolled back. */
   private wasSearch = false;
@@ -97,18 +98,20 @@ export class Input<T> implements PageInput {
     return this.optimisticValue.value;
   };
 
-  /** Replaces the value if there is a new document, or if the page's state has another value for the input. */
+  /**
+   * Replaces the value if there is a new document, or if the page's state has another value for the input. This can
+   * happen while the shopper is tapping "Order". So orders that they pressed while the old value was shown are blocked.
+   */
   private applyPageChangesAndBlockOutdatedOrders(): void {
     const { readGivenValue, document } = this.options;
     const givenValue = readGivenValue();
-    const isChanged = !deepEqual(givenValue, this.lastGivenValue);
+    const isNewDocument = document && document !== this.appliedDocument;
+    const isNewValue = !deepEqual(givenValue, this.lastGivenValue);
+    // The next call only applies what has changed since this one.
+    this.appliedDocument = document ?? this.appliedDocument;
     this.lastGivenValue = givenValue;
-    if (document && document !== this.appliedDocument) {
-      this.appliedDocument = document;
-      this.applyDocumentValueAndBlockOutdatedOrders(document, givenValue);
-    } else if (isChanged) {
-      this.applyStateValue(givenValue);
-    }
+    if (isNewDocument) this.applyDocumentValueAndBlockOutdatedOrders(document, givenValue);
+    else if (isNewValue) this.applyStateValue(givenValue);
   }
 
   private applyStateValue(value: T): void {
@@ -123,20 +126,19 @@ export class Input<T> implements PageInput {
 
   /**
    * Shows the value of a new document, or keeps the shopper's value if the backend may not know it yet. Example: the
-   * shopper changes Monday to Tuesday, and a page that was requested before says Friday. Tuesday stays.
+   * shopper changes Monday to Tuesday, and a page that was requested before says Friday. Tuesday stays. In both cases,
+   * orders are blocked that the shopper pressed while Monday was still shown, because Monday was outdated.
    */
   private applyDocumentValueAndBlockOutdatedOrders(document: JsonMap, value: T): void {
     // A document may repeat a value that the shopper has since replaced. Such a value doesn't count as new. Example:
     // the shopper sends an order with the comment "Ring" and then changes the comment to "Ring twice". The response to
-    // the order still contains "Ring".
+    // the order still contains "Ring". This is checked first, because the next step makes every value a known one.
     const isNewValue = !isDeclaredOrSetByUser(this.declaredValueWithEarlierValues, value);
     this.noteDocumentValueUnlessOlderThanEdit(document, value);
     const isReplaced = this.mayDocumentReplace(document, isNewValue);
     if (isReplaced) this.replaceValueAndBlockOrdersUnlessExpected(value);
-    // The shopper's own choice stays. But the value that they saw before choosing was outdated, so orders that they
-    // tapped while the outdated value was shown aren't sent.
-    else if (isNewValue && this.affectsOrdersAndIsNotSetElsewhere(value))
-      this.page.timeline.blockOrdersUntilChangeNoticed(this.shownAt, this.edit?.createdAt);
+    // The shopper's own choice stays. The value that they saw before choosing was outdated.
+    else if (isNewValue) this.blockOrdersPressedBefore(this.edit?.createdAt, value);
     this.replaceSameInputInClosedTrayIfNewer(document, isReplaced);
   }
 
@@ -152,14 +154,19 @@ export class Input<T> implements PageInput {
   }
 
   /**
-   * Replaces the value. If the shopper doesn't expect the change, orders are held back until the shopper has had time
-   * to notice it.
+   * Replaces the value. If the shopper doesn't expect the change, orders are blocked until the shopper has had time to
+   * notice it.
    */
   private replaceValueAndBlockOrdersUnlessExpected(value: T, isExpected = false): void {
     // If the new value equals the current one, `optimisticValue` keeps the edit that set the value. The control can
     // then return to this edit if the backend refuses a later one.
     if (deepEqual(value, this.optimisticValue.value)) return;
-    if (!isExpected && this.affectsOrdersAndIsNotSetElsewhere(value)) this.blockOrdersPressedBeforeNoticing();
+    if (!isExpected) {
+      // Orders don't contain the value of a control without a name of its own, so the new value can't make a later order
+      // wrong. Only orders that were pressed before the change are blocked.
+      const noticedAt = this.isSentUnderDistinctName ? undefined : this.page.timeline.currentLogicalTime + 1;
+      this.blockOrdersPressedBefore(noticedAt, value);
+    }
     if (this.edit) this.edit.isReplaced = true;
     this.optimisticValue = { value };
   }
@@ -180,8 +187,9 @@ export class Input<T> implements PageInput {
 
   /**
    * Whether a response may undo the edit, although it only repeats the value from before the edit. Example: the shopper
-   * changes Monday to Tuesday, and the response says Monday. Maybe the backend has refused Tuesday, maybe it was only
-   * asked for something else. The rules below are checked in order, and the first one that applies decides.
+   * changes Monday to Tuesday, and the response says Monday. If the request was made to set Tuesday, the backend has
+   * refused Tuesday, and Monday is shown. If it was an order that only included Tuesday, the backend may have ignored
+   * the day, and Tuesday stays.
    */
   private mayRepeatedOldValueUndoEdit(edit: Edit, response: RoundTrip): boolean {
     const { isNameless, isText } = this.options;
@@ -192,24 +200,21 @@ export class Input<T> implements PageInput {
     if (edit.isSearch) return this.followsResponses || response.reflectsSearchesUntil > edit.createdAt;
     // An input without a name may be a different input in the next document, so the value of that document is shown.
     // Example: after an order with a comment, the next page has an empty field for a new comment.
-    if (isNameless && edit.sentIn) return true;
+    const mayBeOtherInput = isNameless && edit.sentIn !== undefined;
     // Text that the backend refuses stays in the field, to be corrected.
-    if (isText && edit.hasFailed) return false;
-    // If the edit was sent in a request of its own and the response still has the old value, the backend has refused
-    // the edit. If the edit was only sent along with an order, the backend may have ignored it.
-    return edit.ownCall !== undefined;
+    const isTextToCorrect = isText && edit.hasFailed;
+    const wasSentInOwnRequest = edit.ownCall !== undefined;
+    return mayBeOtherInput || (wasSentInOwnRequest && !isTextToCorrect);
   }
 
   /**
-   * Called when the value has changed without the shopper doing anything. Blocks orders that the shopper pressed before
-   * the change or within half a second after it, because they hadn't noticed the new value yet.
+   * Called when the page has a new value that the shopper hasn't set. Blocks orders that the shopper pressed before the
+   * logical time `noticedAt`, while the control showed the outdated value. By default, the shopper notices the new value
+   * half a second from now.
    */
-  private blockOrdersPressedBeforeNoticing(): void {
-    const { timeline } = this.page;
-    // Orders don't contain the value of a control without a name of its own, so the new value can't make a later order
-    // wrong. Only orders that were pressed before the change are blocked.
-    const noticedAt = this.isSentUnderDistinctName ? undefined : timeline.currentLogicalTime + 1;
-    timeline.blockOrdersUntilChangeNoticed(this.shownAt, noticedAt);
+  private blockOrdersPressedBefore(noticedAt: number | undefined, newValue: T): void {
+    if (this.affectsOrdersAndIsNotSetElsewhere(newValue))
+      this.page.timeline.blockOrdersUntilChangeNoticed(this.shownAt, noticedAt);
   }
 
   /** Whether an order could be wrong because the shopper doesn't know the control's new value yet. */
@@ -241,17 +246,19 @@ export class Input<T> implements PageInput {
 
   /**
    * Shows the shopper's earlier value, unless the backend has refused that value, too. Otherwise shows the page's
-   * value.
+   * value. Example: the page says Monday, and the shopper chooses Tuesday and then Wednesday. If Wednesday is refused,
+   * Tuesday is shown. If both are refused, Monday is shown.
    */
   private returnToValueBeforeRefusedEdit(): void {
     const earlier = findLatestUnrefusedValue(this.optimisticValue);
     const earlierEdit = earlier.source instanceof Edit ? earlier.source : undefined;
+    // Without its edit, the input no longer tells that it is a search, so this is noted.
     if (this.edit?.isSearch) this.wasSearch = true;
     this.edit = earlierEdit;
     // Without an earlier edit, the value comes from the latest document, which may be newer than the refused edit.
     this.optimisticValue = earlierEdit ? earlier : { value: this.options.readGivenValue() };
-    // The value of the latest document may have been ignored because of the refused edit. Clearing `appliedDocument` makes
-    // the next call of `current` treat that document as new and apply its value.
+    // The refused edit may have kept the value of the latest document off the screen. So this document doesn't count as
+    // applied, and the next call of `current` compares its value with the restored one.
     this.appliedDocument = undefined;
   }
 

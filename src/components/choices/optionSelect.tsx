@@ -167,7 +167,7 @@ function SeparateOption(props: OptionProps) {
   const groupKey = `exclusive group ${formId || self.identity}`;
   const group = page.memory.getOrCreate(groupKey, () => new SeparateOptions(radioName, formId, page, self.document));
   // The option is added during rendering and not in an effect, because `RadioOption` reads the selected value from the
-  // group as soon as it is drawn.
+  // group as soon as it is drawn. If React renders the option twice, the second call only replaces the same entry.
   group.updateOption(value, self.document, selectedValue === value);
   useLayoutEffect(() => group.mountOption(value), [group, value]);
   return <RadioOption {...props} group={group} />;

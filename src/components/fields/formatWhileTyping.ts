@@ -115,6 +115,8 @@ class FormattedInput {
 
   /** Restores the last text in `steps`. The current text is added to `oppositeSteps`, so that it can come back, too. */
   private undoOrRedo(event: Event, steps: TextWithCaret[], oppositeSteps: TextWithCaret[]): void {
+    // The browser's own undo works until the format writes into the field for the first time. Writing clears the
+    // browser's history, so from then on this function replaces it.
     if (!this.isRewritten) return;
     event.preventDefault();
     const next = steps.pop();

@@ -134,24 +134,16 @@ function createCurrencyFormatter(rule: unknown, report?: Report): Formatter {
   const maxDigits = format.split('#').length - 1;
   const isSeparator = (char: string) => char !== '#' && format.includes(char);
   const digitsIn = (part: string) => [...part].filter((char) => !isSeparator(char) && digitPattern.test(char)).join('');
-  /**
-   * Returns the new position of the caret. Digits are added at the right end, so the caret keeps the same number of
-   * digits after it.
-   */
-  const findCaret = (text: string, digitsAfterCaret: number) => {
-    let caret = text.length;
-    while (caret > 0 && digitsIn(text.slice(caret)).length < digitsAfterCaret) caret--;
-    // The caret stands directly after a digit, so that the next Backspace deletes this digit and not a separator.
-    while (caret > 0 && isSeparator(text.charAt(caret - 1))) caret--;
-    return caret;
-  };
   return (now, before) => {
     // The field always shows at least `length` digits: 0,05 has 3.
     const digits = digitsIn(now.text).replace(/^0+/, '').padStart(length, '0');
     if (digits.length > maxDigits) return before;
     const text = fillFromRight(format, digits);
+    // The caret keeps the same number of digits after it. It stands directly after a digit, so that the next Backspace
+    // deletes this digit and not a separator.
+    const positionsAfterDigits = [...text].flatMap((char, index) => (isSeparator(char) ? [] : [index + 1]));
     const digitsAfterCaret = digitsIn(now.text.slice(now.caret)).length;
-    return { text, caret: findCaret(text, digitsAfterCaret) };
+    return { text, caret: positionsAfterDigits.at(-1 - digitsAfterCaret) ?? 0 };
   };
 }
 

@@ -89,7 +89,11 @@ export const inputText = component(
   { older: olderInputText, chooseOtherComponent: toSearchOrTextAreaNodeIfNeeded },
 );
 
-/** Creates the model of the field's text, and connects it with the actions of the document. */
+/**
+ * Creates the model of the field's text, and connects it with the actions of the document. `onChanged` and `onBlur`
+ * respond to the shopper, and their requests validate the form. `onSaved`, `onValid` and `onInvalid` respond to a
+ * validation, so they must not cause another one.
+ */
 function useInputTextModel(properties: Properties, self: Self<Properties>): TextFieldModel {
   const { formId, onValid, onInvalid } = properties;
   useSecretParameter(formId, properties.obscure);

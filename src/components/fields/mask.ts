@@ -32,16 +32,19 @@ export function createShortestFittingMaskFormatter(unsortedMasks: readonly Mask[
   };
 }
 
-/** Cuts the text that an edit has added, so that the whole text fits into the mask. */
-function shortenAddedText({ keptBefore, added, keptAfter, hasCountryCode }: MaskedEdit, mask: Mask): string {
+/**
+ * Cuts the text that an edit has added, so that the whole text fits into the mask. Example: the format "(##) #####-####"
+ * has room for the 11 digits of a local number. From a pasted "+55 11 98765-4321", the 55 is dropped.
+ */
+function shortenAddedText({ keptBefore, added, keptAfter, beginsWithPlus }: MaskedEdit, mask: Mask): string {
   const room = Math.max(0, mask.maxTypedLength - keptBefore.length - keptAfter.length);
   if (added.length <= room) return added;
   // Autofill and pasted phone numbers often begin with characters that are already part of the format, such as the
   // country code.
   const withoutPrefix = added.startsWith(mask.fixedPrefix) ? added.slice(mask.fixedPrefix.length) : added;
-  // If the format has no room for a country code, the first digits are dropped instead of the last.
+  // After a "+", the first digits are the country code, so the last digits are kept. Otherwise the first ones are kept.
   const excess = Math.max(0, withoutPrefix.length - room);
-  return hasCountryCode ? withoutPrefix.slice(excess) : withoutPrefix.slice(0, room);
+  return beginsWithPlus ? withoutPrefix.slice(excess) : withoutPrefix.slice(0, room);
 }
 
 /** An edit of a formatted text, without the fixed characters of the format. */
@@ -51,8 +54,8 @@ interface MaskedEdit {
   readonly added: string;
   /** The characters after the added text. */
   readonly keptAfter: string;
-  /** Whether the added text is a phone number that begins with "+". */
-  readonly hasCountryCode: boolean;
+  /** Whether the added text began with "+", like a phone number with a country code. */
+  readonly beginsWithPlus: boolean;
 }
 
 function readEditOfMaskedText(mask: Mask, now: TextWithCaret, before: TextWithCaret): MaskedEdit {
@@ -61,7 +64,7 @@ function readEditOfMaskedText(mask: Mask, now: TextWithCaret, before: TextWithCa
     keptBefore: mask.removeFixedCharacters(before.text, 0, from),
     added: mask.removeFixedAndDisallowedCharacters(added, from),
     keptAfter: mask.removeFixedCharacters(before.text, to),
-    hasCountryCode: countryCodePattern.test(added),
+    beginsWithPlus: initialPlusPattern.test(added),
   };
   const isDeletion = added === '' && to > from;
   const hasDeletedTypedCharacter = mask.removeFixedCharacters(before.text, from, to) !== '';
@@ -84,11 +87,11 @@ function readUnformattedText(mask: Mask, { text, caret }: TextWithCaret): Masked
     keptBefore: '',
     added: mask.removeFixedAndDisallowedCharacters(beforeCaret, 0),
     keptAfter: mask.removeFixedAndDisallowedCharacters(text.slice(caret), caret),
-    hasCountryCode: countryCodePattern.test(beforeCaret),
+    beginsWithPlus: initialPlusPattern.test(beforeCaret),
   };
 }
 
-const countryCodePattern = /^\s*\+/;
+const initialPlusPattern = /^\s*\+/;
 
 /** Returns which part of the old text was replaced, and the text that replaced it. */
 function findTextChange(now: TextWithCaret, before: TextWithCaret): { from: number; to: number; added: string } {

@@ -106,15 +106,17 @@ export class Amount {
   }
 
   /**
-   * Applies the quantity from the page's state. A new quantity counts as an edit, so that the late response to an older
-   * request doesn't replace it. While the shopper's own edit waits to be sent, the state is ignored.
+   * Applies the quantity from the page's state, which an action has changed. A new quantity counts as an edit, so that
+   * the late response to an older request doesn't replace it.
    */
   adoptStateQuantityUnlessEarlierEditPostponed({ amount, confirmed }: DocumentAmount): void {
     const edit = this.editThatSetQuantity;
-    if (edit?.isPostponed) return;
     const isNewQuantity = amount !== this.shown.quantity;
-    // An edit that was sent stays unconfirmed until its response arrives, even if the page's state already contains the
-    // new quantity.
+    // The shopper's quantity still has to be sent, for example because they have just tapped "+". Until then, it takes
+    // precedence over the state.
+    if (edit?.isPostponed) return;
+    // The shopper's 3 was sent, and the state now contains this 3, too. That doesn't mean that the backend has accepted
+    // it: only the response to the request confirms the quantity.
     if (edit?.sentIn && !isNewQuantity) return;
     this.confirmed = { ...this.confirmed, quantity: confirmed };
     if (isNewQuantity) this.setShown({ quantity: amount, source: new Edit() });
@@ -139,7 +141,7 @@ export class Amount {
 
   /**
    * Shows the quantity from a document. Other pages that show the same edit get the document's quantity, too, because
-   * the document is newer than the edit.
+   * the document is newer than the edit. Orders that the shopper pressed while the old quantity was shown are blocked.
    */
   private replaceOnPagesWithSameEditAndBlockOrders(quantity: number, inCart: SourcedQuantity): void {
     const { source } = this.shown;
@@ -152,8 +154,8 @@ export class Amount {
   }
 
   /**
-   * Keeps the shopper's quantity on the screen. If the backend refuses the shopper's edit, the quantity from the
-   * document is shown.
+   * Keeps the shopper's quantity on the screen, because it is newer than the document. The quantity that the document
+   * has for the cart, `inCart`, is stored in `confirmed`: it is shown if the backend refuses the shopper's quantity.
    */
   private keepShownButUpdateConfirmedQuantity(
     document: JsonMap,
@@ -161,14 +163,14 @@ export class Amount {
     inCart: SourcedQuantity,
   ): void {
     const { timeline, shown, confirmed } = this;
-    // If the document has a quantity that the app didn't know, the screen was outdated before the shopper's edit.
-    // Orders that the shopper pressed before the edit aren't sent. Example: the screen showed 1, the shopper selected
-    // 2, and the document says 5.
+    // The screen showed 1, the shopper selected 2, and the document says 5. So the 1 was outdated, and orders that the
+    // shopper pressed while it was shown aren't sent.
     const wasOutdatedBeforeEdit = documentQuantity !== shown.quantity && documentQuantity !== confirmed.quantity;
     if (wasOutdatedBeforeEdit)
       timeline.blockOrdersUntilChangeNoticed(this.visibleSince, this.editThatSetQuantity?.createdAt);
-    // The response to an older request can arrive later, with a quantity from before the last confirmation.
-    if (!confirmed.source || timeline.documentReflects(document, confirmed.source)) this.confirmed = inCart;
+    // Responses can arrive in the wrong order. A document from before the last confirmation doesn't replace it.
+    const isNewerThanConfirmed = !confirmed.source || timeline.documentReflects(document, confirmed.source);
+    if (isNewerThanConfirmed) this.confirmed = inCart;
     this.listeners.notify();
   }
 

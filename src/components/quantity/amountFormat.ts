@@ -18,10 +18,13 @@ function correctAmountWhileTyping(now: TextWithCaret, before: TextWithCaret): Te
   if (isEmptyOrSign) return { text: '0', caret: 1 };
   const number = parseTypedAmount(current.text);
   if (number === undefined || number > maxTypedAmount) return before;
-  // A "5" that is typed before or after the initial "0" means 5, not 50.
-  const { text, caret } = removeInitialZero(current, before);
-  // A pasted number can begin with several zeros.
-  const withoutZeros = text.trim().replace(/^0+(?=\d)/, '');
+  // An empty field shows "0". A "5" that is typed before this zero gives "50", but means 5.
+  return removeSpacesAndLeadingZeros(removeInitialZero(current, before));
+}
+
+/** Turns a pasted " 007" into "7". The caret keeps its distance from the end of the text. */
+function removeSpacesAndLeadingZeros({ text, caret }: TextWithCaret): TextWithCaret {
+  const shortened = text.trim().replace(/^0+(?=\d)/, '');
   const charactersAfterCaret = text.length - caret;
-  return { text: withoutZeros, caret: Math.max(0, withoutZeros.length - charactersAfterCaret) };
+  return { text: shortened, caret: Math.max(0, shortened.length - charactersAfterCaret) };
 }

@@ -180,24 +180,22 @@ export class AmountPicker implements PageInput {
     this.updateView();
   }
 
-  /** Applies the amount from the new settings, unless the shopper has changed the amount in the meantime. */
+  /**
+   * Applies the amount from the new settings, unless the shopper has changed the amount in the meantime. The settings
+   * come from a new document, or from the same document after an action has changed the page's state.
+   */
   private updateAmountUnlessChangedByShopper(previous: PickerOptions): void {
     const { options, currentAmount } = this;
     const names = ['amount', 'confirmed', 'countedItem'] as const;
     const hasNewAmount = names.some((name) => options[name] !== previous[name]);
-    // Each document creates a new `parameters` object. If the object is the same, only a value in the page's state has
-    // changed.
+    // Each document creates a new `parameters` object.
     const isNewDocument = options.parameters !== previous.parameters;
-    if (!isNewDocument) {
-      if (hasNewAmount) currentAmount.adoptStateQuantityUnlessEarlierEditPostponed(options);
-      return;
-    }
-    // A new document can reset the picker even if its amount is the same as in the previous document, because the
-    // backend may have refused the shopper's change. An amount that belongs to a "productProvider" or a list is only
-    // reset if the document contains a new amount.
-    const isAmountFromParameters = currentAmount === this.amountFromParameters;
-    if (hasNewAmount || isAmountFromParameters)
+    // A document that repeats the amount of the previous one can mean that the backend has refused the shopper's change.
+    // This only counts for the picker's own amount. An amount of the "productProvider" or the list has its own document.
+    const mayUndoChange = currentAmount === this.amountFromParameters;
+    if (isNewDocument && (hasNewAmount || mayUndoChange))
       currentAmount.adoptDocumentAmountUnlessEditIsNewer(options.parameters, options, hasNewAmount);
+    else if (!isNewDocument && hasNewAmount) currentAmount.adoptStateQuantityUnlessEarlierEditPostponed(options);
   }
 
   /**

@@ -94,11 +94,12 @@ export class ProductList {
   }
 
   /**
-   * Called when a picker inside a "productProvider" appears on the screen. If the product is already in the list, the
-   * picker shows its amount from the list.
+   * Called when a picker inside a "productProvider" appears on the screen. Returns the product in the list, with the
+   * amount that the picker must show: its own if it is the product's first picker, otherwise that of the first one.
    */
   registerPicker(identifier: string, product: Product, amount: Amount): ListedProduct {
     const listedProduct = this.products.get(identifier) ?? this.addProduct(identifier, amount);
+    // The price in points and the group are only known now, because they are in the document of the "productProvider".
     const { points, groupIndex } = product.current();
     const combinationIndex = toWholeNumberOrUndefined(groupIndex);
     const combination = combinationIndex === undefined ? undefined : this.combinations[combinationIndex];
@@ -108,12 +109,15 @@ export class ProductList {
     return listedProduct;
   }
 
+  /**
+   * Makes the amount of the first picker the amount of the product. The backend already has an amount from a document,
+   * so the button needn't send it. Only a suggested amount must still be sent.
+   */
   private adoptFirstPickerAsSentUnlessSuggested(
     product: ListedProduct,
     amount: Amount,
     isOnlySuggested: boolean,
   ): void {
-    // An amount that the document only suggests isn't stored in the backend yet.
     const sentQuantity = isOnlySuggested ? 0 : amount.quantityBeingAddedOrConfirmed;
     product.adoptAmountOfFirstPicker(amount, sentQuantity);
     if (amount.shownQuantity > sentQuantity) this.hasSuggestion = true;

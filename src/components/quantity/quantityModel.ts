@@ -44,11 +44,12 @@ export class QuantityModel {
   }
 
   /**
-   * Called after each render. With `initialValidation`, runs the actions of the document for the amount on the screen,
-   * as if the shopper had just selected it.
+   * Called after each render. With `initialValidation`, treats the amount on the screen as if the shopper had just
+   * selected it: runs the document's actions, and adds the amount to all further requests of the page.
    */
   runActionsForInitialAmountOncePerLimits(): void {
-    // `runWarningActionAndScheduleChangeAction` remembers the amount and its limits, so that the actions run only once for them.
+    // `runWarningActionAndScheduleChangeAction` sets `lastReportedKey`, also when the shopper changes the amount. So the
+    // actions don't run again for the same amount and limits.
     const isDone = this.lastReportedKey === this.amountAndLimitsKey;
     if (!this.properties.initialValidation || isDone) return;
     const { amount, confirmed } = this.picker.view();
@@ -56,7 +57,7 @@ export class QuantityModel {
     const isSuggestion = amount !== confirmed;
     const isAllowed = amount === clampToLimitsUnlessZero(amount, this.properties);
     if (isSuggestion || !isAllowed) return;
-    // Adds the amount of this picker to all further requests of the page, including the requests of the actions below.
+    // This comes first, because the requests of the actions contain the amount, too.
     this.page.inputValues.readFrom(this.picker);
     this.runWarningActionAndScheduleChangeAction();
   }
@@ -85,16 +86,20 @@ export class QuantityModel {
     this.properties.onWarning?.({ warningMessage: warning }, warning);
   }
 
-  /** Sends the amount to the backend when the shopper hasn't changed it for a moment. */
+  /**
+   * Sends the amount to the backend when the shopper hasn't changed it for `debounceMs`. Three quick taps on "+" send one
+   * amount. If the backend refuses the amount, the picker shows the previous one again.
+   */
   private scheduleChangeAction(): void {
     const { debounceMs, initialValue } = this.properties;
     const values = { ...this.createRequestValues(), oldQuantity: String(initialValue) };
-    const run: UnsentChange['run'] = (callbacksAndEdit) => {
+    const runAfterDelay: UnsentChange['run'] = (callbacksAndEdit) => {
       // A new document may have replaced the action during the delay, for example by one with another price.
       const action = findChangeAction(this.properties);
       action?.(values, values.quantity, callbacksAndEdit);
     };
-    this.pendingChange.scheduleOrSend({ run, ...this.picker.amount.createRequestCallbacks() }, debounceMs);
+    const confirmOrRollBack = this.picker.amount.createRequestCallbacks();
+    this.pendingChange.scheduleOrSend({ run: runAfterDelay, ...confirmOrRollBack }, debounceMs);
   }
 }
 

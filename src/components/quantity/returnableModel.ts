@@ -33,7 +33,11 @@ export class ReturnableModel extends AddToCartModel {
   ) {
     super(properties, page, surroundings);
     this.returnedPicker = new AmountPicker(this.createReturnedPickerOptions(), {}, page);
-    this.returnedPicker.onChange = (change) => this.scheduleActionForReturnedContainers(change);
+    this.returnedPicker.onChange = (change) => {
+      // If fewer containers are returned only because the shopper buys less, no request is needed: the action for the
+      // product's amount sends the number of containers, too.
+      if (change.method !== 'limit') this.scheduleActionForReturnedContainers(change);
+    };
     this.returnedPicker.sent = () => this.createRequestValues();
   }
 
@@ -79,10 +83,8 @@ export class ReturnableModel extends AddToCartModel {
     };
   }
 
+  /** Called when the shopper has changed the number of returned containers. */
   private scheduleActionForReturnedContainers({ previousAmount, method }: AmountChange): void {
-    // If fewer containers are returned only because the shopper buys less, no request is needed: the action for the
-    // product's amount sends the number of containers, too.
-    if (method === 'limit') return;
     const { enableBlur, onReturnableBlur, onReturnableChanged } = this.properties;
     const action = enableBlur ? onReturnableBlur : onReturnableChanged;
     this.scheduleChangeAction(action, this.returnedPicker, {

@@ -136,22 +136,21 @@ function requestFit(): void {
   observer?.observe(ruler);
 }
 
-/**
- * Called by the browser with the observed elements that were resized, possibly several times in a frame. Texts are only
- * fitted when the `ruler`, an invisible line at the top of the document, is among these elements. The browser can then
- * still report in the same frame which texts were resized by the fitting. Without the `ruler`, the texts wait for the
- * next frame, where `requestFit` makes the browser report it.
- */
+/** Called by the browser when observed elements were resized. Finds the texts among them, and fits all of them together. */
 function handleResizes(entries: readonly ResizeObserverEntry[]): void {
   for (const { target, contentRect } of entries) {
     const text = texts.get(target);
     if (text) noteTextSize(text, contentRect);
   }
+  // Fitting a text can resize others, which the browser should report before it paints. But it calls this function
+  // several times in a frame, each time only with elements that are deeper in the document than those before. So texts
+  // are only fitted when it reports the `ruler`, an invisible line directly below the root: all texts are deeper.
   const rulerEntry = entries.find(({ target }) => target === ruler);
   if (rulerEntry) {
     refitAllTextsIfPageSizeChanged(rulerEntry.contentRect);
     fitPendingTexts();
   } else if (pendingTexts.size > 0) {
+    // In the next frame, `requestFit` makes the browser report the `ruler`.
     requestAnimationFrame(requestFit);
   }
 }
@@ -478,8 +477,8 @@ function stopObservingSpace(text: FittedText): void {
 
 /**
  * Fits all texts in an element again when the width of the element or of one of its children changes. The texts are
- * fitted together: fitting one text changes the space of the next, so fitting them one by one might never end. The
- * first change ends the observation. If a text has to shrink again, a new observation begins.
+ * fitted together: fitting one text changes the space of the next, so fitting them one by one might never end. Fitting
+ * ends this observation. If a text has to shrink again, a new observation begins.
  */
 function observeSpace(element: HTMLElement, isHeightLimited: boolean): SharedSpace {
   const observedElements = () => [element, ...element.children] as HTMLElement[];
@@ -492,11 +491,7 @@ function observeSpace(element: HTMLElement, isHeightLimited: boolean): SharedSpa
   const texts = new Set<FittedText>();
   const observer = new ResizeObserver(() => {
     if (readSizes() === initialSizes) return;
-    for (const text of texts) {
-      // Disconnects the observer if this is the last text that it observes.
-      stopObservingSpace(text);
-      pendingTexts.add(text);
-    }
+    for (const text of texts) pendingTexts.add(text);
     requestAnimationFrame(requestFit);
   });
   for (const observed of observedElements()) observer.observe(observed);
