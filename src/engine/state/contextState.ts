@@ -320,23 +320,22 @@ export class ContextState implements ValueHolder {
   subscribeToEntry(path: string, listener: Listener): () => void {
     const listeners = this.listeners.get(path) ?? new Listeners();
     this.listeners.set(path, listeners);
-    return this.addListener(listeners, listener, () => {
-      // A later subscription may have created new listeners for the entry.
-      if (listeners.isEmpty && this.listeners.get(path) === listeners) this.listeners.delete(path);
-    });
+    return this.addListener(listeners, listener);
   }
 
   subscribeToAllEntries(listener: (changed: ChangedEntries) => void): () => void {
     return this.addListener(this.listenersToAll, listener);
   }
 
-  private addListener<T>(listeners: Listeners<T>, listener: (value: T) => void, onRemoved?: () => void): () => void {
+  private addListener<T>(listeners: Listeners<T>, listener: (value: T) => void): () => void {
     this.shared.sharedBy.add(this);
     const removeListener = listeners.add(listener);
     return () => {
       removeListener();
-      onRemoved?.();
-      if (this.listeners.size === 0 && this.listenersToAll.isEmpty) this.shared.sharedBy.delete(this);
+      // Without listeners, this page is no longer notified of changes, so that a closed page can be removed from
+      // memory.
+      const hasListeners = [this.listenersToAll, ...this.listeners.values()].some(({ isEmpty }) => !isEmpty);
+      if (!hasListeners) this.shared.sharedBy.delete(this);
     };
   }
 

@@ -173,7 +173,7 @@ export class RoundTrip {
    * long time: a reference to the calls would keep their pages in memory.
    */
   private batch: symbol | undefined;
-  private sentAt = this.createdAt;
+  sentAt = this.createdAt;
   /** When the response came. Only set for requests that change something at the backend. */
   private answeredAt: number | undefined;
   /** How the request has ended. Undefined until there is a response. */
@@ -230,10 +230,6 @@ export class RoundTrip {
    */
   get mayMissRecentChange(): boolean {
     return latestAnsweredChanges.some((other) => other !== this && !other.isAnsweredBeforeSending(this));
-  }
-
-  isSentAfter(edit: Edit): boolean {
-    return this.sentAt > edit.createdAt;
   }
 
   /**
@@ -413,7 +409,7 @@ export class Timeline {
   mayDocumentMissEdit(document: object, earlierEdit: Source | undefined): boolean {
     const source = this.sourceOrCurrentlyDrawnSource(document);
     if (!(earlierEdit instanceof Edit && source instanceof RoundTrip)) return false;
-    return source.isSentAfter(earlierEdit.rootEdit) && !source.reflects(earlierEdit);
+    return source.sentAt > earlierEdit.rootEdit.createdAt && !source.reflects(earlierEdit);
   }
 
   /**
