@@ -8,7 +8,7 @@ import { NodeDefinition } from '../src/engine/nodes/node';
 import { PageScaffold } from '../src/engine/pages/pageScaffold';
 import { AppConfiguration } from '../src/network/configuration';
 import smallestShop from './smallestShop.mjs?raw';
-import { describeRecordTables, type Table } from './tables';
+import { describeRecordTables, type Property, type Table } from './tables';
 
 /** A part of a chapter: text, code to copy, or a document. A document is drawn as an example, beside its JSON. */
 export type Piece =
@@ -127,26 +127,28 @@ function createTableOfContents(headings: readonly Tokens.Heading[]): string {
 const commonParameters = ['context', 'nodeId', 'stateObservers'];
 
 /**
- * Returns the tables that describe the properties of a node. Properties that documents write inside `parameters` have a
- * separate table.
+ * Returns the tables that describe the properties of a node. The properties that documents write inside `parameters`
+ * have a table of their own.
  */
 function describeNodeTables(): readonly Table[] {
   const [node, ...nestedTables] = describeRecordTables(NodeDefinition);
   if (!node) return [];
-  const isParameter = (path: string) => commonParameters.some((name) => path === name || path.startsWith(`${name}.`));
+  const isParameter = ({ name }: Property) => commonParameters.includes(name);
   const parameters = {
     name: 'parameters',
     path: 'parameters',
     about: 'Any component takes these besides its own.',
-    properties: node.properties.filter(({ name }) => isParameter(name)),
+    properties: node.properties.filter(isParameter),
   };
-  const nodeWithoutParameters = { ...node, properties: node.properties.filter(({ name }) => !isParameter(name)) };
-  // The path of a nested table begins with the property that contains the table, such as "context.contextData". If
-  // documents write this property inside `parameters`, the path begins with "parameters".
-  const addParametersToPath = (path: string) => (isParameter(path) ? `parameters.${path}` : path);
-  return [
-    nodeWithoutParameters,
-    parameters,
-    ...nestedTables.map((table) => ({ ...table, path: addParametersToPath(table.path) })),
-  ];
+  const nodeWithoutParameters = { ...node, properties: node.properties.filter((property) => !isParameter(property)) };
+  return [nodeWithoutParameters, parameters, ...nestedTables.map(addParametersToPath)];
+}
+
+/**
+ * Corrects the path of a table that belongs to a common parameter. The table "context.contextData" is at
+ * "parameters.context.contextData" in a document.
+ */
+function addParametersToPath(table: Table): Table {
+  const [property = ''] = table.path.split('.');
+  return commonParameters.includes(property) ? { ...table, path: `parameters.${table.path}` } : table;
 }

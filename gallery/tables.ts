@@ -52,21 +52,25 @@ export interface Table {
 }
 
 /**
- * Returns the table of a record, followed by the tables of all records that are nested in it.
- * Documents that were written for an older version of the app may use other names for the same properties. The rules of
- * `olderForm` tell these names, and the tables list them. `startPath` is the path that leads to the record in a document.
+ * Returns the table of a record, such as a component's parameters, followed by the tables of all records that are nested
+ * in it. `startPath` is where documents contain the outer record, such as "parameters".
+ *
+ * Documents for older versions of the app may call a property by another name. The tables list these names, too. They
+ * come from `olderForm`, which not every component has.
  */
 export function describeRecordTables(outerRecord: object, olderForm?: OlderForm, startPath = ''): readonly Table[] {
-  // Each record has its own TypeScript type. The tables only need what all records have in common.
+  // Every record has a TypeScript type of its own, so the parameter accepts any object. The tables only read the list of
+  // fields, which all records have.
   const outerType = outerRecord as RecordType<Fields>;
-  // A component with the property "context" can bind its other properties to the page's state.
+  // A component with the property "context" can bind its properties to the page's state, also those in nested records.
   const hasState = 'context' in outerType.fields;
   return [...findRecordsWithPaths(outerType, startPath)].map(([record, path]) => ({
     name: record.name,
     path,
     about: findRecordTableComment(record.name),
     properties: listDescribedFields(record).map(([name, field]) => {
-      // The rules are listed by the path of a property, such as "styleOverrides.color".
+      // `rules` has an entry for each property with an older name. Its key is the property's path, such as
+      // "styleOverrides.color".
       const olderRule = olderForm?.rules?.[joinPath(path, name)];
       return describeProperty(record, name, field, { hasState, olderRule });
     }),

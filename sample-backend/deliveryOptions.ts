@@ -103,20 +103,24 @@ function deliveryCalendar(request: ShopRequest, date: string): PageNode {
 }
 
 /**
- * The properties with which the calendar stores a tapped day and shows the delivery times of that day. The app shows the
- * times without waiting for the response, so that no button moves under the shopper's finger later. The action must
- * therefore contain the times of all days. Two lists are enough: on the first day, some times may already be over, and
- * all other days have the same times as the last one.
+ * Returns the properties of the calendar that tell the app what to do when the shopper taps a day:
+ * 1. Send the day to the shop.
+ * 2. Store it in the page's state, and close the calendar.
+ * 3. Show the delivery times of this day, without waiting for the shop's response. If the times came with the response,
+ *    they would move the buttons below them under the shopper's finger.
+ *
+ * For the third step, the document must already contain the times of every day. Two lists are enough: today, some times
+ * may be over, and all later days have the same times as the last day.
  */
 function storeDayAndShowItsTimes(request: ShopRequest, firstDay: string, lastDay: string) {
   // In an action, the app replaces this text with the day that the shopper has tapped.
   const tappedDay = '[var:system:inputResult]';
-  const { reactions, logicReactions } = setEntryAndCloseSheet('day', 'date', tappedDay);
   const showTimesOf = (day: string) => ({
     type: 'internal',
     partialUpdates: [{ targetNodeId: 'time', widget: timeOptions(request, day) }],
   });
-  // Conditions in documents compare a value with an entry of the page's state, so the first day is such an entry.
+  // The condition below asks whether the tapped day is the first one. A condition can only compare a value with an entry
+  // of the page's state, so the first day becomes such an entry.
   const firstDayEntry = { path: 'first', value: dateToIsoTimestamp(firstDay) };
   const showTimesOfTappedDay = {
     targetId: 'calendar',
@@ -126,6 +130,7 @@ function storeDayAndShowItsTimes(request: ShopRequest, firstDay: string, lastDay
     whenTrue: showTimesOf(firstDay),
     whenFalse: showTimesOf(lastDay),
   };
+  const { reactions, logicReactions } = setEntryAndCloseSheet('day', 'date', tappedDay);
   return {
     context: { id: 'calendar', contextData: [firstDayEntry] },
     onDaySelected: {

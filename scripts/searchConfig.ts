@@ -24,23 +24,23 @@ let shopperCount = 0;
 const failures = new Map<string, string[]>();
 const addFailure = (fault: string, command: string) => failures.set(fault, [...(failures.get(fault) ?? []), command]);
 
-/** Counts the simulated shoppers of a test, and collects the commands that reproduce its faults. */
-function countShoppersAndCollectFailures(test: TestCase): void {
+/** Adds the simulated shoppers of a test, and the commands that reproduce its faults, to the summary. */
+function addToSummary(test: TestCase): void {
   const { state } = test.result();
   if (state === 'skipped') return;
   const [file] = basename(test.module.moduleId).split('.');
-  // Only tests without a browser set `found`. Each of these tests simulates many shoppers and reports the seeds that led
-  // to a fault.
+  const command = (seed: string | number) => `SEED=${seed} RUNS=1 npm run search -- ${file}`;
   const { found: seedsByFault } = test.meta();
-  if (seedsByFault) {
-    shopperCount += Number(test.project.config.env.RUNS);
-    for (const [fault, seeds] of Object.entries(seedsByFault))
-      for (const seed of seeds) addFailure(fault, `KIND=${test.name} SEED=${seed} RUNS=1 npm run search -- ${file}`);
+  if (!seedsByFault) {
+    // A test in a browser simulates one shopper. Its name is "seed 123".
+    shopperCount++;
+    if (state === 'failed') addFailure('in a browser', command(test.name.replace('seed ', '')));
     return;
   }
-  shopperCount++;
-  if (state === 'failed')
-    addFailure('in a browser', `SEED=${test.name.replace('seed ', '')} RUNS=1 npm run search -- ${file}`);
+  // A test without a browser simulates many shoppers of one kind, and reports the seeds that led to each fault.
+  shopperCount += Number(test.project.config.env.RUNS);
+  for (const [fault, seeds] of Object.entries(seedsByFault))
+    for (const seed of seeds) addFailure(fault, `KIND=${test.name} ${command(seed)}`);
 }
 
 // Prints the summary on exit, so that it also appears when somebody stops the search with Ctrl+C.
@@ -107,7 +107,7 @@ export default {
   ...config,
   test: {
     ...config.test,
-    reporters: ['dot', { onTestCaseResult: countShoppersAndCollectFailures }],
+    reporters: ['dot', { onTestCaseResult: addToSummary }],
     projects: [...Array.from({ length: processCount }, (_, index) => createWalkProject(index)), createBrowserProject()],
   },
 };

@@ -321,18 +321,20 @@ export function findNearestAddress(position: Position): string {
 
 /**
  * Returns the center and zoom level at which a map shows all positions. They have to fit into 240 × 130 pixels: the
- * size of a map on a narrow phone, without the margin for the pins.
+ * size of a map on a narrow phone, without the margin for the pins. All points are in pixels of zoom level 16.
  */
 export function fitMapView(positions: readonly Position[]): { readonly center: Position; readonly zoom: number } {
   const spots = positions.map(toMapPoint);
   const [[left, right], [top, bottom]] = [minAndMax(spots.map(([x]) => x)), minAndMax(spots.map(([, y]) => y))];
-  // If the positions are close together, the map still shows some streets around them.
+  // `scale` is how many pixels of zoom level 16 one pixel of the shown map covers. If the positions are close together,
+  // the minimum keeps some streets around them visible.
   const minScale = 0.6;
   const scale = Math.max(minScale, (right - left) / 240, (bottom - top) / 130);
   // Pins stand above their position, so the center is moved up by half their height.
   const halfPinHeight = 20 * scale;
   return {
     center: toPosition([(left + right) / 2, (top + bottom) / 2 - halfPinHeight]),
+    // Each zoom level doubles the size of the map. At a scale of 1 the level is 16, and at a scale of 2 it is 15.
     zoom: Number((16 - Math.log2(scale)).toFixed(2)),
   };
 }

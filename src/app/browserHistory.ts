@@ -105,19 +105,20 @@ export class BrowserHistory {
 
   /**
    * Opens or closes pages after the shopper has used the browser's back or forward button. The browser is already at
-   * another history entry, which lists the pages to show.
+   * another history entry, which lists the pages to show. If the shopper has gone back from the only open page, leaves
+   * the app.
    */
   private showPagesOfCurrentEntryOrLeaveAppFromOnlyPage(): void {
     const storedPages = this.readStoredPagesOrEmpty();
     // The history entry contains no pages that this version of the app can read. So the open pages stay, and
     // `updateHistoryToMatchOpenPages` writes them into the entry.
     if (storedPages.length === 0) return;
-    // `isInCurrentHistory` is false for an entry that was written before a reload. The shopper has gone back one step
-    // to reach this entry, so only the top page closes.
+    // Browsers mix up entries that are written during a reload, so an entry from before the reload may list the wrong
+    // pages. The shopper has reached it with one step back, so only the top page closes.
     const pages = this.isInCurrentHistory ? this.reuseOpenOrCreatePages(storedPages) : this.pagesWithEntry.slice(0, -1);
     if (pages.length > 0) this.navigation.restoreEntriesUnlessGuarded(pages);
-    // The shopper has gone back from the only open page, which means leaving the app. The browser is still at an entry
-    // of the app, so it goes back once more.
+    // No page is left, so the shopper wants to leave the app. The browser is still at an entry of the app, and must go
+    // back once more.
     else this.browser.history.back();
   }
 
@@ -126,15 +127,20 @@ export class BrowserHistory {
     return this.navigation.stack.filter(isClosedByBackButton);
   }
 
-  /** Updates the browser's history after pages have opened or closed. */
+  /**
+   * Updates the browser's history after pages have opened or closed. For closed pages, the browser first goes back to
+   * the entry of the last page that is still open. Entries for new pages are then added behind this one.
+   */
   private updateHistoryToMatchOpenPages(): void {
     // The browser is still going back. When it is done, the `popstate` listener calls this function again.
     if (this.backNavigation) return;
     const wanted = this.pagesWithEntry.map(toStoredPage);
+    // An entry from before a reload doesn't count, because its neighbours are unknown. It is overwritten.
     const current = this.isInCurrentHistory ? this.readStoredPagesOrEmpty() : [];
     if (deepEqual(current, wanted)) return;
     const stepsBack = countStepsToGoBack(current, wanted, this.hasFrames);
     if (stepsBack > 0) this.navigation.historyUpdate = this.goBack(stepsBack);
+    // A browser tab always has a current entry, so there is at least one to overwrite.
     else this.replaceLastAndAddEntries(wanted, Math.max(current.length, 1));
   }
 
@@ -215,6 +221,7 @@ export class BrowserHistory {
     return this.browser.history.state?.way;
   }
 
+  /** Whether the current entry has the `historyId` of the app. An entry from before a reload may have another one. */
   private get isInCurrentHistory(): boolean {
     return this.storedHistoryId === this.historyId;
   }

@@ -56,9 +56,9 @@ async function openFirstAndLinkedPage(firstPath: string, app: App): Promise<void
   const isLinkToOtherPage = pathname !== '/' && pathname !== firstPath;
   // If the URL links to another page, its query belongs to that page and not to the first page.
   const first = parseFirstPath(firstPath, isLinkToOtherPage ? '' : search);
-  // Analytics events name the campaign that has led the shopper to the app. For a link to another page,
-  // `resolveOrPostponeLink` replaces it with the campaign in the link.
-  navigation.mediaSource = first.query.mediaSource;
+  // Analytics events name the campaign in the URL that has led the shopper to the app. For a link to another page,
+  // `resolveOrPostponeLink` sets it.
+  if (!isLinkToOtherPage) navigation.mediaSource = first.query.mediaSource;
   const linked = isLinkToOtherPage ? await resolveOrPostponeLink(href, app) : undefined;
   // The first page and the linked page are shown in the theme of the last visit until their responses arrive.
   const theme = readStoredFirstTheme(device.store);

@@ -49,12 +49,13 @@ function handleLeavingAndReturning(app: AppServices, pages: OpenPages, queue: Ca
   // After a reload, dialogs are closed, and only the page on top has its scroll position.
   const mayReload = () => navigation.stack.length === 1 && pages.canReloadWithoutLoss;
   const reloadOrLookForNewVersion = createNewVersionCheck(mayReload);
-  // The stored changes are only for an app that was ended. If it is still running, it sends them itself.
+  // Unconfirmed changes are stored each time the app goes to the background. The next start of the app sends them. If
+  // the phone hasn't ended the app, they are deleted when the shopper comes back, because the app still has them in its
+  // queue. Until the app was in the background, there is nothing to delete.
   let deleteStoredChanges = () => {};
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) {
-      if (navigation.current) storeScrollPositionOfTopPage(navigation.current.id);
-      deleteStoredChanges = sendAndStoreChanges(app, pages, queue);
+      deleteStoredChanges = storeScrollPositionAndSendAndStoreChanges(app, pages, queue);
       reportEndOfVisit(app);
       return;
     }
@@ -67,10 +68,12 @@ function handleLeavingAndReturning(app: AppServices, pages: OpenPages, queue: Ca
 }
 
 /**
- * Sends all changes of the shopper, and stores those that the backend hasn't confirmed. Returns a function that deletes
- * the stored changes.
+ * Stores what the next start of the app needs: the scroll position, and the shopper's changes that the backend hasn't
+ * confirmed. Sends these changes, too. Returns a function that deletes the stored changes.
  */
-function sendAndStoreChanges(app: AppServices, pages: OpenPages, queue: CallQueue): () => void {
+function storeScrollPositionAndSendAndStoreChanges(app: AppServices, pages: OpenPages, queue: CallQueue): () => void {
+  const { current } = app.navigation;
+  if (current) storeScrollPositionOfTopPage(current.id);
   // Puts the typed texts into the queue, where they replace older texts of the same fields. The next line sends all
   // changes without waiting for each other, so an older text could otherwise arrive last.
   pages.sendChangesAndRunLifecycleActions('onAppPaused');

@@ -41,7 +41,8 @@ async function start(): Promise<void> {
   // at once.
   const baseServices = createBaseServices(
     report,
-    // Called with the analytics events in responses. The app reports them, so they wait until it has been created below.
+    // Reports the analytics events in responses. They wait for the whole app, because only the app can report them.
+    // `createdApp` is set a few lines below, before any response can arrive.
     (...event) => void createdApp.then(({ track }) => track(...event), report),
   );
   const [appCode, firstPageCode, screenCode] = loadPartsAfter(baseServices.storedDataLoaded);
@@ -50,7 +51,7 @@ async function start(): Promise<void> {
   switchToStoredLanguage(baseServices.device).catch(report);
   const resources = loadRoutesUnlessStoredOrSigningIn(baseServices);
 
-  // The pages open and request their content while the code that draws them is still loading.
+  // The pages open and request their content while the code that draws them is still loading. Drawing waits for both.
   const [app, { finishAnySignInAndOpenPages }] = await Promise.all([createdApp, firstPageCode]);
   const [{ renderAppWhenReady }] = await Promise.all([screenCode, finishAnySignInAndOpenPages(app, resources)]);
   await renderAppWhenReady(app, showFailure);

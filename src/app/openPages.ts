@@ -92,16 +92,20 @@ export class OpenPages {
   }
 
   /**
-   * Loads, draws and closes pages after the shopper or the app has opened or closed some. The order matters: each page
-   * sends its changes before the next page is requested, so that the response contains them. If the shopper changes an
-   * amount and goes back, the page below already shows the new total.
+   * Loads, draws and closes pages after the shopper or the app has opened or closed some. The order matters:
+   * 1. Closed and covered pages send their changes.
+   * 2. The new top page is requested, so its response contains these changes. If the shopper changes an amount and goes
+   *    back, the page below already shows the new total.
+   * 3. The pages are drawn, and only then are the closed pages' controllers deleted: the closed page on top is still
+   *    drawn with its controller while it slides out.
    */
   private updatePagesAfterNavigation(): void {
     const { pages: previousPages, pagesOfOtherTabs: previousTabs, openPagesOfAllTabs: previouslyOpen } = this;
     this.pages = this.navigation.pagesInStack;
     this.pagesOfOtherTabs = this.navigation.backgroundTabs;
     const openPages = this.openPagesOfAllTabs;
-    // After a change of the language, for example, no open page is valid. Each page reloads when it is next on top.
+    // After a change of the language, for example, no open page is valid. Each page reloads when it is next on top. It is
+    // marked first, because the new top page reloads below.
     for (const { id, valid } of openPages) if (!valid) this.controllers.get(id)?.markForLaterReload('visibly');
 
     const closedPages = previouslyOpen.filter((page) => !includesPage(openPages, page));
@@ -114,7 +118,6 @@ export class OpenPages {
       if (from && includesPage(openPages, from)) this.controllers.get(from.id)?.pauseAndSendChanges();
       this.resumeOrStartPage(to, includesPage(previousTabs, to));
     }
-    // Closed pages stay visible until their animation has ended, so they are drawn before their controllers are deleted.
     this.updateDrawnPages();
     this.sendChangesAndCloseControllers(closedPages, isGoingBack ? from : undefined);
   }
@@ -142,16 +145,18 @@ export class OpenPages {
     }
   }
 
+  /** Draws all open pages, and the page that has just been closed until its animation has ended. */
   private updateDrawnPages(): void {
     const openPages = this.openPagesOfAllTabs;
     const leftPage = this.transition?.from;
-    // A page that has just been closed stays on top of the others until its animation has ended.
+    // The closed page is on top of the others, because it slides out in front of them.
     const closingPages = leftPage && !includesPage(openPages, leftPage) ? [leftPage] : [];
     this.currentDrawnPages = [...openPages, ...closingPages].flatMap((page) => {
+      // The controller of a closed page is no longer in `controllers`, but was drawn until now.
       const controller = this.controllers.get(page.id) ?? this.findControllerOfDrawnPage(page);
-      const [overlays, state] = [this.findOverlaysOfPage(page), this.drawnStateOf(page)];
       // A page gets its controller when it is on top for the first time. Before that, the page isn't drawn.
-      return controller ? [{ page, controller, overlays, state }] : [];
+      if (!controller) return [];
+      return [{ page, controller, overlays: this.findOverlaysOfPage(page), state: this.drawnStateOf(page) }];
     });
     this.listeners.notify();
   }

@@ -24,8 +24,8 @@ let latestAim: Aim | undefined;
 /** A page that has just been replaced by another one. The shopper needs a moment to notice this. */
 interface ReplacedPage {
   readonly controls: readonly { readonly name: string; readonly box: DOMRect }[];
-  /** When the new page appeared on the screen, by `performance.now()`. Infinity until the browser has drawn it. */
-  newPageDrawnAt: number;
+  /** When the new page appeared on the screen, by `performance.now()`. Undefined until the browser has drawn it. */
+  newPageDrawnAt?: number;
 }
 
 let replacedPage: ReplacedPage | undefined;
@@ -67,14 +67,15 @@ export function ignoreTapsMeantForCachedPage(content: Pick<PageContent, 'current
  * drawn, because the controls of the copy are still in the document then.
  */
 function rememberReplacedPage(): void {
-  const page: ReplacedPage = { controls: findControlsOfCachedPage(), newPageDrawnAt: Number.POSITIVE_INFINITY };
+  const page: ReplacedPage = { controls: findControlsOfCachedPage() };
   replacedPage = page;
-  // The shopper can't notice the new page before the browser has drawn it, which may take a while on a slow phone.
+  // The shopper can't notice the new page before the browser has drawn it, which may take a while on a slow phone. Until
+  // then, `newPageDrawnAt` is undefined, and every tap is meant for the copy.
   requestAnimationFrame(() => {
     page.newPageDrawnAt = performance.now();
   });
-  // The shopper may have put a finger down before the new page replaced the cached copy. The tap is then meant for a
-  // control in that copy.
+  // The shopper may have put a finger down on the copy, and lift it on the new page. This tap is meant for a control of
+  // the copy, too.
   if (latestAim) latestAim = moveAimToReplacedPage(latestAim, page.controls);
 }
 
@@ -126,7 +127,7 @@ function findAim({ clientX: x, clientY: y, timeStamp }: PointerEvent): Aim {
 }
 
 function hasNoticedNewPage({ newPageDrawnAt }: ReplacedPage, time: number): boolean {
-  return time - newPageDrawnAt >= reactionTimeMs;
+  return newPageDrawnAt !== undefined && time - newPageDrawnAt >= reactionTimeMs;
 }
 
 /** Returns what the tap would have hit on the page that has just been replaced. */

@@ -123,12 +123,17 @@ export const createSetReaction = (path: string, value: unknown) => ({
 const chosenValue = '[var:system:inputResult]';
 
 /**
- * Creates the part of an action that calculates the totals on the phone, with the same results as `calculateCartState`:
- * `total` is the amount of both products, `room` is what remains of the stock, and `sum` is the price of both products.
- * The amount of `productInState` is read from the page's state, and `otherAmount` is the amount of the other product.
+ * Creates the part of an action that calculates the totals on the phone, with the same results as `calculateCartState`.
+ * In the language of documents, it says:
+ *
+ *     total = amount in the state + other amount;  room = stock - total
+ *     total = amount in the state + other amount;  sum = total * price     (only if the products have a price)
+ *     Set "total", "room" and "sum" in the page's state.
+ *
+ * `productInState` is the product whose amount is read from the page's state.
  */
 function createTotalsCalculation(productInState: string, otherAmount: string, price: string | undefined) {
-  // Each operation stores its result in a variable. `tempVarName` is the name of this variable.
+  // Each calculation stores its result in the variable `tempVarName`.
   const addAmounts = {
     targetId: 'cart',
     path: productInState,
@@ -142,8 +147,8 @@ function createTotalsCalculation(productInState: string, otherAmount: string, pr
   const operationsOnTotal = price ? [subtractFromStock, multiplyByPrice] : [subtractFromStock];
   const resultNames = price ? ['total', 'room', 'sum'] : ['total', 'room'];
   return {
-    // Each entry of `additionalOperations` continues with the previous result. Both operations need the total, so the
-    // amounts are added once for each operation.
+    // `additionalOperations` continue with the latest result. After `room`, this is no longer the total, so `sum` needs a
+    // calculation of its own, which begins with the total again.
     mathematicalReactions: operationsOnTotal.map((operation) => ({ ...addAmounts, additionalOperations: [operation] })),
     // Copies the variables into the page's state.
     reactions: resultNames.map((name) => createSetReaction(name, `[var:${name}]`)),

@@ -140,18 +140,24 @@ export class ShopperMemory {
     this.expectedChoices.delete('wrap');
   }
 
-  /** Updates the shopper's expectations after a new sign-in, which restarts the app. */
+  /**
+   * Updates the shopper's expectations after a new sign-in, which restarts the app. `valuesAtSignOut` are the values
+   * that the shop had stored when the shopper went to the sign-in page.
+   */
   adjustExpectationsToSignIn(valuesAtSignOut: Values): void {
     // The sign-in page has replaced the app, so nobody knows which results of orders the shopper has read.
     this.orders.clear();
     this.unreadRefusals.clear();
-    // A press of the "wrap" button is not repeated. It has reached the shop or was lost.
+    // "wrap" is a button that switches a value on and off. The app doesn't repeat a press, which could switch the value
+    // back. So the press has either reached the shop or was lost.
     this.expectedChoices.delete('wrap');
-    // After the sign-in, the app sends the amounts again. It puts all other values, except "wrap", back into their
-    // inputs, and sends them with the next order.
     for (const [name, { value }] of this.latestChoices) {
+      // The app puts the typed and selected values back into their inputs, and sends them with the next order. It sends
+      // the amounts of products at once, and "wrap" has no input.
       const isFilledIn = name !== 'wrap' && !productNames.includes(name);
-      if (isFilledIn && value !== valuesAtSignOut[name]) this.unsentChoices.set(name, value);
+      // A value that the shop had already stored needs no order to get there.
+      const wasStored = value === valuesAtSignOut[name];
+      if (isFilledIn && !wasStored) this.unsentChoices.set(name, value);
     }
   }
 

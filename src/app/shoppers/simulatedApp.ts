@@ -266,9 +266,10 @@ function createStoreOfApp(store: KeyValueStore, client: Client): KeyValueStore {
 }
 
 /**
- * A tray shows its controls only after React has drawn the tray's element and called the element's `ref` function. The
- * simulation draws nothing, so this function makes the tray call `ref` by itself, after the current task. `ref` returns
- * a cleanup function, which must run when the tray closes.
+ * Returns a tray that works without React. In the app, React draws the tray's element and then calls the element's `ref`
+ * function, which makes the controls in the tray usable. When the tray closes, React calls the function that `ref` has
+ * returned. The simulation draws nothing, because it plays thousands of shoppers, so the returned tray makes both calls
+ * itself.
  */
 function withRefCalledLikeInReact(tray: Overlay): Overlay {
   let cleanUp = () => {};
@@ -277,6 +278,7 @@ function withRefCalledLikeInReact(tray: Overlay): Overlay {
     view(layer) {
       // `useOverlay` creates the element. The type of `view` also allows other content, which has no `ref`.
       const element = tray.view(layer) as ReactElement<{ ref(drawnElement: object): () => void }>;
+      // React calls `ref` after `view` has returned, and so does this.
       queueMicrotask(() => {
         cleanUp = element.props.ref(emptyElement);
       });

@@ -112,7 +112,15 @@ export class SimulatedShop {
     return this.answerRefuseOrLoseResponse(request, isFastPage);
   }
 
-  /** Answers a request that has reached the shop. The network may lose the response. */
+  /**
+   * Answers a request that has reached the shop:
+   * 1. If the session has ended, the shop asks the shopper to sign in, and looks at nothing else.
+   * 2. It may refuse the request, and then stores none of its changes.
+   * 3. Otherwise it stores the changes. The network may still lose the response, so the app can't know whether the
+   *    changes have arrived.
+   *
+   * Each step draws random numbers. In another order, the same seed would play another shopper.
+   */
   private answerRefuseOrLoseResponse(request: ShopRequest, isFastPage: boolean): Promise<ActionResult> {
     const { url, parameters } = request.call;
     if (this.kind.mayBeSignedOut && this.happensByChance('sessionEnded')) this.isSignedIn = false;
@@ -284,11 +292,12 @@ export class SimulatedShop {
     const order = this.recordAndCheckArrivalOfOrder(change);
     // The app can't compare an order with a page that has been closed.
     if (order.screen.isClosed) return;
+    // Some values come only with the order. They are stored first, because the check compares the stored values.
     this.storeChoicesSentWithOrder(order, parameters);
     for (const [controlName, shownValue] of Object.entries(order.shownValues)) {
-      const orderedValue = this.findOrderedValueShopperDidNotSee(shownValue, parameters, controlName);
-      if (orderedValue !== undefined && !this.mayOrderContainUnseenValue(orderedValue, order, controlName))
-        this.log.addFault(`${id} has ${controlName} ${orderedValue}, which was shown as ${shownValue}`);
+      const unseenValue = this.findOrderedValueShopperDidNotSee(shownValue, parameters, controlName);
+      if (unseenValue === undefined || this.isUnseenValueExcused(unseenValue, order, controlName)) continue;
+      this.log.addFault(`${id} has ${controlName} ${unseenValue}, which was shown as ${shownValue}`);
     }
   }
 
@@ -328,24 +337,29 @@ export class SimulatedShop {
     return orderedValues.find((value) => value !== undefined && value !== shownValue);
   }
 
-  /** Whether there is a good reason why an order contains this value, although the shopper saw another one. */
-  private mayOrderContainUnseenValue(value: string, { shownValues, buttonText }: Order, controlName: string): boolean {
+  /**
+   * Whether it is no fault of the app that an order contains this value, although the control showed another one. There
+   * are three reasons: somebody has changed the value on another phone, a note was refused, or the response to a press
+   * of "wrap" was lost.
+   */
+  private isUnseenValueExcused(value: string, { shownValues, buttonText }: Order, controlName: string): boolean {
     // The page can't know what somebody else has changed since it was loaded.
     if (this.changedOnOtherPhone.has(controlName)) return true;
     const { refusedChanges, lostChanges, kind } = this;
     const orderedChange = changeId(controlName, value);
     switch (removeHousePrefix(controlName)) {
       case 'note': {
-        // A refused note stays in its field so that the shopper can correct it, even if the field is in a closed tray.
-        // The fields on the page and in the tray may then show different notes, and the order contains one of them.
+        // The page and its tray each have a field for the note. A refused note stays in the field in which it was typed,
+        // so that the shopper can correct it. The other field then shows another note, and the order can contain only
+        // one of them. Either of the two may be the refused one.
         const shownChange = changeId(controlName, shownValues[controlName] ?? '');
         const wasOneNoteRefused = refusedChanges.has(orderedChange) || refusedChanges.has(shownChange);
         return kind.hasTrays === true && wasOneNoteRefused;
       }
       case 'wrap': {
-        // If the response to a press of "wrap" was lost, its button shows the old value until the page has reloaded.
-        // That is no fault if the text of the order button contains the new value, because the shopper can read it
-        // there.
+        // The shop has stored the press, but its response was lost. The "wrap" button then shows the old value until the
+        // page has reloaded. The order button may already show the new value in its text, such as "Order 3 yes", so the
+        // shopper has seen what they order.
         const isOnOrderButton = buttonText.split(' ').includes(value);
         return lostChanges.has(orderedChange) && isOnOrderButton;
       }
@@ -375,8 +389,9 @@ export class SimulatedShop {
   }
 
   /**
-   * Returns responses that a shop may give to a change of the cart. One of them is chosen at random, so a response that is
-   * listed several times is more likely.
+   * Returns responses that a shop may give to a change of the cart. Real shops differ: some say nothing, some send the
+   * whole page, and others update a part of it. One of the responses is chosen at random. The smallest one is listed
+   * several times, so that it is chosen more often.
    */
   private createPossibleResponsesOfCart(request: ShopRequest): readonly Partial<ActionResult>[] {
     const { kind } = this;

@@ -27,12 +27,12 @@ type Run<F extends Fields> = (
  */
 export function appAction<F extends Fields>(fields: F, run: Run<F>, { receivesForm = false } = {}): AppAction {
   const parameterRecord = record('', fields);
-  const runWithOneSet: ActionHandler = async ({ filledIn: inputs, ...call }, app) => {
+  const runWithOneSet: ActionHandler = async ({ filledIn: inputs, ...others }, app) => {
     // A parameter of the action itself replaces an input of the same name.
-    const request = receivesForm ? { ...call, parameters: { ...inputs, ...call.parameters } } : call;
-    const given = collectOtherParameters(request, fields);
+    const request = receivesForm ? { ...others, parameters: { ...inputs, ...others.parameters } } : others;
+    const withoutSecrets = omitSecretsAndCollectOthers(request, fields);
     // The result is undefined if a required parameter is missing.
-    const parameters = readNestedAndReportOrThrow(parameterRecord, given, request.url ?? '', app.report);
+    const parameters = readNestedAndReportOrThrow(parameterRecord, withoutSecrets, request.url ?? '', app.report);
     return parameters ? run(parameters, app, request) : emptyResult;
   };
   return { parameterRecord, run: (request, app) => runForEachParameterSet(runWithOneSet, request, app) };
@@ -69,10 +69,10 @@ export const followingRequest = {
 };
 
 /**
- * Returns the parameters of an action. If the action has the field "*", this field contains all parameters that the
- * action doesn't declare.
+ * Returns the parameters of an action without secrets. If the action has the field "*", this field contains all
+ * parameters that the action doesn't declare.
  */
-function collectOtherParameters(request: ActionRequest, fields: Fields): object {
+function omitSecretsAndCollectOthers(request: ActionRequest, fields: Fields): object {
   const parameters = omitSecrets(request);
   if (!('*' in fields)) return parameters;
   const isKnown = (key: string) => key in fields || key in CompanionParameters.fields;

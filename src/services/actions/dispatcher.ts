@@ -48,13 +48,16 @@ export class ActionDispatcher {
     return results;
   };
 
-  /** Runs calls that are sent together. They have the same URL, so the same handler is responsible for all of them. */
+  /**
+   * Runs calls that are sent together. They have the same URL, so the same handler is responsible for all of them.
+   * Requests that have waited in a queue are merged into one. All other calls, such as app actions, run one by one.
+   */
   private async runAsOneRequestOrOneByOne(calls: readonly ActionCall[]): Promise<readonly ActionResult[]> {
     const last = calls.at(-1);
     if (!last || last.url === '') return calls.map(() => emptyResult);
     const handler = this.findHandler(last);
-    const isRequestFromQueue = handler === callBackendAndSignOutIfRequestSaysSo && last.queue !== undefined;
-    if (isRequestFromQueue) return this.sendMergedIntoLastCall(calls);
+    const isBackendRequest = handler === callBackendAndSignOutIfRequestSaysSo;
+    if (isBackendRequest && last.queue !== undefined) return this.sendMergedIntoLastCall(calls);
     const results: ActionResult[] = [];
     // Only the last call may reload the page. All others know that another call follows.
     for (const call of calls) results.push(await this.runHandler(handler, call, { anotherCallFollows: call !== last }));

@@ -144,8 +144,8 @@ export async function changeParametersAndReloadPage(request: ActionRequest, app:
 
   // A refusal can come with new content. Without it, the page still shows the content for the earlier parameters.
   const showsOldContent = isRefused(result) && !result.render;
-  // Compare the object itself, not its content: every later call replaces the `parameters` object, even if the new
-  // parameters are equal.
+  // The shopper may have chosen another filter meanwhile, which must stay. `updatePage` puts the object from this call
+  // into the page, and a later call replaces it by its own object. So the same object means that no call has followed.
   const stillHasTheseParameters = navigation.findPage(page.id)?.parameters === parameters;
   if (showsOldContent && stillHasTheseParameters) navigation.updatePage(page.id, { parameters: page.parameters });
   return result;
@@ -159,20 +159,23 @@ function findPageToChange({ page: id, role }: ActionRequest, navigation: Navigat
   return isLateFilter ? undefined : (page ?? navigation.current);
 }
 
-/** Requests the page of a path. When it has loaded, starts the tasks that wait for it, such as asking for consent. */
+/**
+ * Requests the page of a path. If the first page has moved to another URL, requests it there. When the page has loaded,
+ * starts the tasks that wait for it, such as asking for consent.
+ */
 async function requestPage(path: string, parameters: Texts, app: AppServices): Promise<ActionResult> {
   await app.lifecycle.configurationReady;
-  const route = await findRouteOrReloadRoutes(path, app);
+  const routeOrReason = await findRouteOrReloadRoutes(path, app);
   const isFirstPage = app.navigation.latestReferrerPath === undefined;
   // The first page may be cached from an earlier visit. The prices and the cart may have changed since.
   const request = { parameters, from: path, preferFresh: isFirstPage, opensPage: true };
-  const result = await requestRoute(route, request, app);
-  // If there is no route for the path, `route` is the reason, as a text. No page was loaded, so no tasks start.
-  if (typeof route === 'string') return result;
+  const result = await requestRoute(routeOrReason, request, app);
+  // The path has no route, and `routeOrReason` is a text that says why. No page was loaded, so no tasks start.
+  if (typeof routeOrReason === 'string') return result;
   if (isFirstPage && isPageMissing(result)) {
     // The app opens its first page with the routes of the last visit, before the new ones arrive. The shop may have
     // moved the page since. Later pages have the new routes.
-    const movedPage = await requestMovedFirstPage(path, route, parameters, app);
+    const movedPage = await requestMovedFirstPage(path, routeOrReason, parameters, app);
     if (movedPage) return movedPage;
   }
   runTasksAfterPageLoad(path, app, { hasFailed: result.outcome !== 'done' });

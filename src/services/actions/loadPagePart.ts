@@ -25,7 +25,10 @@ export async function openPageOrRequestPart(request: ActionRequest, app: AppServ
   return withErrorOrOfflinePage(app, app.navigation.findPage(request.page)?.path ?? '', result);
 }
 
-/** If the URL of the request is the path of a page, opens that page. Otherwise requests a part of the current page. */
+/**
+ * If the URL of the request is the path of a page, opens that page. Otherwise requests a part of the current page.
+ * "/orders" can be the path of a page or a relative URL of the backend. The routes tell which of them it is.
+ */
 async function openOrRequestTarget(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const { url = '', type } = request;
   if (!url.startsWith('/')) return callBackendAndSignOutIfRequestSaysSo(request, app);
@@ -35,11 +38,14 @@ async function openOrRequestTarget(request: ActionRequest, app: AppServices): Pr
   if (isOtherTab) return openPageOrSite(request, app);
 
   if (type === 'navigation') {
+    // The document says that this is a page. If the page is unknown, the phone's routes may be outdated, so they are
+    // loaded again. If the page is still unknown, there is nothing to open.
     const route = await findRouteOrReloadRoutes(path, app);
     const isUnknownPage = typeof route === 'string';
     if (isUnknownPage) return emptyResult;
   } else if (!(await findRoute(app.device.documents.routes, path))) {
-    // If no route matches the path, the path is a relative URL of the backend, and not a page.
+    // With any other type, a path without a route is a relative URL of the backend. This is the usual case, so it doesn't
+    // wait for new routes.
     return callBackendAndSignOutIfRequestSaysSo(request, app);
   }
   // If the page is already open, the new one replaces it, so that the shopper doesn't find it twice when going back.

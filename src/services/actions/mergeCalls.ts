@@ -31,22 +31,25 @@ function collectControlParameters(calls: readonly ActionCall[]): Texts {
 }
 
 /**
- * Splits the request of an app action into one request for each set of parameters. A document can pass several sets as
- * a JSON list in the parameter "agregated" (the backend's spelling).
+ * Splits the request of an app action into one request for each set of parameters. The parameter "agregated" (the
+ * backend's spelling) says how many there are:
+ * - Without it, the parameters are the only set.
+ * - "true": the same, but a request that the action sends afterwards must contain the parameters in a list. The flag
+ *   `inList` says so.
+ * - A JSON list, such as '[{"id": "1"}, {"id": "2"}]': each item is a set, and all other parameters are ignored.
  */
 export function splitByParameterSets(request: ActionRequest): readonly ActionRequest[] {
   const { agregated, ...others } = request.parameters ?? {};
   if (agregated === undefined) return [{ ...request, parameters: others }];
-  // If `agregated` is "true", the other parameters form a single set, which the backend expects in a list.
   if (agregated === 'true') return [{ ...request, parameters: others, inList: true }];
   return parseParameterSets(agregated).map((parameters, index, sets) => ({
     ...request,
     parameters,
-    // Parameters from a list in the document contain no secrets.
+    // The list comes from the document, so it contains neither secrets nor the values of inputs.
     secretKeys: [],
     filledIn: {},
     inList: true,
-    // An action that is followed by another one doesn't reload the page, so that only the last one does.
+    // Many actions reload the page at their end. With this flag they don't, so that only the last one reloads it.
     anotherCallFollows: request.anotherCallFollows || index < sets.length - 1,
   }));
 }

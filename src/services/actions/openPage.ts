@@ -12,7 +12,7 @@ import type { PageRequest } from '../navigation/navigation';
 import type { ActionRequest } from './actionHandler';
 import { reloadCurrentPage, reloadPageOrSignOutIfRoutesLost } from './loadPage';
 
-/** Opens the page that an action names, or another website outside the app. */
+/** Opens the page that an action names. The URL of another website opens outside the app. */
 export async function openPageOrSite(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const { url = '' } = request;
   // An action without a target does nothing.
@@ -29,7 +29,7 @@ export async function openPageOrSite(request: ActionRequest, app: AppServices): 
   }
   // The app sets this parameter when it opens a link from outside, such as one in an email. Anybody can write such a
   // link, so it may open fewer pages than a document of the shop.
-  const isLinkFromOutside = omitSecrets(request).deeplink !== undefined;
+  const isLinkFromOutside = request.parameters?.deeplink !== undefined;
   return isLinkFromOutside ? openLinkedPage(url, request, app) : openPage(parseAppAddress(url), request, app);
 }
 

@@ -45,8 +45,8 @@ export function createDeviceAndAnalyticsHeaders(dependencies: Dependencies): () 
 }
 
 /**
- * Creates a getter for the token by which the backend recognises the phone. The token is undefined until the settings
- * for it have arrived.
+ * Creates a getter for the token by which the backend recognises the phone. Requests don't wait for the settings, so the
+ * token is undefined until these have arrived.
  */
 function createDeviceTokenGetter({ sections, device, report }: Dependencies) {
   const deviceToken = new DeviceToken(device, report);
@@ -56,12 +56,10 @@ function createDeviceTokenGetter({ sections, device, report }: Dependencies) {
   };
   let isFirstRequest = true;
   return () => {
-    if (isFirstRequest) {
-      isFirstRequest = false;
-      // The first request doesn't wait for the settings. When they arrive, the token for the next request is signed in
-      // advance, because this takes long on a cheap phone.
-      sections.readAfterDueRefreshOrTimeout('security').then(getToken).catch(report);
-    }
+    // Signing takes long on a cheap phone. So the first request prepares the others: as soon as the settings have
+    // arrived, a token is signed, which later requests reuse.
+    if (isFirstRequest) sections.readAfterDueRefreshOrTimeout('security').then(getToken).catch(report);
+    isFirstRequest = false;
     return getToken().catch(report);
   };
 }

@@ -156,16 +156,16 @@ export class Sections {
 
   /**
    * Fetches the sections for the shopper's country, and adds them to the known ones. If the request fails, the known
-   * ones stay, and the time of the failure is remembered.
+   * ones stay, and the time of the failure is remembered, so that the next request waits a little.
    */
   private async requestSections(): Promise<void> {
     const country = this.currentCountry;
     const received = await this.fetchSections();
-    // At the start, the stored sections are read during this request. If the response arrives first, it waits, so that
-    // the older sections don't replace the new ones.
+    // At the start, the sections of the last visit are read from the phone during this request. Wait until they have been
+    // read. Otherwise they would replace the new ones.
     await this.restored;
-    // If the shopper has changed the country during the request, these sections are the wrong ones, and those of the
-    // new country are requested.
+    // The shopper has changed the country during the request, so these sections are the wrong ones. Start again with the
+    // new country.
     if (country !== this.currentCountry) return this.requestSections();
 
     this.latest = {

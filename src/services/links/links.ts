@@ -34,24 +34,21 @@ export function leadsToAppPage(link: string, app: AppServices): boolean {
 
 /**
  * Returns the page to which a link leads, if it can be opened now. Otherwise the link is postponed until the first page
- * has loaded.
+ * has loaded. In both cases, analytics events name the campaign in the link from now on.
  */
 export async function resolveOrPostponeLink(link: string, app: AppServices): Promise<AppAddress | undefined> {
   const { navigation, device } = app;
   const page = parseAppLink(link, app);
   // The page for deleted accounts ends the session, so only the app itself may open it.
   if (!page || isPageShownAfterUserDeletion(page.path, device.store)) return undefined;
-  // Set the source even if the page can't open yet, because analytics events report where the shopper comes from.
   navigation.mediaSource = page.query.mediaSource;
   const hasRoute = (await findRoute(device.documents.routes, page.path)) !== undefined;
-  if (!hasRoute || !(await canShopperOpenNow(page, app))) {
-    device.tabStore.write(postponedLinkKey, link);
-    return undefined;
-  }
-  // The shopper has followed the postponed link again and is about to see its page, so the page must not open a second
-  // time.
-  if (device.tabStore.read(postponedLinkKey) === link) device.tabStore.remove(postponedLinkKey);
-  return page;
+  const canOpenNow = hasRoute && (await canShopperOpenNow(page, app));
+  if (!canOpenNow) device.tabStore.write(postponedLinkKey, link);
+  // The link was postponed earlier, and the shopper has followed it again. Its page opens now, and must not open a
+  // second time later.
+  else if (device.tabStore.read(postponedLinkKey) === link) device.tabStore.remove(postponedLinkKey);
+  return canOpenNow ? page : undefined;
 }
 
 /**

@@ -81,11 +81,12 @@ function useReadingTimeAndLifetime(notice: Notice, messages: Messages): void {
  * just about to tap something when it moves still reach the element that was there before.
  */
 function useSpaceAboveOpenPanel(notice: RefObject<HTMLElement | null>, isPanelOpen: boolean): void {
-  // Remembers the layout before each move of the panel: down when the notice appears, and back up when it disappears.
-  // This effect must stay above the effect that moves the panel, because React runs effects and their cleanups in the
-  // order of the code.
+  // The panel moves twice: down when the notice appears, and back up when it disappears. The layout is remembered before
+  // each move. React runs effects in the order of the code, and their cleanups, too. So this effect must stay above the
+  // one that moves the panel.
   useLayoutEffect(() => {
     rememberLayoutForLateTaps();
+    // React calls the returned function when the notice disappears.
     return rememberLayoutForLateTaps;
   }, []);
   useLayoutEffect(

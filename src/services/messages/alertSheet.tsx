@@ -71,7 +71,8 @@ interface Props extends Omit<RecordOf<typeof SheetAlert>, 'onOpen' | 'onClose'> 
 
 /** Draws an alert as a tray. Its nodes can change while it is open. */
 function AlertSheet({ nodes, type, height, contentPadding, headerPadding, ...sheet }: Props): ReactNode {
-  // `openAlertSheet` passes the nodes in this order.
+  // The page's engine keeps the nodes up to date. It treats them as the body of a small page, which is a list without
+  // names: first the content, then the header, if there is one. `openAlertSheet` puts them in this order.
   const [content, header] = useSyncExternalStore(nodes.subscribe, nodes.current).page?.body ?? [];
   return (
     <TrayPanel

@@ -129,8 +129,9 @@ export class Messages {
   }
 
   /**
-   * Adds a notice, which replaces older ones with the same text. The first notice of a response also removes those of
-   * earlier responses, except for errors and warnings that the shopper hasn't had time to read.
+   * Adds a notice, which replaces older ones with the same text. A response can contain several notices, and they all
+   * stay. The first of them removes the notices of earlier responses, except for errors and warnings that the shopper
+   * hasn't had time to read.
    */
   private addNoticeAndKeepOnlyUnreadImportant(notice: Notice): void {
     const isFirstOfResponse = !this.isAddingNotices;
@@ -141,7 +142,8 @@ export class Messages {
     const isShownFirst = isFirstOfResponse && !notice.isImportant;
     this.setNotices(isShownFirst ? [notice, ...others] : [...others, notice]);
     this.isAddingNotices = true;
-    // This runs as soon as the response has added its last notice.
+    // All notices of a response are added without a pause. The browser runs a microtask right after that, so the next
+    // notice then belongs to another response.
     queueMicrotask(() => {
       this.isAddingNotices = false;
     });

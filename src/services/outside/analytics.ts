@@ -1,5 +1,5 @@
 import { readSpecialRoutes } from '../../network/specialRoutes';
-import { boolean, type JsonMap } from '../../records/codecs';
+import type { JsonMap } from '../../records/codecs';
 import { record } from '../../records/record';
 import type { OutsideDependencies } from './dependencies';
 import {
@@ -10,13 +10,9 @@ import {
 } from './eventRules';
 import { readOrCreateAnonymousIdIfConsentOrSettingsAllow } from './identifiers';
 import { OutsideService } from './outsideService';
-import { maskPersonalTraits, type UserTraits } from './traits';
+import type { UserTraits } from './traits';
 
-const AnalyticsSettings = record('AnalyticsSettings', {
-  ...eventRules,
-  identifyAsTransactional: boolean(false),
-  obfuscateIdentifyWhenDeny: boolean(false),
-});
+const AnalyticsSettings = record('AnalyticsSettings', eventRules);
 
 /** The product analytics service. It shows what shoppers do in the app, and where they give up. */
 export class Analytics extends OutsideService {
@@ -56,19 +52,10 @@ export class Analytics extends OutsideService {
 
   /** Sends the shopper's data. Without consent, the shop's settings decide whether it is masked or not sent at all. */
   async sendTraitsAsConsentOrSettingsAllow(traits: UserTraits): Promise<void> {
-    const { dependencies } = this;
-    const { identifyAsTransactional, obfuscateIdentifyWhenDeny } = await this.readSettings();
-    const isAllowed = await isTargetingAllowedByConsentOrCountry(dependencies);
-    const sentTraits = obfuscateIdentifyWhenDeny && !isAllowed ? maskPersonalTraits(traits) : traits;
-    const details = {
+    await this.queueCallWithTraits('identify', traits, (sentTraits) => ({
       userId: traits.userId,
-      traits: createAnalyticsTraits(sentTraits, readOrCreateAnonymousIdIfConsentOrSettingsAllow(dependencies)),
-    };
-    // Traits that are unmasked because of the shopper's consent are only sent while this consent lasts. Without
-    // consent, the settings decide.
-    const maySend = async () =>
-      isAllowed ? isTargetingAllowedByConsentOrCountry(dependencies) : identifyAsTransactional;
-    await this.queueCall('identify', details, maySend);
+      traits: createAnalyticsTraits(sentTraits, readOrCreateAnonymousIdIfConsentOrSettingsAllow(this.dependencies)),
+    }));
   }
 
   private async readSettings() {

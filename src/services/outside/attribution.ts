@@ -1,5 +1,5 @@
 import { readStoredLocale, type StoredLocale } from '../../platform/settings';
-import { boolean, isMap, type JsonMap, listOf, map } from '../../records/codecs';
+import { isMap, type JsonMap, listOf, map } from '../../records/codecs';
 import { record } from '../../records/record';
 import { createCampaignPageLink } from '../links/campaign';
 import { startsWithListedCampaignLink } from '../links/deepLinkSettings';
@@ -8,11 +8,10 @@ import { attributesEvent } from './engagement';
 import { eventRules, isEventAllowedByRulesOrConsent, isTargetingAllowedByConsentOrCountry } from './eventRules';
 import { OutsideService } from './outsideService';
 import { addRemappedCopies, RemappingRule } from './remapping';
-import { maskPersonalTraits, type UserTraits } from './traits';
+import type { UserTraits } from './traits';
 
 const MarketingSettings = record('MarketingSettings', {
   ...eventRules,
-  obfuscateIdentifyWhenDeny: boolean(false),
   /** For each event, the rules that change its properties. */
   eventRemapping: map({}),
 });
@@ -81,15 +80,10 @@ export class Attribution extends OutsideService {
 
   /** Sends the shopper's data. Without consent, the shop's settings decide whether it is masked or not sent at all. */
   async sendTraitsAsConsentOrSettingsAllow(traits: UserTraits): Promise<void> {
-    const { dependencies } = this;
-    const { obfuscateIdentifyWhenDeny } = await this.readSettings();
-    const isAllowed = await isTargetingAllowedByConsentOrCountry(dependencies);
-    const sentTraits = obfuscateIdentifyWhenDeny && !isAllowed ? maskPersonalTraits(traits) : traits;
-    const customData = createCustomData(sentTraits, readStoredLocale(dependencies.device.store));
-    // Traits that are unmasked because of the shopper's consent are only sent while this consent lasts. Without
-    // consent, the settings decide.
-    const maySend = isAllowed ? () => isTargetingAllowedByConsentOrCountry(dependencies) : () => this.mayIdentify();
-    await this.queueCall('setAdditionalData', { customData }, maySend);
+    const locale = readStoredLocale(this.dependencies.device.store);
+    await this.queueCallWithTraits('setAdditionalData', traits, (sentTraits) => ({
+      customData: createCustomData(sentTraits, locale),
+    }));
   }
 
   private async readSettings() {

@@ -1,12 +1,21 @@
 import { randomId } from '../../platform/randomId';
 import { getOrCreateInstallationId, readStoredLocale } from '../../platform/settings';
 import { timeLimits } from '../../platform/timeLimits';
-import { isMap, type JsonMap } from '../../records/codecs';
+import { boolean, isMap, type JsonMap } from '../../records/codecs';
+import { record } from '../../records/record';
 import { parseJsonOrThrow } from '../../records/values';
 import { readSettingForOsAndApp, type SectionName } from '../configuration/sections';
 import type { OutsideDependencies } from './dependencies';
 import { isTargetingAllowedByConsentOrCountry } from './eventRules';
 import { Outbox } from './outbox';
+import { maskPersonalTraits, type UserTraits } from './traits';
+
+const IdentifySettings = record('IdentifySettings', {
+  /** Whether the service may receive the shopper's data without consent. */
+  identifyAsTransactional: boolean(false),
+  /** Whether the shopper's personal data is masked if there is no consent. */
+  obfuscateIdentifyWhenDeny: boolean(false),
+});
 
 interface Names {
   readonly section: SectionName;
@@ -37,10 +46,32 @@ export class OutsideService {
    * is needed.
    */
   async mayIdentify(): Promise<boolean> {
-    const { identifyAsTransactional } = await this.dependencies.sections.readAfterDueRefreshOrTimeout(
-      this.names.section,
-    );
-    return identifyAsTransactional === true || isTargetingAllowedByConsentOrCountry(this.dependencies);
+    const { identifyAsTransactional } = await this.readIdentifySettings();
+    return identifyAsTransactional || isTargetingAllowedByConsentOrCountry(this.dependencies);
+  }
+
+  /**
+   * Queues a call with the shopper's data, such as their name and email. With the shopper's consent, all data is sent.
+   * Without it, the shop's settings decide whether the call is sent at all, and whether personal data is masked.
+   */
+  protected async queueCallWithTraits(
+    operation: string,
+    traits: UserTraits,
+    createDetails: (sentTraits: UserTraits) => Details,
+  ): Promise<void> {
+    const { obfuscateIdentifyWhenDeny: masksWithoutConsent } = await this.readIdentifySettings();
+    const hasConsent = await isTargetingAllowedByConsentOrCountry(this.dependencies);
+    const sentTraits = masksWithoutConsent && !hasConsent ? maskPersonalTraits(traits) : traits;
+    // The call may wait until the phone is online. If the shopper withdraws their consent meanwhile, it isn't sent,
+    // because its data isn't masked.
+    const maySend = hasConsent
+      ? () => isTargetingAllowedByConsentOrCountry(this.dependencies)
+      : () => this.mayIdentify();
+    await this.queueCall(operation, createDetails(sentTraits), maySend);
+  }
+
+  private async readIdentifySettings() {
+    return IdentifySettings.read(await this.dependencies.sections.readAfterDueRefreshOrTimeout(this.names.section));
   }
 
   /** Queues a call to the service. The call is sent together with others, if it is still allowed at that time. */

@@ -33,7 +33,11 @@ async function createShopper(journey: string) {
       if (app.device.store.read('persistent:ended_session')) await offerSignInAfterSessionEnd(app);
       return show.mock.calls.map(([{ message, actions }]) => [message, actions?.[1]?.parameters]);
     },
-    press: (action = '') => show.mock.lastCall?.[1]?.run?.({ action, type: '', parameters: {} }),
+    press(button: 'dismiss' | 'signIn') {
+      const [{ actions: [dismiss, signIn] = [] } = {}, { run } = {}] = show.mock.lastCall ?? [];
+      const pressed = button === 'signIn' ? signIn : dismiss;
+      if (pressed) run?.(pressed);
+    },
   };
 }
 
@@ -49,7 +53,7 @@ test('says that the session has ended until the shopper has answered, and offers
   await run('action:logout', { isEnded: 'true' });
   const signInParameters = { journey: 'sign_in_', 'additional-shop': '7', redirectPath: '/cart?step=2' };
   for (let page = 0; page < 2; page++) expect(await nextPageMessages()).toEqual([[message, signInParameters]]);
-  press();
+  press('dismiss');
   expect(await nextPageMessages()).toEqual([]);
 });
 
@@ -81,7 +85,7 @@ test.each<[who: string, happens: (phone: Phone) => Promise<unknown>, size: numbe
     async (phone) => [
       await endSession(phone),
       await phone.nextPageMessages(),
-      phone.press('action:open_oauth_journey'),
+      phone.press('signIn'),
       await phone.signIn(),
     ],
     1,
@@ -90,7 +94,12 @@ test.each<[who: string, happens: (phone: Phone) => Promise<unknown>, size: numbe
   ['Ben', async (phone) => [await endSession(phone), await phone.signIn('ben')], 0],
   [
     'Ana, who has closed the dialog',
-    async (phone) => [await endSession(phone), await phone.nextPageMessages(), phone.press(), await phone.signIn()],
+    async (phone) => [
+      await endSession(phone),
+      await phone.nextPageMessages(),
+      phone.press('dismiss'),
+      await phone.signIn(),
+    ],
     0,
   ],
   ['Ana, who has signed out herself', async (phone) => [await phone.run('action:logout'), await phone.signIn()], 0],

@@ -106,18 +106,18 @@ function parseTexts(json: string | undefined): Texts | undefined {
  */
 export async function offerSignInAfterSessionEnd(app: AppServices): Promise<void> {
   const { session, messages, device, runOnPage } = app;
-  const parameters = readParametersForNextSignIn(device);
   if (await session.isSignedIn()) return forgetEndedSession(device);
 
-  const signIn = { label: appText('signInButton'), action: 'action:open_oauth_journey', parameters };
-  const actions = [{ label: appText('dismiss') }, signIn].map((button) => ButtonItem.read(button));
-  const run = (action: ActionItem) => {
+  const parameters = readParametersForNextSignIn(device);
+  const dismiss = ButtonItem.read({ label: appText('dismiss') });
+  const signIn = ButtonItem.read({ label: appText('signInButton'), action: 'action:open_oauth_journey', parameters });
+  const run = (pressed: ActionItem) => {
     forgetEndedSession(device);
     // The inputs are only kept for a shopper who signs in again now.
-    if (action.action !== signIn.action) device.tabStore.remove(storedFormKey);
-    runOnPage(action);
+    if (pressed !== signIn) device.tabStore.remove(storedFormKey);
+    runOnPage(pressed);
   };
-  messages.show({ type: 'dialog', message: appText('signedOutMessage'), actions }, { run });
+  messages.show({ type: 'dialog', message: appText('signedOutMessage'), actions: [dismiss, signIn] }, { run });
 }
 
 /** Returns the parameters of the earlier sign-in, and the page to which the shopper returns. */

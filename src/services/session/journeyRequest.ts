@@ -39,19 +39,25 @@ const protocolKeys = /^(client_id|redirect_uri|scope|state|response_(type|mode)|
 /**
  * Returns further parameters for the authorization server, such as the language. The server receives them at the
  * beginning of a journey, and again when the app requests the tokens.
+ *
+ * The page that starts the sign-in can add parameters of its own. They may replace `referral`, but none of those that
+ * stand below them.
  */
 export async function createAdditionalParameters({ parameters, path }: Journey, app: AppServices): Promise<Texts> {
   const { store } = app.device;
   const { token, tokenId } = (await app.session.readStoredTokens()) ?? {};
   const { ui_locales = readStoredLocale(store).language, prompt_values: prompt } = parameters;
   return {
+    // The page from which the shopper has come, for the analytics of the sign-in pages.
     ...(isTrackingAllowed(store) && { referral: path }),
     ...parametersOfPage(parameters),
     ...(await createAnalyticsParameters(token, app)),
     // Tells the server which shopper is signed in.
     ...(tokenId && { id_token_hint: tokenId }),
     ...(ui_locales && { ui_locales }),
+    // Tells the sign-in pages that an app shows them, and not the shop's website.
     isWebview: '1',
+    // Says what the server must ask, even if the shopper is still signed in there: "login" asks for the password.
     ...(prompt && { prompt }),
   };
 }
@@ -61,21 +67,22 @@ function isTrackingAllowed(store: KeyValueStore): boolean {
 }
 
 /**
- * Returns the ids by which analytics recognise the shopper on the sign-in pages. There are two: the id of the account,
- * and an anonymous id of this phone. `token` is the access token of a shopper who is signed in.
+ * Returns the ids by which analytics recognise the shopper on the sign-in pages. `token` is the access token of a shopper
+ * who is signed in.
+ * - The id of the account is sent if the shopper allows tracking.
+ * - The anonymous id of this phone is sent under its own name if the shopper allows tracking, and within `context` also
+ *   without tracking, if the shop's settings allow this id. The app then sends it with every request to the shop, too.
  */
 async function createAnalyticsParameters(token: string | undefined, app: AppServices): Promise<Texts> {
   const { store } = app.device;
   const isTracked = isTrackingAllowed(store);
-  // The id is undefined if neither the shopper's consent nor the shop's settings allow it.
+  // Undefined if neither the shopper's consent nor the shop's settings allow this id.
   const anonymousId = readOrCreateAnonymousIdIfConsentOrSettingsAllow(app);
   // The sign-in pages expect the anonymous id under another name if nobody is signed in.
   const anonymousIdName = token ? 'ajs_aid' : 'ajs_iam_aid';
   return {
     ...(isTracked && token && analyticsIdentity(token, store)),
     ...(isTracked && anonymousId && { [anonymousIdName]: anonymousId }),
-    // This context contains the anonymous id even if the shopper doesn't allow tracking, as long as the shop's settings
-    // allow the id.
     ...(anonymousId && { context: await createEncodedSignInContext(anonymousId, app) }),
   };
 }

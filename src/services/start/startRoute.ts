@@ -45,10 +45,12 @@ export async function replaceFirstPageIfWrong(app: AppServices, openedByApp?: st
   const hasOpenedOtherPage = navigation.current !== page;
   if (newPath === undefined || hasOpenedOtherPage) return false;
   // This can run twice for the same outdated page: after new routes have arrived, and after the page has turned out to
-  // be missing. Only the first run opens the new page.
-  const isAlreadyReplaced = replacedPageId === page.id;
-  replacedPageId = page.id;
-  if (!isAlreadyReplaced) runOnPage({ action: newPath, type: 'navigation', parameters: { clearStack: 'true' } });
+  // be missing. The new page opens a moment after the first run, so the second run may still find the old page. It must
+  // not open the new one again.
+  if (replacedPageId !== page.id) {
+    replacedPageId = page.id;
+    runOnPage({ action: newPath, type: 'navigation', parameters: { clearStack: 'true' } });
+  }
   return true;
 }
 
