@@ -9,8 +9,11 @@ const maxDepth = 250;
 
 /**
  * Prepares the nodes in a response for the page engine: gives every node a unique key, replaces nodes that are nested
- * too deeply, and converts the parameters of maps in older documents. The original document is not changed. Pages can
- * have thousands of nodes at any depth, so this works level by level instead of recursively.
+ * too deeply, and converts the parameters of maps in older documents.
+ *
+ * All three are done in one pass, because pages can have thousands of nodes, and each pass copies all of them. It works
+ * level by level instead of recursively, because a very deep page would exceed the browser's call stack. Only the
+ * copies are changed, never the original document.
  */
 export function copyNodesWithUniqueKeysAndLimitedDepth(response: JsonMap): JsonMap {
   const root = Array.isArray(response.render) ? response.render[0] : undefined;
@@ -25,6 +28,7 @@ export function copyNodesWithUniqueKeysAndLimitedDepth(response: JsonMap): JsonM
     }
     level = level.flatMap(replaceChildrenWithCopies);
   }
+  // The nodes that are left are deeper than `maxDepth`.
   for (const node of level) removeContent(node);
   return { ...response, render: [rootCopy] };
 }

@@ -116,8 +116,11 @@ export class WebPage {
   private readonly reloadWhenOnline = () => this.reloadOrLoadInitialUrlIfOtherOrigin();
 
   /**
-   * Called when the frame has loaded something: a page, the empty page in place of a blocked one, or the browser's
-   * error page, if there is no network. Shoppers only see the frame while it shows a page.
+   * Called when the frame has loaded something. This can be one of three things:
+   *
+   * - the browser's error page, if there is no network: the page is requested again when the phone is online.
+   * - the empty page in place of a blocked one: it counts as a step in the history, but has no URL to return to.
+   * - a page of the shop or another allowed host. Shoppers only see the frame in this case.
    */
   private showLoadedPageOrReportProblem(): void {
     const { sameOriginWindow: page, options } = this;
@@ -129,6 +132,7 @@ export class WebPage {
       options.onOffline();
       return;
     }
+    // The shopper may have loaded the page again before the phone reported that it is online.
     removeEventListener('online', this.reloadWhenOnline);
     this.updateBackSteps();
     this.sameOriginUrl = content === 'page' ? page?.location.href : undefined;

@@ -101,15 +101,21 @@ export function record<F extends Fields>(name: string, fields: F, options: Optio
   return type;
 }
 
+/**
+ * Converts a record into a document. Properties without a value are left out, or become null with `writeNull`. Empty
+ * arrays are written, or left out with `dropEmptyLists`.
+ */
 function writeValues(values: Draft, { byKey }: FieldIndex, { writeNull, dropEmptyLists }: Options): JsonMap {
   const document: Record<string, unknown> = {};
   for (const [key, { codec }] of byKey) {
     const value = values[key];
-    const hasValue = value !== undefined && value !== null;
-    const written = hasValue ? codec.write(value) : null;
+    if (value === undefined || value === null) {
+      if (writeNull) document[key] = null;
+      continue;
+    }
+    const written = codec.write(value);
     const isEmptyList = Array.isArray(written) && written.length === 0;
-    const isOmitted = hasValue ? isEmptyList && dropEmptyLists : !writeNull;
-    if (!isOmitted) document[key] = written;
+    if (!isEmptyList || !dropEmptyLists) document[key] = written;
   }
   return document;
 }

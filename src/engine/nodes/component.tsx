@@ -150,8 +150,8 @@ class LiveRecord implements PropertySource {
   /**
    * Returns the function that the component calls to run an action of its document, for example after a tap.
    *
-   * The function also has two properties, the `url` and the `parameters` of the action. Quantity pickers compare them to
-   * find the other pickers of the same product.
+   * The function also has two properties, the `url` and the `parameters` of the action. Quantity pickers compare them
+   * to find the other pickers of the same product.
    */
   createTrigger(action: ActionDefinition): Trigger {
     const run: Trigger = (values, input, options) => {

@@ -186,9 +186,9 @@ function findCommonNames(rows: readonly NodeIds[]): ReadonlySet<string> {
 }
 
 /**
- * Compares the values of one parameter in the previous and the current rows of a list, to find out whether the parameter
- * identifies a row. A "product" does. A "position" and a "total" don't: when a row is removed, the next row gets its
- * position, and a new total doesn't mean another row. Only values that a single row has are compared.
+ * Compares the values of one parameter in the previous and the current rows of a list, to find out whether the
+ * parameter identifies a row. A "product" does. A "position" and a "total" don't: when a row is removed, the next row
+ * gets its position, and a new total doesn't mean another row. Only values that a single row has are compared.
  */
 function compareValues(name: string, previousRows: readonly NodeIds[], rows: readonly NodeIds[]) {
   const previousRowByValue = indexByUniqueId(previousRows.keys(), (row) => previousRows[row]?.sentValues.get(name));
@@ -198,8 +198,8 @@ function compareValues(name: string, previousRows: readonly NodeIds[], rows: rea
   const hasLetters = values.some((value) => /\D/.test(value));
   // If the rows have the numbers 1, 2, 3 before and after, these are positions.
   const isPosition = areRowNumbers(previousRowByValue) && areRowNumbers(rowByValue);
-  // At most one row had a value of its own before, such as 27, and now there are only other numbers, such as 31. This may
-  // be a total that has changed.
+  // At most one row had a value of its own before, such as 27, and now there are only other numbers, such as 31. This
+  // may be a total that has changed.
   const mayBeTotal = previousRowByValue.size <= 1 && recurringCount === 0 && !hasLetters;
   return { name, recurringCount, hasLetters, canIdentifyRows: !isPosition && !mayBeTotal };
 }

@@ -24,8 +24,8 @@ export class RowGroups {
    * Returns the groups. A group is the same object until one of its rows changes, so that React can skip it. `columns`
    * is the number of items in each line of a grid. Each group then consists of whole lines.
    *
-   * The lines are assigned one after the other. A line that was in a group before continues that group. A new line joins
-   * the group of its neighbour, or begins a new group if that group is full.
+   * The lines are assigned one after the other. A line that was in a group before continues that group. A new line
+   * joins the group of its neighbour, or begins a new group if that group is full.
    */
   groupRowsAsBefore(rows: readonly ReactElement[], columns = 1): readonly RowGroup[] {
     const previousIds = findPreviousOrNextIds(this.latest, rows, maxGroupLines * columns);

@@ -87,9 +87,9 @@ function OverlayContent({ overlay, layer, children }: OverlayContentProps): Reac
 const unidentifiedComponent = { identity: undefined };
 
 /**
- * Returns the overlay of a component: a new one, or the one that the component had before. A new version of the page may
- * have moved the component, and React then mounts it anew. `useRememberedValue` finds the previous overlay again, so
- * that a tray doesn't close while the shopper is reading it.
+ * Returns the overlay of a component: a new one, or the one that the component had before. A new version of the page
+ * may have moved the component, and React then mounts it anew. `useRememberedValue` finds the previous overlay again,
+ * so that a tray doesn't close while the shopper is reading it.
  */
 function useOverlayState(self: IdentifiableComponent, onClose: (() => void) | undefined): OverlayState {
   const { memory } = useNodeScope();
@@ -99,8 +99,8 @@ function useOverlayState(self: IdentifiableComponent, onClose: (() => void) | un
   const isTouched = (overlay: OverlayState) => overlay.hasBeenOpened;
   const { value: overlay } = useRememberedValue('overlays', self, create, { isTouched });
   useLayoutEffect(() => overlay.keepOpenWhileMounted(), [overlay]);
-  // The overlay may close long after it was opened. It must then call the `onClose` of the latest render, so the function
-  // is replaced after each render.
+  // The overlay may close long after it was opened. It must then call the `onClose` of the latest render, so the
+  // function is replaced after each render.
   useLayoutEffect(() => {
     overlay.onClose = onClose;
   });

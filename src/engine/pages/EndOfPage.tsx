@@ -22,8 +22,8 @@ export function EndOfPage({ page, onNear }: { page: PageScaffold; onNear: ShownP
    */
   const [pendingRequest, setPendingRequest] = useState<Promise<boolean>>();
   const checkAgain = useNotifyWhenNear(element, () => {
-    // If the request fails, the page calls `checkAgain` when the network is back. The part is then requested again if the
-    // shopper is still near.
+    // If the request fails, the page calls `checkAgain` when the network is back. The part is then requested again if
+    // the shopper is still near.
     const request = onNear(checkAgain);
     setPendingRequest(request);
     void request.then((willBeRepeated) => {

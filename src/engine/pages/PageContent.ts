@@ -144,8 +144,8 @@ export class PageContent extends ContentStore {
 
   /**
    * Reads a document, and returns the fields of `Content` that change when the document is shown as the page. `isSame`
-   * tells whether the document equals the latest one that a request returned. It doesn't say whether the document equals
-   * the one that was stored during the last visit: that is compared here.
+   * tells whether the document equals the latest one that a request returned. It doesn't say whether the document
+   * equals the one that was stored during the last visit: that is compared here.
    */
   private readPageContent(document: JsonMap, isSame: boolean): Partial<Content> {
     const { remembered, version = 0 } = this.latestContent;
@@ -189,8 +189,9 @@ export class PageContent extends ContentStore {
     this.runOrReport('page', () => {
       const nextPart = this.readPageAndReport(document);
       this.setSourceOfAllParts(document, source);
-      // Each page has a `version` of its own. `apply` changes the latest page, and later the page on the screen. While the
-      // components of the latest page load, the screen still shows the previous page, which must not get the new part.
+      // Each page has a `version` of its own. `apply` changes the latest page, and later the page on the screen. While
+      // the components of the latest page load, the screen still shows the previous page, which must not get the new
+      // part.
       const { version } = this.latestContent;
       const apply = (content: Content) =>
         content.version === version ? changePage(content, (page) => appendPart(page, nextPart)) : content;
@@ -240,8 +241,8 @@ export class PageContent extends ContentStore {
    * Replaces a node, unless it was already replaced by something newer than `source`. Example: the shopper taps "+"
    * twice. If the response to the first tap comes last, its "1 in the cart" must not replace "2 in the cart".
    *
-   * The new node may be a whole list, with outdated versions of nodes in it that have newer replacements. So these newer
-   * replacements are applied again after this one.
+   * The new node may be a whole list, with outdated versions of nodes in it that have newer replacements. So these
+   * newer replacements are applied again after this one.
    */
   private replaceNodeUnlessNewer(replacement: NodeReplacement, source: Source): void {
     const { targetNodeId, widget } = replacement;

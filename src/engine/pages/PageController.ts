@@ -236,6 +236,8 @@ export class PageController implements Caller {
    * Takes over the values that the shopper set during the latest earlier visit to this page and that the backend hasn't
    * confirmed yet. Example: the shopper chooses Tuesday, goes back and opens the page again. The new document still
    * says Monday, but the page shows and orders Tuesday.
+   *
+   * The closed page gives the values up: if the backend refuses Tuesday, the choice is only rolled back on this page.
    */
   private takeOverUnconfirmedInputOfEarlierVisit(): UserInput {
     const { queue, openedBy } = this.options;
@@ -246,8 +248,8 @@ export class PageController implements Caller {
     // The backend may have confirmed some of the values since the shopper left.
     const isUnconfirmed = ({ edit }: { readonly edit: Edit }) => edit.mayStillFail;
     const unconfirmed = { inputs: inputs.filter(isUnconfirmed), entries: entries.filter(isUnconfirmed) };
-    // A refused edit is rolled back in its `holders`. The current holders are controls and states of the closed page,
-    // so they are removed. The controls and states of this page add themselves when they show the values.
+    // An edit is rolled back in its `holders`, the controls and states that show its values. Those of the closed page
+    // are removed here. The controls and states of this page add themselves when they are drawn.
     for (const { edit } of [...unconfirmed.inputs, ...unconfirmed.entries]) edit.holders.clear();
     return unconfirmed;
   }
@@ -351,24 +353,24 @@ export class PageController implements Caller {
   };
 
   /**
-   * Sends all waiting changes, updates the page's state, and then runs the action. Usually there is nothing to wait
-   * for, and the action runs at once.
+   * Sends all waiting changes, updates the page's state, and then runs the action, because the action may send values
+   * of the state. Usually the state is up to date, and the action runs at once, in the same event as the tap.
    */
   private sendChangesAndRunAction(action: ActionDefinition, event: ActionEvent): Promise<void> {
     const run = () => this.runner.runOrLoadMissingFields(action, event);
-    // Only controls for amounts set `callbacks`. Their requests never wait for other changes. Otherwise an order could
-    // be sent before the new amount.
-    if (event.callbacks) return run();
+    // Only controls for amounts, such as "+", set `callbacks`. Their actions never wait: if the shopper taps "+" and
+    // then "Order", the new amount must be in the queue before the order.
+    const isAmount = event.callbacks !== undefined;
+    if (isAmount) return run();
     this.outbox.sendLostAndPostponedChanges(event.control);
     // Observers normally run in the next frame. But the action may send values that the observers calculate: an "Order"
     // tapped right after "+" must contain the new total.
     const observersDone = this.observerRuns.runUntilNoneIsScheduled();
+    if (observersDone) return observersDone.then(run);
     // Components render a changed state one microtask later, so the action waits until the changes that were just sent
     // are rendered. Example: "+" has set an amount to 1, and "None" sets it back to 0. Without a render in between, the
     // control would see no change of the state and still show 1.
-    const rendered = this.options.queue.hasJustSentOtherChanges ? Promise.resolve() : undefined;
-    const stateUpdated = observersDone ?? rendered;
-    return stateUpdated ? stateUpdated.then(run) : run();
+    return this.options.queue.hasJustSentOtherChanges ? Promise.resolve().then(run) : run();
   }
 
   /** Sends the call of an action, but not before the new page has replaced the stored page of the last visit. */
@@ -388,7 +390,7 @@ export class PageController implements Caller {
   /**
    * Returns the latest earlier call with the same URL as `call`, because `call` may come from a double tap.
    * `ActionRunner` then compares the buttons and the values of both calls, so that a double tap on "Order" doesn't
-   * order twice.
+   * order twice. Returns undefined if the earlier call is none that `call` could repeat.
    */
   private findEarlierTapToSameUrl(call: ActionCall): ActionCall | undefined {
     // An order is compared with those of an earlier visit to this page, too. Otherwise a shopper who goes back, opens
@@ -401,7 +403,8 @@ export class PageController implements Caller {
     const isRead = roles[earlier.role].changeBy === undefined;
     if (isRead && !this.content.happenedOnCurrentPage(earlier.edit)) return undefined;
     // `ActionRunner` recognises a button by its `control` object. After the page was opened again, the same button has
-    // a new object, so the earlier call is returned with the new object.
+    // a new object. So a copy of the earlier call is returned, which has the new object and counts as the same
+    // button's.
     return isButtonOpenedAgain(earlier, call, this.options.id) ? { ...earlier, control: call.control } : earlier;
   }
 
@@ -415,7 +418,12 @@ export class PageController implements Caller {
     void this.runCallInQueue({ ...call, retry });
   }
 
-  /** Opens a page whose document is a part of this page's document. This page is paused until the other one closes. */
+  /**
+   * Opens a page whose document is a part of this page's document. This page is paused until the other one closes.
+   *
+   * After a double tap, the overlay with this `id` is already open. `showOverlay` then does nothing, and the controller
+   * that was created for the second tap is never used.
+   */
   private openPageAboveThis(document: JsonMap, { id, view, onClose }: OpenedPage): void {
     const page = new PageController({
       ...this.options,
@@ -425,8 +433,6 @@ export class PageController implements Caller {
     });
     const { content, refresh, loadMore, scope } = page;
     content.showIfDifferentOrOutdated(document);
-    // After a double tap, the overlay is already open. `showOverlay` then calls none of the functions below, and the
-    // new `page` is never shown.
     this.options.showOverlay({
       id,
       modal: true,
@@ -458,16 +464,13 @@ export class PageController implements Caller {
 
   /**
    * Adds a request to the queue, at the end or directly before `next`. It is sent when it no longer has to wait for
-   * others.
+   * others. Everything that keeps track of requests is informed first, because the request may be sent at once.
    */
   private addToQueueAndSend(requestedCall: ActionCall, next?: QueueEntry): QueueEntry {
     const { id, path, queue } = this.options;
     const call = { ...requestedCall, page: id, from: path, roundTrip: this.startRoundTripAndMarkEdits(requestedCall) };
     const entry = next ? queue.insertBefore(next, call, this) : queue.addAndUpdateEarlierCalls(call, this);
-    // A request that is inserted ahead of others isn't counted: it is sent before their changes, so its response can't
-    // contain these changes.
-    if (!next) this.loads.updateReflectedChangeCount(entry);
-    if (roles[call.role].loadsPage) this.loads.latestLoad = entry;
+    this.loads.trackRequest(entry, next !== undefined);
     // If the shopper has pressed "Order" on an outdated page, the order is only sent if the reloaded page still shows
     // the same values and the same button.
     if (call.role === 'order' && this.mayShopperHaveReadOutdatedPage)
@@ -489,18 +492,22 @@ export class PageController implements Caller {
   }
 
   /**
-   * Creates the `RoundTrip` of a call, and marks the edits that the call sends. `edit` is the tap that has caused the
-   * call. `editsBefore` are the values that the shopper had set before the tap, such as a delivery day.
+   * Creates the `RoundTrip` of a call, and marks the edits that the call sends. When the response comes, the page
+   * compares both to decide whether the backend knew an edit.
+   *
+   * `edit` is the tap that has caused the call. `editsBefore` are the values that the shopper had set before the tap,
+   * such as a delivery day. `callbacks` belong to a control for amounts.
    */
   private startRoundTripAndMarkEdits({ role, edit, editsBefore, callbacks }: ActionCall): RoundTrip {
     const { loadsPage = false, isSearch, changeBy } = roles[role];
-    const roundTrip = this.timeline.startRoundTripForChangeOrSearch(changeBy !== undefined, editsBefore, edit);
+    const isChange = changeBy !== undefined;
+    const roundTrip = this.timeline.startRoundTripForChangeOrSearch(isChange, editsBefore, edit);
     // Several taps on "+" are edits of their own, but one request sends their sum.
     for (const tap of callbacks?.edits ?? []) tap.markSentInOwnCall(roundTrip);
     roundTrip.isPageLoad = loadsPage;
     if (isSearch) roundTrip.searchedAt = edit?.createdAt ?? roundTrip.createdAt;
     // The response to a search reflects this search and all before it. A reload sends the filters of the previous load
-    // again, so its response reflects the same searches as that load.
+    // again, so its response reflects the same searches as that load. All other responses reflect no search.
     const previousLoad = loadsPage ? this.loads.latestLoad?.roundTrip : undefined;
     roundTrip.reflectsSearchesUntil = roundTrip.searchedAt ?? previousLoad?.reflectsSearchesUntil ?? 0;
     return roundTrip;
@@ -545,17 +552,21 @@ export class PageController implements Caller {
   }
 
   /**
-   * Returns why an order can't be sent, for example because the page is outdated, or now shows another total. If a
-   * reload may help, the obstacle contains a function for it, which adds the reload to the queue ahead of the order.
+   * Returns why an order can't be sent, for example because the page is outdated, or now shows another total. Returns
+   * undefined if the page was up to date when the shopper pressed "Order". If a reload may help, the obstacle contains
+   * a function for it, which adds the reload to the queue ahead of the order.
    */
   findObstacleIfPageOutdated(order: QueueEntry): Obstacle | undefined {
-    const { nearestPageWithUrl } = this;
+    // Only orders on a page that may have been outdated have a guard.
     const guard = this.staleOrderGuards.get(order);
+    if (!guard) return undefined;
+    const { nearestPageWithUrl } = this;
     const requestPage = () =>
       nearestPageWithUrl.addToQueueAndSend(this.createNavigationCall('action:reload_page', 'page'), order);
     // A closed page can't be reloaded, so the order is only held back if a value on the page has changed after the tap.
     // The shopper may then no longer want the order.
-    const obstacle = this.isClosed ? guard?.obstacleIfPageChangedSincePress : guard?.findObstacle(requestPage);
+    const obstacle = this.isClosed ? guard.obstacleIfPageChangedSincePress : guard.findObstacle(requestPage);
+    // Developers read in the console that the order waits for `other`, the latest request for the page.
     return obstacle && { ...obstacle, other: nearestPageWithUrl.loads.latestLoad?.call };
   }
 }

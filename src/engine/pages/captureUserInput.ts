@@ -69,27 +69,29 @@ function isNewerNamesake(other: InputSetByUser, { name, tray, edit }: InputSetBy
 }
 
 /**
- * Collects the values of inputs, amounts and states that match `isWanted`.
+ * Collects the values of inputs, amounts and states that match `isWanted`, except secrets and the states that amounts
+ * set again.
  *
  * Values that belong together are restored together or not at all: those that were set by the same edit, and the
- * entries of a state. Otherwise the page might show a total without the amount that it was calculated from.
+ * entries of a state. Otherwise the page might show a total without the choice that it was calculated from. So if one
+ * of them can't be restored, the others are left out, too.
  */
 function collectUserInput(page: Page, isWanted: IsWanted): UserInput {
   const inputs = collectInputs(page, isWanted);
   const amounts = findAmounts(page.memory);
   const isSetByInput = ({ holders }: Edit) => inputs.some(({ holder }) => holders.has(holder));
   const entries = collectStateEntries(page, isWanted, isSetByInput);
-  // Quantity pickers also set entries of the state, for example a total. These entries are omitted, because restoring
-  // the amounts sets them again.
+  // Quantity pickers also set entries of the state, for example a total. Restoring the amounts sets these entries
+  // again, so they aren't restored themselves. If the page has amounts, every entry that no input has set counts as set
+  // by a picker.
   const mayBeSetByAmount = (edit: Edit) => amounts.length > 0 && !isSetByInput(edit);
   const omittedEntries = entries.filter(({ edit, value }) => mayBeSetByAmount(edit) || isSecret(page, value));
-  // If one entry is omitted, its whole state is omitted, too, and so are the inputs that were set together with this
-  // state.
   const omittedStates = new Set<ValueHolder>(omittedEntries.map(({ holder }) => holder));
   const candidates = [
     ...inputs.map(({ holder }) => holder),
     ...page.states.statesOwnedByThisPage.filter((state) => !omittedStates.has(state)),
   ];
+  // Leaves out the inputs that were set together with an omitted state.
   const restorable = findHoldersWithCompleteEdits(candidates, [...inputs, ...entries]);
   const isRestorable = ({ holder }: HeldValue) => restorable.has(holder);
   return {

@@ -94,8 +94,8 @@ export class ContentStore {
   }
 
   /**
-   * Draws the page with all changes whose components are loaded, and without the others: `contentBeforeChanges`, plus the
-   * loaded ones of `changes`. `source` is the edit or response that has made the change which can now be drawn.
+   * Draws the page with all changes whose components are loaded, and without the others: `contentBeforeChanges`, plus
+   * the loaded ones of `changes`. `source` is the edit or response that has made the change which can now be drawn.
    */
   private drawOnlyLoadedChanges(source: Source | undefined): void {
     // A new page replaces what earlier changes have drawn, so it becomes part of `contentBeforeChanges`, and only the

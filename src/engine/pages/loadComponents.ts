@@ -45,21 +45,24 @@ function startLoadingCode(components: ComponentSource['components'], parts: read
 }
 
 /**
- * Splits a document into `visible`, all objects and arrays that can be seen at first, and `unseen`, the parts that are
- * hidden at first. A hidden part is returned as a whole, without separate entries for the objects inside it.
+ * Splits a document into the parts that the shopper sees at first and those that are hidden at first, such as a drawer.
+ *
+ * `visible` lists every single object and array, so that the caller can look at the type of each. `unseen` only lists
+ * the outermost hidden objects. When it is time to load them, each is split like a document.
  */
 function separateUnseenParts(document: object, templates: readonly StoredTemplate[]) {
   const visible: object[] = [];
   const unseen: object[] = [];
   const visit = (part: object) => {
     visible.push(part);
+    // A node with a `template` is drawn as one copy of it for each item, such as a product. The copies aren't part of
+    // the document, so they are visited separately, and `template` itself is skipped below.
     const copies = getFilledTemplateCopiesOrEmpty(templates, part);
     for (const copy of copies.slice(0, maxCheckedCopies)) visit(copy);
     // Pages have thousands of objects. `Object.entries` would create an array for each of them, which takes longer than
     // all other work here.
     for (const key in part) {
       const inner: unknown = part[key as keyof typeof part];
-      // The content of `template` is only drawn as part of its copies.
       if (typeof inner !== 'object' || inner === null || key === 'template') continue;
       // In trays and dialogs, `child` is the button on the page, and `content` is what it opens.
       const isUnseen = unseenProperties.has(key) || (key === 'content' && 'child' in part);

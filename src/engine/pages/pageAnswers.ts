@@ -67,7 +67,7 @@ export class PageAnswers {
   /**
    * Applies a response. Resolves when the result is on the screen, the shopper has had time to read it, and everything
    * else that the response asks for is done. Until then the call stays in the queue, so that a second tap on the old
-   * button doesn't send another order.
+   * button doesn't send another order. If the call was never sent, only removes its placeholder.
    */
   async applyAnswerAndWaitUntilNoticed(entry: QueueEntry): Promise<void> {
     const { page } = this;
@@ -76,7 +76,8 @@ export class PageAnswers {
     if (!wasSent) return page.placeholder.removeSoonUnlessNeeded();
     await this.applyAnswer(entry, answer).catch((error) => this.options.report({ type: 'page', error }));
     await page.content.waitUntilDrawn(roundTrip);
-    // The new nodes may show a new price next to an old total. If a reload is already due, it brings the total anyway.
+    // The new nodes may show a new price next to an old total. This can only be seen now that they are drawn. If a
+    // reload is already due, it brings the total anyway.
     if (page.isUpToDate && mayTotalBeOutdated(page)) page.reloadQuietly();
     // The shopper needs a moment to read the result. Until then, another tap counts as part of the same order.
     const hasNews = answer.outcome !== 'done' || answer.message || answer.overlayMessage;
@@ -98,7 +99,12 @@ export class PageAnswers {
       : this.applyAnswerToOpenPage(entry, answer);
   }
 
-  /** Applies a response to the page that has sent the request, and then to the rest of the app. */
+  /**
+   * Applies a response to the page that has sent the request, and then to the rest of the app.
+   *
+   * Before the result is shown, the page notes whether it is up to date now, rolls back a refused search, and requests
+   * a reload if the response leaves something outdated on the screen.
+   */
   private async applyAnswerToOpenPage(entry: QueueEntry, answer: ActionResult): Promise<void> {
     const { page } = this;
     page.loads.updateFreshnessAfterAnswer(entry);
@@ -123,16 +129,21 @@ export class PageAnswers {
   }
 
   /**
-   * Applies the response to the page's states. If the request has failed, its own changes of states and nodes are
-   * rolled back.
+   * Applies the response to the page's states. If the request has failed, undoes what the tap has changed on the page
+   * before the response came.
+   *
+   * The app itself rolls back the tap's edit. The document can also say what a failure changes: `call.reactions` and
+   * `call.partialUpdates` come from the action's `reactionsFallback` and `partialUpdatesFallback`. For example, they
+   * turn "Added" back into "Add".
    */
   private applyReactionsAndRollBackIfFailed({ call, roundTrip, needsRetry }: QueueEntry, answer: ActionResult): void {
     const { content, engine } = this.page;
     engine.applyEachBindingOrReport(answer.reactions, roundTrip);
     if (!mustRollBack(call, answer)) return;
-    // A change that got lost stays on the screen, because it is sent again. Refused searches are rolled back by the
-    // refetcher.
-    if (roles[call.role].changeBy && !needsRetry) call.edit?.rollBack();
+    // A change that got lost stays on the screen, because it is sent again. A search is no change: `Refetcher` rolls it
+    // back if it was refused.
+    const isChange = roles[call.role].changeBy !== undefined;
+    if (isChange && !needsRetry) call.edit?.rollBack();
     engine.applyEachBindingOrReport(call.reactions, roundTrip);
     content.rollBackNodes(call.partialUpdates, roundTrip);
   }
@@ -146,10 +157,11 @@ export class PageAnswers {
     // The next part of a long page may be empty, because it is added to the page and replaces nothing.
     const isPageUsable = render !== undefined && (call.loadMore || hasContentOrReport(render, this.options));
     const usableRender = isPageUsable ? render : undefined;
-    // If the shopper has searched for something else since, or if the page repeats a search by itself, only the nodes
-    // of the response are used. Its message would confuse the shopper.
-    const needsOnlyNodes = (hasNewerSearch || call.isRefetch) && outcome === 'done';
-    if (needsOnlyNodes) return { ...emptyResult, render: usableRender, partialUpdates };
+    // If the shopper has searched for something else since, or if the page repeats a search by itself (`isRefetch`),
+    // only the nodes of the response are used. A message such as "12 products found" would confuse the shopper. The
+    // message of a failure is still shown.
+    const isUnexpectedByShopper = hasNewerSearch || call.isRefetch;
+    if (isUnexpectedByShopper && outcome === 'done') return { ...emptyResult, render: usableRender, partialUpdates };
     // A page that asks for a reload whenever it arrives would never be shown.
     return { ...answer, render: usableRender, reload: answer.reload && call.url !== 'action:reload_page' };
   }

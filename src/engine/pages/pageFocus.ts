@@ -27,7 +27,8 @@ function findCover({ page, placeholder, paused }: Content): Cover {
 
 /**
  * Focuses the page when nothing covers it any more: the element that had the focus when the page was covered, or else
- * the page as a whole.
+ * the page as a whole. The first effect notes the element when something covers the page, and the second effect focuses
+ * it afterwards.
  */
 function useFocusWhenUncovered(screen: ScreenRef, cover: Cover): void {
   /** The element that had the focus when something covered the page. */
@@ -43,10 +44,12 @@ function useFocusWhenUncovered(screen: ScreenRef, cover: Cover): void {
 
   useEffect(() => {
     const focused = focusWhenCovered.current;
-    // After a placeholder, the text field gets the focus back, so that the shopper can go on typing. But when they
-    // return from another page, that would open the keyboard, so the element around the field will get the focus.
+    // When the shopper returns from another page, a focused text field would open the keyboard. So the element around
+    // the field will get the focus instead. After a placeholder, the field itself does, so that the shopper can go on
+    // typing.
     if (cover === 'otherPage' && focused?.matches('input, textarea')) focusWhenCovered.current = focused.parentElement;
     if (cover) return;
+    // The shopper may have focused something else already, on the page or in a tray above it.
     const isFocusInUse = screen.current?.contains(document.activeElement) || isFocusInOverlay();
     if (isFocusInUse) return;
     const hasFocusedAgain = makeFocusableAndFocus(focused);

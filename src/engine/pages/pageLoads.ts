@@ -58,11 +58,16 @@ export class PageLoads {
   }
 
   /**
-   * Updates how many of the shopper's changes the page will reflect after this request. Call this for each request that
-   * the page adds at the end of the queue.
+   * Call this for each request of the page. Notes whether the request loads the whole page, and how many of the
+   * shopper's changes the page will reflect after it. `isInserted` tells whether the request was put ahead of others in
+   * the queue.
    */
-  updateReflectedChangeCount(entry: QueueEntry): void {
-    if (roles[entry.call.role].loadsPage) this.reflectedChangeCount = this.queue.userChangeCount;
+  trackRequest(entry: QueueEntry, isInserted: boolean): void {
+    const { loadsPage } = roles[entry.call.role];
+    if (loadsPage) this.latestLoad = entry;
+    // An inserted request is sent before the changes behind it, so its response can't contain them.
+    if (isInserted) return;
+    if (loadsPage) this.reflectedChangeCount = this.queue.userChangeCount;
     // The page already shows the effect of a change that the shopper makes on the page itself.
     else if (entry.isUserChange) this.reflectedChangeCount++;
   }

@@ -8,8 +8,11 @@ import { RoundTrip, type Source } from '../state/timeline';
 import type { PageContent } from './PageContent';
 
 /**
- * What to do with a search after the page has changed: "repeat" it, because the page has lost its result; "forget" it,
- * because its result is no longer wanted; or "keep" it, because it may have to be repeated later.
+ * What to do with a search after the page has changed:
+ *
+ * - "repeat": the page has lost its result, and the shopper still wants it.
+ * - "forget": its result is no longer wanted, so the search is never repeated.
+ * - "keep": nothing is to be done now, but a later event may make it necessary to repeat the search.
  */
 type Decision = 'repeat' | 'forget' | 'keep';
 
@@ -50,8 +53,9 @@ export class Refetcher {
   }
 
   /**
-   * If the backend has refused a search, restores the previous value of its control. Then repeats the searches of other
-   * controls, because their requests contained the refused value.
+   * If a search has succeeded, forgets the earlier searches that it replaces. If the backend has refused it, restores
+   * the previous value of its control, and repeats the searches of other controls, because their requests contained the
+   * refused value. Example: the shopper chooses "size: large" and then "colour: red", and there is nothing large.
    */
   private rollBackRefusedSearchOrForgetReplaced(search: QueueEntry, answer: ActionResult): void {
     const hasFailed = hasEndedWithoutResult(search);
@@ -63,9 +67,8 @@ export class Refetcher {
     search.call.edit?.noteSearchResultAndRollBackIfRefused(hasFailed);
     // A refused text stays in its field, so that the shopper can correct it. Until then, other searches aren't
     // repeated: they would contain the refused text and fail again.
-    const isRefusedValueGone = hasFailed && !this.isValueStillInControl(search);
-    if (isRefusedValueGone)
-      void this.repeatNeededSearches(this.searches.filter((other) => this.isValueStillInControl(other)));
+    if (!hasFailed || this.isValueStillInControl(search)) return;
+    void this.repeatNeededSearches(this.searches.filter((other) => this.isValueStillInControl(other)));
   }
 
   /**
@@ -87,18 +90,24 @@ export class Refetcher {
     return isOverwritten ? this.decideAboutOverwritten(search, latest) : 'keep';
   }
 
-  /** Decides what to do with a search whose result was overwritten by the response to `latest`. */
+  /**
+   * Decides what to do with a search whose result was overwritten by the response to `latest`. A search is kept as long
+   * as its result may be wanted again. It is forgotten if the shopper has chosen to see something else, or if repeating
+   * it would show a message a second time.
+   */
   private decideAboutOverwritten(search: QueueEntry, latest: QueueEntry): Decision {
     // The page must show the results for the values that its controls have.
     if (search === latest || this.isValueStillInControl(search)) return 'repeat';
-    // If the backend refuses the control's newer value, the control returns to the value of this search.
+    // The control has a newer value. If the backend refuses that one, the control returns to the value of this search,
+    // whose result is then needed again.
     const hasNewerValue = this.searches.some((other) => isReplacedBy(search, other));
     if (hasNewerValue) return 'keep';
     // No control has the value of this search, so a button started it. Its result is only lost if the whole page was
     // replaced. If the page has refreshed itself, the search is repeated. If the shopper has reloaded or filtered the
     // page, the search is forgotten.
     const { role } = latest.call;
-    if (!roles[role].loadsPage) return 'keep';
+    const isWholePageReplaced = roles[role].loadsPage;
+    if (!isWholePageReplaced) return 'keep';
     return role === 'refresh' && isSafeToRefetch(search) ? 'repeat' : 'forget';
   }
 
@@ -122,13 +131,16 @@ export class Refetcher {
    * message, and can press the button again.
    */
   private async repeatNeededSearches(searches: readonly QueueEntry[]): Promise<void> {
+    // Controls and buttons are told apart before the new page is drawn. If a control is missing there, its search would
+    // otherwise look like that of a button.
     const ofControls = searches.filter((search) => this.isValueStillInControl(search));
     const ofButtons = searches.filter((search) => !ofControls.includes(search) && !hasEndedWithoutResult(search));
     // Stops tracking these searches. Those that are still needed are sent again below, and the new requests are tracked
     // instead.
     this.forget([...ofControls, ...ofButtons]);
-    // The response that has just arrived may replace the whole page. One microtask later, React has mounted the
-    // controls of the new page. If a control is missing there, its search isn't needed any more.
+    // The response that has just arrived may replace the whole page. React mounts the controls of the new page in the
+    // next microtask, which has passed after this `await`. If a control is missing there, its search isn't needed any
+    // more.
     await undefined;
     const stillNeeded = [...ofControls.filter((search) => this.isValueStillInControl(search)), ...ofButtons];
     for (const { call } of stillNeeded) this.run({ ...call.repeat(), skeleton: '', isRefetch: true });

@@ -35,12 +35,14 @@ export function replaceNode(
 export function findNodeById(part: unknown, id: string, templates: readonly StoredTemplate[]): JsonMap | undefined {
   if (Array.isArray(part)) return findInList(part, id, templates);
   if (!isMap(part)) return undefined;
-  let found = findInList(getFilledTemplateCopiesOrEmpty(templates, part), id, templates);
+  // A node with a `template` is drawn as copies of it. They aren't part of the document, so they are searched
+  // separately. They count as being before everything else in the node, and the node itself comes first.
+  let last = findInList(getFilledTemplateCopiesOrEmpty(templates, part), id, templates);
   for (const key in part) {
     const inner = part[key];
-    if (mayContainDrawnNodes(key, inner)) found = findNodeById(inner, id, templates) ?? found;
+    if (mayContainDrawnNodes(key, inner)) last = findNodeById(inner, id, templates) ?? last;
   }
-  return found ?? (isNodeWithId(part, id) ? part : undefined);
+  return last ?? (isNodeWithId(part, id) ? part : undefined);
 }
 
 function findInList(list: readonly unknown[], id: string, templates: readonly StoredTemplate[]): JsonMap | undefined {
@@ -84,8 +86,8 @@ function replaceInList(
 }
 
 /**
- * Replaces a node in a part of a document. If several nodes have the id, only the last one is replaced. A node counts
- * as being before the nodes inside it, so `map` itself is only replaced if no node inside it has the id.
+ * Replaces a node in a part of a document. If several nodes have the id, only the last one is replaced: the last one in
+ * the properties of `map`, or else the one in each copy of its template, or else `map` itself.
  */
 function replaceInMap(map: JsonMap, replacement: NodeReplacement, templates: readonly StoredTemplate[]): JsonMap {
   let lastChange: JsonMap | undefined;
@@ -97,6 +99,7 @@ function replaceInMap(map: JsonMap, replacement: NodeReplacement, templates: rea
     if (changedInner !== inner) lastChange = { [key]: changedInner };
   }
   if (lastChange) return { ...map, ...lastChange };
+  // A node with a `template` is drawn as copies of it, which aren't part of the document.
   const withChangedCopies = changeTemplateCopies(templates, map, (copy) => replaceIn(copy, replacement, templates));
   if (withChangedCopies !== map) return withChangedCopies;
   return isNodeWithId(map, replacement.targetNodeId) ? replacement.widget : map;

@@ -8,33 +8,37 @@ import type { PageScaffold } from './pageScaffold';
 interface PagePull extends PullToRefreshProps {
   /** The page, and not a dialog or tray above it. */
   readonly layer: Layer;
-  /** Removes the control from the top of the page. Returns a function that brings it back. */
+  /**
+   * Removes the control from the top of the page, because a component shows it in another place. Returns a function to
+   * call when that component is removed. The control returns to the top when no component shows it any more.
+   */
   removeFromTop(): () => void;
 }
 
 export const PagePullContext = createContext<PagePull | undefined>(undefined);
 
 /**
- * Returns the pull-to-refresh control of a page, and whether the page itself shows the control at its top. While a
- * component shows the control in another place, such as below a collapsing header, the page doesn't: see
+ * Returns the settings of a page's pull-to-refresh control, and whether the page itself shows the control at its top.
+ * While a component shows the control in another place, such as below a collapsing header, the page doesn't: see
  * `useMovePullToRefreshHere`.
  */
 export function usePullToRefreshSettings(page: PageScaffold, onPull: (() => Promise<void>) | undefined) {
   const { layer } = useNodeScope();
   /** How many components show the control at the moment, for example one in each tab. */
-  const [otherPlaces, setOtherPlaces] = useState(0);
+  const [otherPlacesCount, setOtherPlacesCount] = useState(0);
   const background = page.refreshIndicatorBackgroundColor;
-  // `pullToRefresh` shows the control at the top. A page that only sets `pullToRefreshAction` has no control there, but
-  // a "customScrollView" in it shows one.
+  // A page with `pullToRefresh` shows the control at its top, unless a component shows it. A page that only sets
+  // `pullToRefreshAction` never shows it at the top, but a "customScrollView" in the page does. All other pages have no
+  // control.
   const onRefresh = page.pullToRefresh || page.pullToRefreshAction ? onPull : undefined;
   const pull = useMemo(() => {
     const removeFromTop = () => {
-      setOtherPlaces((count) => count + 1);
-      return () => setOtherPlaces((count) => count - 1);
+      setOtherPlacesCount((count) => count + 1);
+      return () => setOtherPlacesCount((count) => count - 1);
     };
     return onRefresh && { onRefresh, background, isForWholePage: true, layer, removeFromTop };
   }, [onRefresh, background, layer]);
-  return { pull, isControlAtTop: page.pullToRefresh && otherPlaces === 0 };
+  return { pull, isControlAtTop: page.pullToRefresh && otherPlacesCount === 0 };
 }
 
 /**
