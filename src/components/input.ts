@@ -116,7 +116,7 @@ export class Input<T> implements PageInput {
 
   private applyStateValue(value: T): void {
     this.declaredValue = value;
-    // A change that the shopper's own tap has caused doesn't hold back orders. Example: "Send" clears the text field of
+    // A change that the shopper's own tap has caused doesn't block orders. Example: "Send" clears the text field of
     // a chat.
     this.replaceValueAndBlockOrdersUnlessExpected(value, this.options.isStateChangedByUser?.());
     // If the state has replaced what the shopper had entered, the new value counts as the shopper's input, too.
@@ -132,7 +132,7 @@ export class Input<T> implements PageInput {
   private applyDocumentValueAndBlockOutdatedOrders(document: JsonMap, value: T): void {
     // A document may repeat a value that the shopper has since replaced. Such a value doesn't count as new. Example:
     // the shopper sends an order with the comment "Ring" and then changes the comment to "Ring twice". The response to
-    // the order still contains "Ring". This is checked first, because the next step makes every value a known one.
+    // the order still contains "Ring". This is checked first, because the next step stores the value as a known one.
     const isNewValue = !isDeclaredOrSetByUser(this.declaredValueWithEarlierValues, value);
     this.noteDocumentValueUnlessOlderThanEdit(document, value);
     const isReplaced = this.mayDocumentReplace(document, isNewValue);

@@ -22,27 +22,26 @@ export const keepDigits: DigitConversion = (text) => text;
 const replaceForeignDigits: DigitConversion = (text) => text.replace(foreignDigitPattern, '\ue000');
 
 /**
- * Chooses whether the digits of a text are converted to Latin digits before a rule of a document is applied to the
- * text. Rules can't be asked which digits they allow, so they are tried out: `applyRule` converts the text with the
- * given function, and returns the part that the rule allows. Examples for the text "٣", which means 3:
- * - "[0-9]" only allows Latin digits, so the text is converted.
- * - "\p{Nd}" allows the digits of all scripts, and "[٠-٩]" only Arabic ones, so the text stays as it is.
- * - A rule that removes "[0-9]" would keep "٣". The text is converted, so that the digit is removed.
+ * Chooses whether digits such as "٣" are converted to Latin digits before a rule of a document is applied to the text.
+ * A rule is a regular expression, so it can't be asked which digits it allows. Instead, three versions of the text are
+ * tried out: as typed, with Latin digits, and with an unknown character in place of each digit. `applyRule` converts
+ * the text with the given function, and returns the part that the rule allows.
+ *
+ * | The rule allows        | "٣" | "3" | unknown | Result for "٣"                      |
+ * | ---------------------- | --- | --- | ------- | ----------------------------------- |
+ * | only "[0-9]"           | no  | yes | no      | converted                           |
+ * | only "\p{Nd}"          | yes | yes | no      | stays                               |
+ * | only "[٠-٩]"           | yes | no  | no      | stays                               |
+ * | everything but "[0-9]" | yes | no  | yes     | converted, so that the rule applies |
  */
 export function chooseDigitConversion(text: string, applyRule: (convert: DigitConversion) => string): DigitConversion {
   if (toLatinDigits(text) === text) return keepDigits;
   const allowedAsTyped = applyRule(keepDigits);
-  const allowedAsLatin = applyRule(toLatinDigits);
-  // The rule treats "٣" and "3" alike, so the digits stay as typed. For example, "\p{Nd}" allows both.
-  if (toLatinDigits(allowedAsTyped) === toLatinDigits(allowedAsLatin)) return keepDigits;
-  // If the rule allows "3" but not "٣", the digits are converted. For example, "[0-9]" only allows Latin digits.
-  const allowsForeignDigits = toLatinDigits(allowedAsTyped) !== allowedAsTyped;
-  if (!allowsForeignDigits) return toLatinDigits;
-  // The rule allows "٣" but not "3". Either it only allows Arabic digits, or it forbids "[0-9]" and allows all other
-  // characters. To find out which, "٣" is replaced with a character that isn't a digit: only a rule of the second kind
-  // allows this character.
-  const allowsAnyCharacter = applyRule(replaceForeignDigits) === replaceForeignDigits(allowedAsTyped);
-  return allowsAnyCharacter ? toLatinDigits : keepDigits;
+  const treatsDigitsAlike = toLatinDigits(allowedAsTyped) === toLatinDigits(applyRule(toLatinDigits));
+  const allowsTypedDigits = toLatinDigits(allowedAsTyped) !== allowedAsTyped;
+  const allowsUnknownCharacter = applyRule(replaceForeignDigits) === replaceForeignDigits(allowedAsTyped);
+  const isMadeForTypedDigits = allowsTypedDigits && !allowsUnknownCharacter;
+  return treatsDigitsAlike || isMadeForTypedDigits ? keepDigits : toLatinDigits;
 }
 
 export function convertDigits({ text, caret }: TextWithCaret, convert: DigitConversion): TextWithCaret {
