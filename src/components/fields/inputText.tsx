@@ -110,13 +110,17 @@ function useInputTextModel(properties: Properties, self: Self<Properties>): Text
       properties.onFocusChange?.(undefined, String(hasFocus));
       if (!hasFocus) textField.runActionWithText(properties.onBlur);
     },
-    onChecked(isValid) {
-      const action = isValid ? onValid : onInvalid;
-      // When the shopper submits the form, the text is checked first, then `onSaved` and the action of the button run.
-      // The timeout lets `onValid` or `onInvalid` run after them, so that it can't interfere with sending the form.
-      if (action) setTimeout(() => runWithoutValidation(action));
-    },
+    onChecked: (isValid) => runAfterOtherActions(isValid ? onValid : onInvalid),
   });
+}
+
+/**
+ * Runs `onValid` or `onInvalid` after the other actions of a tap. When the shopper submits the form, the text is checked
+ * first, then `onSaved` and the action of the button run. Without the timeout, `onValid` would run before them and could
+ * interfere with sending the form.
+ */
+function runAfterOtherActions(action: Trigger | undefined): void {
+  if (action) setTimeout(() => runWithoutValidation(action));
 }
 
 /** Runs an action in response to a validation. With `isFromForm`, the action doesn't validate the form once more. */

@@ -99,14 +99,17 @@ export class ProductList {
    */
   registerPicker(identifier: string, product: Product, amount: Amount): ListedProduct {
     const listedProduct = this.products.get(identifier) ?? this.addProduct(identifier, amount);
-    // The price in points and the group are only known now, because they are in the document of the "productProvider".
-    const { points, groupIndex } = product.current();
-    const combinationIndex = toWholeNumberOrUndefined(groupIndex);
-    const combination = combinationIndex === undefined ? undefined : this.combinations[combinationIndex];
-    listedProduct.setPointsAndGroup(toWholeNumberOrUndefined(points) ?? 0, combination?.limit);
+    this.applyPointsAndGroup(listedProduct, product.current());
     if (!listedProduct.hasPicker)
       this.adoptFirstPickerAsSentUnlessSuggested(listedProduct, amount, product.isAmountOnlySuggested);
     return listedProduct;
+  }
+
+  /** Applies the price in points and the group from the document of a "productProvider". */
+  private applyPointsAndGroup(product: ListedProduct, { points, groupIndex }: JsonMap): void {
+    const combinationIndex = toWholeNumberOrUndefined(groupIndex);
+    const combination = combinationIndex === undefined ? undefined : this.combinations[combinationIndex];
+    product.setPointsAndGroup(toWholeNumberOrUndefined(points) ?? 0, combination?.limit);
   }
 
   /**
