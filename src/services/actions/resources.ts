@@ -121,7 +121,7 @@ async function loadRoutes(app: Dependencies, cache: CacheOptions): Promise<Actio
   const result = await network.request({ url, method: 'get', parameters: {}, ...cache });
   // On the first visit, the settings of the shop's services arrive during the request. They can name another URL for
   // the configuration, which is then requested from there.
-  await sections.waitForStoredOrNewSectionsWithinTimeLimit();
+  await sections.waitBrieflyForAnySections();
   return url === app.configurationUrl() ? result : loadRoutes(app, cache);
 }
 

@@ -72,7 +72,7 @@ export class Sections {
   private storesNewSections = false;
 
   constructor(private readonly dependencies: SectionDependencies) {
-    this.restored = this.restoreSectionsOfCurrentCountry().catch(dependencies.report);
+    this.restored = this.restoreForCurrentCountry().catch(dependencies.report);
   }
 
   /**
@@ -103,7 +103,7 @@ export class Sections {
   }
 
   /** Resolves when stored or new sections are available, or after a short timeout, because pages wait for this. */
-  async waitForStoredOrNewSectionsWithinTimeLimit(): Promise<void> {
+  async waitBrieflyForAnySections(): Promise<void> {
     const anySections = this.startDueRefreshAndWaitForRestore().then(() =>
       this.latestForCountry ? undefined : this.startOrJoinRequest(),
     );
@@ -192,7 +192,7 @@ export class Sections {
   }
 
   /** Reads the stored sections if they are for the current country. */
-  private async restoreSectionsOfCurrentCountry(): Promise<void> {
+  private async restoreForCurrentCountry(): Promise<void> {
     const { secrets, store } = this.dependencies.device;
     const country = this.currentCountry;
     if (!country || store.read(storedSectionsKey) !== country) return;

@@ -16,12 +16,12 @@ export async function findFirstPathAndUpdateConfiguration(
   if (!hasStoredAllStartRoutes(device.store)) {
     // Without routes, the app could only show an error page.
     const routes = resources ?? loadRoutesAndTexts(app);
-    lifecycle.configurationReady = Promise.all([routes, sections.waitForStoredOrNewSectionsWithinTimeLimit()]);
+    lifecycle.configurationReady = Promise.all([routes, sections.waitBrieflyForAnySections()]);
     await lifecycle.configurationReady;
     return chooseFirstPagePathForShopper(app);
   }
   const newRoutes = resources ?? refreshRoutesAfterFirstPage(app);
-  lifecycle.configurationReady = sections.waitForStoredOrNewSectionsWithinTimeLimit();
+  lifecycle.configurationReady = sections.waitBrieflyForAnySections();
   const path = await chooseFirstPagePathForShopper(app);
   // The new routes may name another first page.
   newRoutes.then(() => replaceFirstPageIfWrong(app, path)).catch(report);

@@ -6,7 +6,7 @@ import type { Sections } from '../configuration/sections';
 interface Dependencies {
   readonly network: Network;
   readonly device: Pick<Device, 'documents'>;
-  readonly sections: Pick<Sections, 'waitForStoredOrNewSectionsWithinTimeLimit'>;
+  readonly sections: Pick<Sections, 'waitBrieflyForAnySections'>;
   readonly report: (error: unknown) => void;
 }
 
@@ -34,10 +34,7 @@ export function requestFirstPageEarly(path: string, dependencies: Dependencies):
 /** Requests the page at a path. Returns undefined if the path has no URL. */
 async function sendRequest(path: string, { network, device, sections }: Dependencies) {
   // The headers of the request depend on the settings in the sections.
-  const [route] = await Promise.all([
-    findRoute(device.documents.routes, path),
-    sections.waitForStoredOrNewSectionsWithinTimeLimit(),
-  ]);
+  const [route] = await Promise.all([findRoute(device.documents.routes, path), sections.waitBrieflyForAnySections()]);
   if (!route?.url) return undefined;
   const call = { url: route.url, method: 'get', parameters: {}, skipCache: false, preferFresh: true, opensPage: true };
   return { url: route.url, result: network.request(call) };
