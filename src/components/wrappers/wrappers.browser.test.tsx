@@ -59,7 +59,7 @@ test('a tap turns a card, a second tap during the animation is ignored, and a la
   const back = node('container', 'back', { child: text('code') });
   const front = node('flipperAction', 'front', { child: box('offer', 80) });
   drawn = drawNodes([
-    node('column', 'column', { children: [node('flipper', 'card', { front, back, durationMs: 150 })] }),
+    node('column', 'column', { children: [node('flipper', 'card', { front, back, durationMs: 60_000 })] }),
   ]);
   const { find } = drawn;
   const isTurned = () => find('offer').closest('[inert]') !== null;
@@ -68,11 +68,12 @@ test('a tap turns a card, a second tap during the animation is ignored, and a la
   find('front').click();
   find('front').click();
   await expect.poll(isTurned).toBe(true);
-  const turnedBack = () => {
-    find('card_action_back_touch').click();
-    return !isTurned();
-  };
-  await expect.poll(turnedBack).toBe(true);
+  find('card_action_back_touch').click();
+  await new Promise(requestAnimationFrame);
+  expect(isTurned()).toBe(true);
+  for (const animation of find('card_flipper_provider').getAnimations()) animation.finish();
+  find('card_action_back_touch').click();
+  await expect.poll(isTurned).toBe(false);
 });
 
 test('after turning a card with the keyboard, the focus is on the visible side', async () => {
