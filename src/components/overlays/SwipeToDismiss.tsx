@@ -1,4 +1,4 @@
-import { type ReactNode, type RefObject, useCallback, useLayoutEffect, useRef } from 'react';
+import { type ReactNode, type RefObject, type UIEvent, useLayoutEffect, useRef } from 'react';
 import type { dismissDirection } from '../../design/enumerations';
 import { observeSize } from '../../platform/observeSize';
 import { scrollOffsetBetweenCenters } from '../scrolling/centerDistance';
@@ -18,21 +18,28 @@ interface Props {
  */
 export function SwipeToDismiss({ direction, onStart, onEnd, children }: Props): ReactNode {
   const container = useRef<HTMLDivElement>(null);
-  const centerBoxIfResized = useBoxInCenter(container);
+  const centeredSize = useRef('');
   const isSwiping = useRef(false);
-  const onScroll = () => {
-    if (!container.current || isSwiping.current) return;
+  useLayoutEffect(() => {
+    const element = container.current;
+    if (!element) return;
+    const centerBox = () => centerBoxIfResized(element, centeredSize);
+    centerBox();
+    return observeSize([element], centerBox);
+  }, []);
+  const onScroll = ({ currentTarget }: UIEvent<HTMLElement>) => {
+    if (isSwiping.current) return;
     // The container also scrolls when its size changes, for example because the phone was rotated. That is no swipe, so
     // the box returns to the middle first.
-    centerBoxIfResized();
-    if (isCentered(container.current)) return;
+    centerBoxIfResized(currentTarget, centeredSize);
+    if (isCentered(currentTarget)) return;
     isSwiping.current = true;
     onStart?.();
   };
-  const onScrollEnd = () => {
-    if (!container.current || !isSwiping.current) return;
+  const onScrollEnd = ({ currentTarget }: UIEvent<HTMLElement>) => {
+    if (!isSwiping.current) return;
     isSwiping.current = false;
-    onEnd?.(!isCentered(container.current));
+    onEnd?.(!isCentered(currentTarget));
   };
   return (
     <div ref={container} className={`${css.container} ${css[direction]}`} onScroll={onScroll} onScrollEnd={onScrollEnd}>
@@ -42,24 +49,15 @@ export function SwipeToDismiss({ direction, onStart, onEnd, children }: Props): 
 }
 
 /**
- * Puts the box in the middle of its scroll container, at first and whenever the size of the container has changed.
- * Returns a function that does this at once, for events that arrive before the browser reports the new size.
+ * Puts the box in the middle of its scroll container, unless this was already done for the current size of the
+ * container. `centeredSize` is that size. Otherwise each call would undo what the shopper has swiped so far.
  */
-function useBoxInCenter(container: RefObject<HTMLElement | null>): () => void {
-  const knownSize = useRef('');
-  const centerBoxIfResized = useCallback(() => {
-    if (!container.current) return;
-    const size = `${container.current.clientWidth} ${container.current.clientHeight}`;
-    if (size === knownSize.current) return;
-    knownSize.current = size;
-    const { x, y } = distanceFromCenter(container.current);
-    container.current.scrollBy(x, y);
-  }, [container]);
-  useLayoutEffect(() => {
-    centerBoxIfResized();
-    if (container.current) return observeSize([container.current], centerBoxIfResized);
-  }, [container, centerBoxIfResized]);
-  return centerBoxIfResized;
+function centerBoxIfResized(container: HTMLElement, centeredSize: RefObject<string>): void {
+  const size = `${container.clientWidth} ${container.clientHeight}`;
+  if (size === centeredSize.current) return;
+  centeredSize.current = size;
+  const { x, y } = distanceFromCenter(container);
+  container.scrollBy(x, y);
 }
 
 function isCentered(container: HTMLElement): boolean {
