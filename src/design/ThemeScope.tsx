@@ -24,10 +24,10 @@ interface ThemeOverrideProps {
   readonly tokens?: PTokens | undefined;
   readonly styles?: ThemeStyles | undefined;
   /**
-   * The attributes of the element around the children, for a node that takes part in the layout. Without them, the
+   * The properties of the <div> around the children, for a node that takes part in the layout. Without them, the
    * element only defines the tokens and doesn't affect the layout.
    */
-  readonly divAttributes?: HTMLAttributes<HTMLElement> | undefined;
+  readonly divProps?: HTMLAttributes<HTMLElement> | undefined;
   readonly children: ReactNode;
 }
 
@@ -35,20 +35,20 @@ interface ThemeOverrideProps {
  * Applies other tokens or styles to a part of a page. Tokens or styles that are left out come from the app's theme,
  * even if this part is inside another override.
  */
-export function ThemeOverride({ tokens, styles, divAttributes, children }: ThemeOverrideProps) {
+export function ThemeOverride({ tokens, styles, divProps, children }: ThemeOverrideProps) {
   const theme = useContext(AppThemeContext);
   const usedTokens = tokens ?? theme.tokens;
   const mode = wantedOrFirstMode(usedTokens, theme.mode);
   const tokensClass = useMemo(() => themeClass(usedTokens, mode), [usedTokens, mode]);
   // With this class, an element only defines the tokens for its children, and doesn't affect their layout.
   const layoutNeutralClass = `${tokensClass} ${cssClass({ display: 'contents' })}`;
-  const elementClass = divAttributes ? `${tokensClass} ${divAttributes.className}` : layoutNeutralClass;
+  const elementClass = divProps ? `${tokensClass} ${divProps.className}` : layoutNeutralClass;
   const stylesByName = useStylesByName(styles ?? theme.styles);
   return (
     <ThemeModeContext value={mode}>
       <OverlayClassContext value={layoutNeutralClass}>
         <StylesContext value={stylesByName}>
-          <div {...divAttributes} className={elementClass}>
+          <div {...divProps} className={elementClass}>
             {children}
           </div>
         </StylesContext>

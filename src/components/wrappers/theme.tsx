@@ -17,7 +17,7 @@ const ThemeDefinition = record('ThemeDefinition', {
 
 /** Changes design tokens and styles for its child. */
 export const theme = component(ThemeDefinition, ({ data, child }, self) => (
-  <ThemeOverride {...data} divAttributes={{ ...self.root, className: flexShareOrBoxClass(child) }}>
+  <ThemeOverride {...data} divProps={{ ...self.root, className: flexShareOrBoxClass(child) }}>
     <NodeView node={child} />
   </ThemeOverride>
 ));
