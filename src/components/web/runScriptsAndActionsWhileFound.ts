@@ -8,7 +8,10 @@ import type { WebViewScript } from './definitions';
  */
 type EvaluateScript = (script: string) => Promise<string> | undefined;
 
-/** Runs the script of a web view, and then the actions that the document defines for the script's result. */
+/**
+ * Runs the script of a web view, and then the actions that the document defines for the script's result. If the script
+ * has found what it looks for, the next script follows in the same way: the one in its property "then".
+ */
 export async function runScriptsAndActionsWhileFound(
   script: Resolved<WebViewScript>,
   evaluate: EvaluateScript,
