@@ -391,13 +391,11 @@ async function createOutgoingRequest(call: BackendCall, dependencies: NetworkDep
   const { filledUrl, parameters } = await fillPlaceholders(call, dependencies);
   const publicParameters = omitSecrets({ parameters, secretKeys });
   const method = bodyMethods.find((name) => name === call.method.toUpperCase());
+  const addPhoneData = (url: string) => fillPhoneDataInQuery(url, publicParameters, dependencies);
   // Every method without a body counts as GET.
-  if (!method) {
-    const urlWithQuery = addToQuery(filledUrl, publicParameters);
-    const url = await fillPhoneDataInQuery(urlWithQuery, publicParameters, dependencies);
-    return { method: 'GET', url, fromPath, timeoutMs };
-  }
-  const url = await fillPhoneDataInQuery(filledUrl, publicParameters, dependencies);
+  if (!method)
+    return { method: 'GET', url: await addPhoneData(addToQuery(filledUrl, publicParameters)), fromPath, timeoutMs };
+  const url = await addPhoneData(filledUrl);
   const form = (await mayReceiveSecrets(url, dependencies)) ? parameters : publicParameters;
   return { method, url, form: keepOnlyParameterSets(form), fromPath, file, secretKeys, timeoutMs };
 }

@@ -56,11 +56,11 @@ export class WebPage {
    * Reloads the page. If the page is from another origin, its current URL is unknown, so the first page is loaded
    * instead.
    */
-  reloadOrLoadInitialUrlIfOtherOrigin(): void {
+  readonly reloadOrLoadInitialUrlIfOtherOrigin = (): void => {
     this.isFirstLoadOrReload = true;
     if (this.sameOriginUrl) this.pageFrame.contentWindow?.location.reload();
     else this.loadInitialUrl();
-  }
+  };
 
   loadInitialUrl(): void {
     this.pageFrame.contentWindow?.location.replace(this.options.url);
@@ -113,8 +113,6 @@ export class WebPage {
     return this.pageFrame.contentDocument && this.pageFrame.contentWindow;
   }
 
-  private readonly reloadWhenOnline = () => this.reloadOrLoadInitialUrlIfOtherOrigin();
-
   /**
    * Called when the frame has loaded something. This can be one of three things:
    *
@@ -128,12 +126,12 @@ export class WebPage {
     this.pageFrame.hidden = content !== 'page';
     if (content === 'error page') {
       // The URL and the steps back stay as they are, because the same page is loaded again.
-      addEventListener('online', this.reloadWhenOnline, { once: true });
+      addEventListener('online', this.reloadOrLoadInitialUrlIfOtherOrigin, { once: true });
       options.onOffline();
       return;
     }
     // The shopper may have loaded the page again before the phone reported that it is online.
-    removeEventListener('online', this.reloadWhenOnline);
+    removeEventListener('online', this.reloadOrLoadInitialUrlIfOtherOrigin);
     this.updateBackSteps();
     this.sameOriginUrl = content === 'page' ? page?.location.href : undefined;
     if (content === 'empty page') {

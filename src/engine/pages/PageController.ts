@@ -360,8 +360,7 @@ export class PageController implements Caller {
     const run = () => this.runner.runOrLoadMissingFields(action, event);
     // Only controls for amounts, such as "+", set `callbacks`. Their actions never wait: if the shopper taps "+" and
     // then "Order", the new amount must be in the queue before the order.
-    const isAmount = event.callbacks !== undefined;
-    if (isAmount) return run();
+    if (event.callbacks) return run();
     this.outbox.sendLostAndPostponedChanges(event.control);
     // Observers normally run in the next frame. But the action may send values that the observers calculate: an "Order"
     // tapped right after "+" must contain the new total.

@@ -83,18 +83,13 @@ export class StaleOrderGuard {
   private fillInStateShownBeforeTap(part: unknown, state?: ContextState): unknown {
     if (Array.isArray(part)) return part.map((item) => this.fillInStateShownBeforeTap(item, state));
     if (!isMap(part)) return part;
-    if (typeof part.reactivePath === 'string') return this.readBoundValueWithoutTap(part.reactivePath, part, state);
+    const { reactivePath, value, values } = part;
+    // A property that is bound to the state. Until the state has a value, the document's `value` or `values` are shown.
+    if (typeof reactivePath === 'string') return state?.getWithout(this.tap, reactivePath) ?? value ?? values;
     // If a node has a `context`, the node and everything inside it use the state with the context's id.
     const ownState = isMap(part.context) ? this.findOrCreateState(part.context.id) : state;
     const shown = Object.entries(part).filter(([name]) => !ignoredNames.has(name));
     return Object.fromEntries(shown.map(([name, inner]) => [name, this.fillInStateShownBeforeTap(inner, ownState)]));
-  }
-
-  /**
-   * Returns the value of a property that is bound to the state. Until the state has a value, the document's is shown.
-   */
-  private readBoundValueWithoutTap(path: string, { value, values }: JsonMap, state: ContextState | undefined): unknown {
-    return state?.getWithout(this.tap, path) ?? value ?? values;
   }
 
   /**
