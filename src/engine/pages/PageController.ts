@@ -531,7 +531,7 @@ export class PageController implements Caller {
     const { loadsPage, changeBy } = roles[entry.call.role];
     if (loadsPage) {
       // If the page was requested again since, that later response already contains the changes.
-      if (!this.wasLatestLoadSentAfter(entry.unansweredBefore)) this.reloadQuietly();
+      if (!wasSentAfter(this.loads.latestLoad, entry.unansweredBefore)) this.reloadQuietly();
     } else if (changeBy) {
       // The response may have updated the page with a total that lacks the earlier changes, so the page is reloaded.
       // The request itself can't be sent again, because it would make its change a second time.
@@ -540,14 +540,6 @@ export class PageController implements Caller {
       // A search changes nothing at the backend, so it can simply be sent again.
       this.refetcher.repeatSearchIfStillNeeded(entry);
     }
-  }
-
-  /** Whether the latest request for the whole page was sent after the backend had made these changes. */
-  private wasLatestLoadSentAfter(changes: readonly QueueEntry[]): boolean {
-    const latestLoad = this.loads.latestLoad?.roundTrip;
-    return changes.every(({ latestSuccessorOrSelf }) =>
-      latestLoad?.reflectsOrWasRefused(latestSuccessorOrSelf.roundTrip),
-    );
   }
 
   /**
@@ -577,4 +569,11 @@ export class PageController implements Caller {
 function isButtonOpenedAgain(earlier: ActionCall, { control, layer }: ActionCall, pageId: string): boolean {
   const wasOpenedAgain = earlier.page !== pageId || earlier.layer !== layer;
   return wasOpenedAgain && control?.key !== undefined && control.key === earlier.control?.key;
+}
+
+/** Whether a request was sent after the backend had made these changes. */
+function wasSentAfter(request: QueueEntry | undefined, changes: readonly QueueEntry[]): boolean {
+  return changes.every(({ latestSuccessorOrSelf }) =>
+    request?.roundTrip.reflectsOrWasRefused(latestSuccessorOrSelf.roundTrip),
+  );
 }

@@ -112,7 +112,7 @@ export class PageAnswers {
     if (mayLeavePageOutdated(entry, answer)) page.reloadQuietly();
     // If the shopper has searched for something else since, the results of this search aren't shown.
     if (!entry.isReplaced)
-      await this.applyResultOnAndBeyondPage(this.omitUnusablePageAndOutdatedMessage(answer, entry), entry);
+      await this.applyResultOnAndBeyondPage(omitUnusablePageAndOutdatedMessage(answer, entry, this.options), entry);
     // This comes last. If the response opens another page, the old page must not flash up before that.
     page.placeholder.removeSoonUnlessNeeded();
     this.showErrorPageIfNothingElseComes(answer);
@@ -146,24 +146,6 @@ export class PageAnswers {
     if (isChange && !needsRetry) call.edit?.rollBack();
     engine.applyEachBindingOrReport(call.reactions, roundTrip);
     content.rollBackNodes(call.partialUpdates, roundTrip);
-  }
-
-  /**
-   * Removes the parts of a response that must not take effect: an empty page, a reload that would repeat forever, and
-   * the messages of outdated or repeated searches.
-   */
-  private omitUnusablePageAndOutdatedMessage(answer: ActionResult, { call, hasNewerSearch }: QueueEntry): ActionResult {
-    const { render, partialUpdates, outcome } = answer;
-    // The next part of a long page may be empty, because it is added to the page and replaces nothing.
-    const isPageUsable = render !== undefined && (call.loadMore || hasContentOrReport(render, this.options));
-    const usableRender = isPageUsable ? render : undefined;
-    // If the shopper has searched for something else since, or if the page repeats a search by itself (`isRefetch`),
-    // only the nodes of the response are used. A message such as "12 products found" would confuse the shopper. The
-    // message of a failure is still shown.
-    const isUnexpectedByShopper = hasNewerSearch || call.isRefetch;
-    if (isUnexpectedByShopper && outcome === 'done') return { ...emptyResult, render: usableRender, partialUpdates };
-    // A page that asks for a reload whenever it arrives would never be shown.
-    return { ...answer, render: usableRender, reload: answer.reload && call.url !== 'action:reload_page' };
   }
 
   /** Shows what a response has for the page: a whole page, the next part of a long one, or some new nodes. */
@@ -260,6 +242,28 @@ export function changesPage({ render, partialUpdates, reactions }: ActionResult)
  */
 function mayTotalBeOutdated({ scope }: AnsweredPage): boolean {
   return scope.states.statesOwnedByThisPage.some((state) => state.hidesValuesBehindSettledEdits);
+}
+
+/**
+ * Removes the parts of a response that must not take effect: an empty page, a reload that would repeat forever, and the
+ * messages of outdated or repeated searches.
+ */
+function omitUnusablePageAndOutdatedMessage(
+  answer: ActionResult,
+  { call, hasNewerSearch }: QueueEntry,
+  options: AnswerOptions,
+): ActionResult {
+  const { render, partialUpdates, outcome } = answer;
+  // The next part of a long page may be empty, because it is added to the page and replaces nothing.
+  const isPageUsable = render !== undefined && (call.loadMore || hasContentOrReport(render, options));
+  const usableRender = isPageUsable ? render : undefined;
+  // If the shopper has searched for something else since, or if the page repeats a search by itself (`isRefetch`), only
+  // the nodes of the response are used. A message such as "12 products found" would confuse the shopper. The message of
+  // a failure is still shown.
+  const isUnexpectedByShopper = hasNewerSearch || call.isRefetch;
+  if (isUnexpectedByShopper && outcome === 'done') return { ...emptyResult, render: usableRender, partialUpdates };
+  // A page that asks for a reload whenever it arrives would never be shown.
+  return { ...answer, render: usableRender, reload: answer.reload && call.url !== 'action:reload_page' };
 }
 
 /** Whether a document has anything to show. If it doesn't, the error is reported, and the previous page stays. */

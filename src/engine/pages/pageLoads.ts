@@ -75,7 +75,7 @@ export class PageLoads {
   /** Call this for each response. The page is up to date after its latest load, or outdated if that has failed. */
   updateFreshnessAfterAnswer(entry: QueueEntry): void {
     if (entry !== this.latestLoad) return;
-    if (entry.answer?.outcome === 'done') this.markUpToDateAndNoteWhenNoticed();
+    if (entry.answer?.outcome === 'done') this.markUpdatedNow();
     else this.markForLaterReload('quietly');
   }
 
@@ -85,10 +85,11 @@ export class PageLoads {
     // reload necessary.
     const isLatest = !this.latestLoad || roundTrip.reflects(this.latestLoad.roundTrip);
     if (isOutdated) this.markForLaterReload('quietly');
-    else if (isLatest && this.neededReload) this.markUpToDateAndNoteWhenNoticed();
+    else if (isLatest && this.neededReload) this.markUpdatedNow();
   }
 
-  private markUpToDateAndNoteWhenNoticed(): void {
+  /** Notes that the page is up to date since this moment. The shopper needs some time to notice. */
+  private markUpdatedNow(): void {
     this.neededReload = undefined;
     this.updateNoticedAt = performance.now() + reactionTimeMs;
   }
