@@ -32,9 +32,9 @@ async function leave(prepare = (_: App) => {}) {
   const start = (execute: Execute) => new CallQueue(execute, app.report, () => identifyShopperAndCountry(store));
   const before = start(() => new Promise(() => {}));
   const page = {
-    applyAnswerAndWaitUntilNoticed: async () => {},
+    applyAnswer: async () => {},
     retry() {},
-    replaceAnswerIfStale() {},
+    refetchIfStale() {},
     findObstacleIfPageOutdated: () => undefined,
   };
   const set = (action: string, origin: Origin, more = {}) => {

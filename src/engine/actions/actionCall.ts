@@ -47,9 +47,10 @@ export interface ActionCall {
    * URL.
    */
   readonly queue: string | undefined;
-  /** How the page's state and nodes change if the call fails. */
-  readonly reactions: readonly ExpressionBinding[];
-  readonly partialUpdates: readonly NodeReplacement[];
+  /** How the page's state changes if the call fails. */
+  readonly reactionsOnFailure: readonly ExpressionBinding[];
+  /** The nodes that are replaced if the call fails. */
+  readonly replacementsOnFailure: readonly NodeReplacement[];
   /** The id and the route of the page that makes the call. Undefined for calls of the app itself. */
   readonly page?: string | undefined;
   readonly from?: string | undefined;
@@ -116,8 +117,8 @@ export function createActionCall(
     loadMore: callParameters.loadMore,
     pageLoadingInteraction,
     queue: action.queue || undefined,
-    reactions: action.reactionsFallback ?? [],
-    partialUpdates: action.partialUpdatesFallback ?? [],
+    reactionsOnFailure: action.reactionsFallback ?? [],
+    replacementsOnFailure: action.partialUpdatesFallback ?? [],
     role: isPart ? 'part' : role,
     repeat() {
       requestValues.clearActionValuesThatReplaceInputs();

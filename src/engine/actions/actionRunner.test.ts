@@ -19,7 +19,7 @@ function page(values: Record<string, unknown> = {}) {
   const open: ActionCall[] = [];
   const host = {
     form: {
-      addValuesAndTellIfErrorsShown: vi.fn(),
+      addValuesAndShowErrors: vi.fn(),
       hasUnloadedFields: false as boolean,
       showPlacesOfUnloadedFieldsAndRetry: vi.fn(),
     },
@@ -55,7 +55,7 @@ test('an action changes the state, then nodes, then saves the form and sends its
     if (first) note('partial updates');
     return Boolean(first);
   });
-  host.form.addValuesAndTellIfErrorsShown.mockImplementation(() => note('form'));
+  host.form.addValuesAndShowErrors.mockImplementation(() => note('form'));
   host.send.mockImplementation(async ({ url, parameters }) => note(`${url} with ${parameters.size}`));
   runner.inputValues.addFromAction({ size: 'small' });
 
@@ -189,7 +189,7 @@ test.each<[runs: boolean, what: string, action: object, event?: object]>([
 
 test('a request that a field sends while the form is saved doesn’t contain the parameters of the form’s action', () => {
   const { run, sent, host } = page();
-  host.form.addValuesAndTellIfErrorsShown.mockImplementationOnce(() => void run({ type: 'post', url: '/field' }));
+  host.form.addValuesAndShowErrors.mockImplementationOnce(() => void run({ type: 'post', url: '/field' }));
   run({ type: 'post', url: '/order', parameters: { skeleton: 'spinner', openPageSuccess: '/thanks' } });
   expect(sent.map(({ url, skeleton, parameters }) => [url, skeleton, parameters.openPageSuccess])).toEqual([
     ['/field', '', undefined],
@@ -392,7 +392,7 @@ describe('after an error', () => {
 
   test('in a form field, the next action still runs', async () => {
     const { run, sent, host } = page();
-    host.form.addValuesAndTellIfErrorsShown.mockImplementationOnce(() => {
+    host.form.addValuesAndShowErrors.mockImplementationOnce(() => {
       throw new Error('broken field');
     });
     await run({ type: 'post', url: '/a' });

@@ -15,10 +15,7 @@ import { determineRole, isAppActionUrl, type Origin, roles } from './roles';
 
 /** The parts of a page that `ActionRunner` needs. */
 export interface ActionPage {
-  readonly form: Pick<
-    PageForm,
-    'addValuesAndTellIfErrorsShown' | 'hasUnloadedFields' | 'showPlacesOfUnloadedFieldsAndRetry'
-  >;
+  readonly form: Pick<PageForm, 'addValuesAndShowErrors' | 'hasUnloadedFields' | 'showPlacesOfUnloadedFieldsAndRetry'>;
   readonly content: Pick<PageContent, 'replaceNodes' | 'scrollTo'>;
   /** Returns the latest call to the same URL that is still being processed. */
   findLatestCallToSameUrl(call: ActionCall): ActionCall | undefined;
@@ -212,7 +209,7 @@ class ActionRun {
     const { isFromForm, isAutomatic, input } = this.event;
     // When the shopper sends a form, its fields may run actions of their own. The form has been validated by then.
     const submitsForm = !isFromForm && !isAutomatic;
-    const hasFormError = submitsForm && this.page.form.addValuesAndTellIfErrorsShown(input !== undefined);
+    const hasFormError = submitsForm && this.page.form.addValuesAndShowErrors(input !== undefined);
     const call = this.createCall(action, ownParameters);
     // A placeholder would cover the field that the shopper has to correct, and close the keyboard.
     this.sendOrPostponeIfRepeated(hasFormError ? { ...call, skeleton: '' } : call);

@@ -33,7 +33,7 @@ function backend() {
     refetch,
     run(call: ActionCall, before = () => {}) {
       const page = {
-        async applyAnswerAndWaitUntilNoticed({ answer }: QueueEntry) {
+        async applyAnswer({ answer }: QueueEntry) {
           before();
           if (answer) applied.push(`${call.parameters.id}${answer.outcome === 'done' ? '' : ' failed'}`);
         },
@@ -42,7 +42,7 @@ function backend() {
           queue.replaceLostEntryWithRetry(lost, entry);
           queue.sendWhenReady(entry);
         },
-        replaceAnswerIfStale: refetch,
+        refetchIfStale: refetch,
         findObstacleIfPageOutdated: () => undefined,
       };
       queue.sendWhenReady(queue.addAndUpdateEarlierCalls(call, page));

@@ -57,7 +57,7 @@ export class CallQueue {
   /** Whether `sendLostAndPostponedChanges` has sent anything in the current microtask. */
   private hasSentInThisMicrotask = false;
   /** The caller of requests that the app makes itself, without a page. They aren't sent again when they get lost. */
-  private readonly callerWithoutPage: Caller = { applyAnswerAndWaitUntilNoticed: async () => {}, retry() {} };
+  private readonly callerWithoutPage: Caller = { applyAnswer: async () => {}, retry() {} };
   /**
    * How many changes the shopper has made. Pages compare this number with an earlier one to find out whether they are
    * missing any changes.
@@ -457,7 +457,7 @@ export class CallQueue {
       return !willBeSentAgain && entry.unansweredBefore.every((change) => change.isLatestSuccessorSettled);
     });
     this.entriesMissingChanges = this.entriesMissingChanges.filter((entry) => !readyEntries.includes(entry));
-    for (const entry of readyEntries) entry.caller.replaceAnswerIfStale?.(entry);
+    for (const entry of readyEntries) entry.caller.refetchIfStale?.(entry);
   }
 
   /**
@@ -465,7 +465,7 @@ export class CallQueue {
    */
   private async applyAnswerAndSendNext(entry: QueueEntry): Promise<void> {
     try {
-      await entry.caller.applyAnswerAndWaitUntilNoticed(entry);
+      await entry.caller.applyAnswer(entry);
     } catch (error) {
       this.report(error);
     }

@@ -39,11 +39,11 @@ export type ExplainObstacle = (url: string, obstacle: Obstacle) => void;
 /** The page that makes a call. */
 export interface Caller {
   /** Applies the response. The promise resolves when everything that the response asks for is done. */
-  applyAnswerAndWaitUntilNoticed(entry: QueueEntry): Promise<void>;
+  applyAnswer(entry: QueueEntry): Promise<void>;
   /** Sends a lost call again, in the same place of the queue. */
   retry(lost: QueueEntry): void;
   /** Called once the backend has responded to all changes that may be missing from the response to `entry`. */
-  replaceAnswerIfStale?(entry: QueueEntry): void;
+  refetchIfStale?(entry: QueueEntry): void;
   /** Returns why the page doesn't allow an order to be sent, for example because it now shows another total. */
   findObstacleIfPageOutdated?(order: QueueEntry): Obstacle | undefined;
 }

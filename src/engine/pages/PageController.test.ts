@@ -159,7 +159,7 @@ test('signs the shopper out when the session has ended while the stored page is 
 
 test('applies partial updates, messages and pages from responses, and rolls back a failed update', async () => {
   const { page, answer, followed } = await opened(document('a', 'b'));
-  page.runCallInQueue({ ...call('/api/fail'), partialUpdates: [replacement('a', 'undone')] });
+  page.runCallInQueue({ ...call('/api/fail'), replacementsOnFailure: [replacement('a', 'undone')] });
   await answer('/api/fail', failedResult);
   expect(keys(page)).toEqual(['undone', 'b']);
 
@@ -185,7 +185,7 @@ test('changes the state of the page that sent the request, even if another page 
   const set = (value: number) =>
     ExpressionBinding.read({ targetId: 'row', path: 'count', expression: { operation: 'set', value } });
   const [below, above] = pages;
-  below.page.runCallInQueue({ ...call('/add'), reactions: [set(1)] });
+  below.page.runCallInQueue({ ...call('/add'), reactionsOnFailure: [set(1)] });
   await below.answer('/add', failedResult);
   above.page.runCallInQueue(call('/add'));
   await above.answer('/add', { reactions: [set(2)] });
@@ -288,7 +288,7 @@ test.each<[what: string, outcome: ActionResult['outcome'], set: ActionEvent | un
 test('ignores a search after a later one, but rolls back its partial update, and never ignores an order', async () => {
   const { page, answer, followed } = await opened(document('a', 'b'));
   const fragment = call('/api/fragment', 'get', 'part');
-  const search = { ...call('/api/search'), partialUpdates: [replacement('a', 'undone')] };
+  const search = { ...call('/api/search'), replacementsOnFailure: [replacement('a', 'undone')] };
   const order = call('/api/order', 'post');
   // Requests of the same tap don't replace each other.
   const edit = new Edit();

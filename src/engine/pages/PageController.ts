@@ -512,8 +512,8 @@ export class PageController implements Caller {
     return roundTrip;
   }
 
-  applyAnswerAndWaitUntilNoticed(entry: QueueEntry): Promise<void> {
-    return this.answers.applyAnswerAndWaitUntilNoticed(entry);
+  applyAnswer(entry: QueueEntry): Promise<void> {
+    return this.answers.applyAnswer(entry);
   }
 
   /** Sends a lost change again, in the same place of the queue. The page stays visible meanwhile. */
@@ -527,7 +527,7 @@ export class PageController implements Caller {
    * responded to all these changes, `entry.unansweredBefore`. Example: the shopper taps "Add", and opens the cart
    * before the backend has responded. The cart may come without the new product.
    */
-  replaceAnswerIfStale(entry: QueueEntry): void {
+  refetchIfStale(entry: QueueEntry): void {
     const { loadsPage, changeBy } = roles[entry.call.role];
     if (loadsPage) {
       // If the page was requested again since, that later response already contains the changes.

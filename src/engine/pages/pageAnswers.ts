@@ -65,19 +65,18 @@ export class PageAnswers {
   ) {}
 
   /**
-   * Applies a response. Resolves when the result is on the screen, the shopper has had time to read it, and everything
-   * else that the response asks for is done. Until then the call stays in the queue, so that a second tap on the old
-   * button doesn't send another order. If the call was never sent, only removes its placeholder.
+   * Applies a response. The call stays in the queue until the promise resolves, so that a second tap on the old button
+   * doesn't send another order.
    */
-  async applyAnswerAndWaitUntilNoticed(entry: QueueEntry): Promise<void> {
+  async applyAnswer(entry: QueueEntry): Promise<void> {
     const { page } = this;
     const { answer, call, roundTrip } = entry;
-    const wasSent = answer !== undefined;
-    if (!wasSent) return page.placeholder.removeSoonUnlessNeeded();
-    await this.applyAnswer(entry, answer).catch((error) => this.options.report({ type: 'page', error }));
+    // A call without an answer was cancelled before it was sent, because the control has a newer value.
+    if (!answer) return page.placeholder.removeSoonUnlessNeeded();
+    await this.applyToStatesAndPage(entry, answer).catch((error) => this.options.report({ type: 'page', error }));
     await page.content.waitUntilDrawn(roundTrip);
-    // The new nodes may show a new price next to an old total. This can only be seen now that they are drawn. If a
-    // reload is already due, it brings the total anyway.
+    // Drawing the new nodes has updated the page's states. A new price may now stand next to a total that was calculated
+    // from the old price. If the page is outdated anyway, its next reload brings the new total.
     if (page.isUpToDate && mayTotalBeOutdated(page)) page.reloadQuietly();
     // The shopper needs a moment to read the result. Until then, another tap counts as part of the same order.
     const hasNews = answer.outcome !== 'done' || answer.message || answer.overlayMessage;
@@ -88,12 +87,14 @@ export class PageAnswers {
    * Applies a response to the states, and then to the page. If the page is closed, the response is applied to the
    * states, and then only to the rest of the app.
    */
-  private async applyAnswer(entry: QueueEntry, answer: ActionResult): Promise<void> {
+  private async applyToStatesAndPage(entry: QueueEntry, answer: ActionResult): Promise<void> {
     const { page } = this;
+    const { call, roundTrip } = entry;
     // Records this response as the cause of the requests that the page makes next.
-    page.scope.timeline.setLatestAnswer(entry.roundTrip);
+    page.scope.timeline.setLatestAnswer(roundTrip);
     // Other pages may share the states, so the states change even if this page is closed.
-    this.applyReactionsAndRollBackIfFailed(entry, answer);
+    page.engine.applyEachBindingOrReport(answer.reactions, roundTrip);
+    if (mustRollBack(call, answer)) this.rollBack(entry);
     return page.isClosed
       ? this.applyRestOfResultForClosedPage(answer, createCallToReport(entry))
       : this.applyAnswerToOpenPage(entry, answer);
@@ -129,23 +130,18 @@ export class PageAnswers {
   }
 
   /**
-   * Applies the response to the page's states. If the request has failed, undoes what the tap has changed on the page
-   * before the response came.
-   *
-   * The app itself rolls back the tap's edit. The document can also say what a failure changes: `call.reactions` and
-   * `call.partialUpdates` come from the action's `reactionsFallback` and `partialUpdatesFallback`. For example, they
-   * turn "Added" back into "Add".
+   * Undoes what a tap has changed on the page before its request failed. The document can also say what a failure
+   * changes, in the action's `reactionsFallback` and `partialUpdatesFallback`. For example, they turn "Added" back into
+   * "Add".
    */
-  private applyReactionsAndRollBackIfFailed({ call, roundTrip, needsRetry }: QueueEntry, answer: ActionResult): void {
+  private rollBack({ call, roundTrip, needsRetry }: QueueEntry): void {
     const { content, engine } = this.page;
-    engine.applyEachBindingOrReport(answer.reactions, roundTrip);
-    if (!mustRollBack(call, answer)) return;
     // A change that got lost stays on the screen, because it is sent again. A search is no change: `Refetcher` rolls it
     // back if it was refused.
     const isChange = roles[call.role].changeBy !== undefined;
     if (isChange && !needsRetry) call.edit?.rollBack();
-    engine.applyEachBindingOrReport(call.reactions, roundTrip);
-    content.rollBackNodes(call.partialUpdates, roundTrip);
+    engine.applyEachBindingOrReport(call.reactionsOnFailure, roundTrip);
+    content.rollBackNodes(call.replacementsOnFailure, roundTrip);
   }
 
   /** Shows what a response has for the page: a whole page, the next part of a long one, or some new nodes. */
@@ -217,10 +213,10 @@ export class PageAnswers {
     this.emptyAnswerCount++;
     // The response may have scheduled another attempt to load the page.
     const willTryAgain = postponedActions.hasTimedActions && this.emptyAnswerCount <= maxEmptyAnswers;
-    if (!willTryAgain) this.showErrorPage(answer);
+    if (!willTryAgain) this.showErrorPageAndReloadLater(answer);
   }
 
-  private showErrorPage(answer: ActionResult): void {
+  private showErrorPageAndReloadLater(answer: ActionResult): void {
     const { content, loads, placeholder } = this.page;
     if (answer.outcome === 'done' && !answer.render)
       this.options.report({ type: 'page', error: new Error('The response has no page. Put one into "render".') });
@@ -236,10 +232,7 @@ export function changesPage({ render, partialUpdates, reactions }: ActionResult)
   return render !== undefined || partialUpdates.length > 0 || reactions.length > 0;
 }
 
-/**
- * Whether the page may show a new price next to a total that was calculated from the old price. A reload makes them
- * match.
- */
+/** Whether the page may show a new price next to a total that was calculated from the old price. */
 function mayTotalBeOutdated({ scope }: AnsweredPage): boolean {
   return scope.states.statesOwnedByThisPage.some((state) => state.hidesValuesBehindSettledEdits);
 }

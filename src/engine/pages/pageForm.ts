@@ -23,7 +23,7 @@ export interface FormField {
 /** The form fields of a page. They are validated before the page sends a request. */
 export class PageForm {
   private readonly fields = new Set<FormField>();
-  /** Elements in place of form fields whose code couldn't be loaded yet. */
+  /** The elements that stand in for fields whose code couldn't be loaded yet. */
   private readonly missingFields = new Set<HTMLElement>();
   private formCount = 0;
 
@@ -45,8 +45,8 @@ export class PageForm {
   }
 
   /**
-   * Adds the element in place of a field whose code couldn't be loaded. The element is hidden until the shopper tries
-   * to send the form. Returns a function to call when the field has been loaded.
+   * Registers the element that stands in for a field whose code couldn't be loaded. The element is hidden until the
+   * shopper tries to send the form. Returns a function to call when the field has been loaded.
    */
   addPlaceOfUnloadedField(place: HTMLElement): () => void {
     this.missingFields.add(place);
@@ -81,11 +81,11 @@ export class PageForm {
   }
 
   /**
-   * Call this when the shopper sends the form. Adds the values of all fields to the request, unless an invalid field
-   * prevents that. If the shopper has pressed a button, shows the errors, and focuses the first invalid field. While
-   * the form `isBeingFilledIn`, errors stay hidden. Returns whether errors were shown.
+   * Call this when an action sends the form. Adds the values of all fields to the request, unless an invalid field
+   * prevents that. If the shopper has pressed a button, also shows the errors and focuses the first invalid field. After
+   * a choice in a field (`isBeingFilledIn`), errors stay hidden. Returns whether errors were shown.
    */
-  addValuesAndTellIfErrorsShown(isBeingFilledIn: boolean): boolean {
+  addValuesAndShowErrors(isBeingFilledIn: boolean): boolean {
     const invalid = this.addValuesIfSendableAndFindInvalidFields();
     for (const field of this.fields) field.runValidationAndSaveActions?.(canBeSentDespite(invalid));
     if (invalid.length === 0 || isBeingFilledIn || !this.isPressOutsideFields()) return false;
