@@ -51,14 +51,15 @@ export interface ActionCall {
   readonly reactionsOnFailure: readonly ExpressionBinding[];
   /** The nodes that are replaced if the call fails. */
   readonly replacementsOnFailure: readonly NodeReplacement[];
-  /** The id and the route of the page that makes the call. Undefined for calls of the app itself. */
+  /** The id of the page that makes the call. Undefined for calls of the app itself. */
   readonly page?: string | undefined;
+  /** The path of the page that makes the call. */
   readonly from?: string | undefined;
   /** The dialog or tray from which the call is made. Undefined for the page itself. */
   readonly layer?: Layer | undefined;
   /** What the call is for. The table in `roles.ts` defines what it waits for, and what happens when it fails. */
   readonly role: Role;
-  /** The component that has made the call, and the functions to call with the result. */
+  /** The component that has made the call. */
   readonly control?: Control | undefined;
   readonly callbacks?: ChangeCallbacks | undefined;
   /** What the shopper did to cause the call. Undefined for calls that the page or the app makes by itself. */
@@ -136,7 +137,8 @@ function determineTypeOfSearch(url: string): ActionType {
  * Returns a copy of `call` with the page's current values, taken from `newCall`. The action's own values stay the same.
  */
 function withCurrentValues(call: ActionCall, newCall: ActionCall): ActionCall {
-  // All controls send their value under a common name, such as "value". By now it may be the value of another control.
+  // All controls send their value under the same names, such as "value". In the new call, such a parameter may come
+  // from another control, so the old one is kept.
   const isOwnValue = (name: string) => Object.hasOwn(call.ownParameters, name) || commonNames.has(name);
   const pageValues = Object.entries(newCall.parameters).filter(([name]) => !isOwnValue(name));
   return {
@@ -176,17 +178,23 @@ function addStateEntriesAndCollectValues(
   };
 }
 
-/** What a call sends of the page's states. */
+/** The values of the page's states that are sent with a call. */
 interface StateValues {
-  /** The entries of the states whose ids are in the parameter `fromContext`. Each entry is a parameter of its own. */
+  /**
+   * The entries of the states whose ids are in the parameter `fromContext`. Each entry is sent as a parameter of its
+   * own.
+   */
   readonly entries: Readonly<Record<string, string>>;
   /** All states as JSON, in the single parameter `contextData`. Empty unless `sendContextData` is set. */
   readonly contextData: Readonly<Record<string, string>>;
-  /** The shopper's edits that have set these values. */
+  /** The shopper's edits that have set the values of these states. */
   readonly edits: readonly Edit[];
 }
 
-/** Reads the states that the parameters of an action ask for: some of them by id, or all. */
+/**
+ * Reads the states that are sent with an action: those whose ids are in `fromContext`, and all if `sendContextData` is
+ * set.
+ */
 function readStates(
   { fromContext, sendContextData }: RecordOf<typeof CallParameters>,
   states: ContextDataStore,

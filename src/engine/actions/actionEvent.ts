@@ -21,8 +21,8 @@ export interface ActionEvent {
   /** Whether the value is a text that the shopper may still be typing. */
   readonly isTyped?: boolean | undefined;
   /**
-   * Functions to call with the result. Set by components that keep track of their value themselves, such as the amount
-   * of a product.
+   * Tells the component whether its change was accepted or refused. Only set by components that keep track of their
+   * value themselves, such as the amount of a product.
    */
   readonly callbacks?: ChangeCallbacks | undefined;
   /** Whether the event happened without a tap. See `runAsAutomaticAction`. */
@@ -34,8 +34,8 @@ export interface ActionEvent {
   /** Whether to send only the action's own parameters and `values`, and do nothing else. */
   readonly sendsOnlyOwnValues?: boolean | undefined;
   /**
-   * Whether a form field runs the action because the shopper has sent the form. The form isn't validated a second time
-   * then.
+   * Whether a form field runs the action because the shopper has sent the form. The form has been validated by then, so
+   * it isn't validated again.
    */
   readonly isFromForm?: boolean | undefined;
 }
@@ -56,9 +56,8 @@ export interface Control {
   key?: string | undefined;
 }
 
-/** Functions that a component passes along with a change. They are called with the result of the change. */
+/** The edits of a change, and functions that tell the component whether the change was accepted or refused. */
 export interface ChangeCallbacks {
-  /** The edits that the change consists of. */
   readonly edits?: readonly Edit[];
   /** Whether the component has a newer value, so that this change needn't be sent any more. */
   readonly isReplaced?: (() => boolean) | undefined;

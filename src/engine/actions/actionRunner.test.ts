@@ -29,7 +29,7 @@ function page(values: Record<string, unknown> = {}) {
     report: vi.fn(),
   } satisfies ActionPage;
   const runner = new ActionRunner(new StateEngine(states, host.report), host);
-  const run = (action: object, event = {}) => runner.runOrLoadMissingFields(ActionDefinition.read(action), event);
+  const run = (action: object, event = {}) => runner.runUnlessOrderLacksFields(ActionDefinition.read(action), event);
   const field = { isShown: true, edit: undefined, sent: vi.fn(() => ({ note: 'ring' })) };
   return { state, states, sent, open, host, runner, run, field };
 }

@@ -40,11 +40,11 @@ export class ActionRunner {
   ) {}
 
   /**
-   * Runs an action, and then the actions that its calculations and conditions have chosen. An order isn't run while a
-   * field of the form is missing. The promise resolves when all actions have run and all app actions are done, without
-   * waiting for the backend. Errors are reported and never thrown.
+   * Runs an action and its follow-up actions, which its calculations and conditions choose. If the action is an order
+   * and a field of the form hasn't been loaded yet, loads the field instead. The promise resolves when all actions have
+   * run and all app actions are done, without waiting for the backend. Errors are reported and never thrown.
    */
-  async runOrLoadMissingFields(action: ActionDefinition, event: ActionEvent): Promise<void> {
+  async runUnlessOrderLacksFields(action: ActionDefinition, event: ActionEvent): Promise<void> {
     if (event.sendsOnlyOwnValues) return this.sendWithoutPageValues(action, event);
     const order = this.page.form.hasUnloadedFields ? findOrderingAction(action, event) : undefined;
     if (order) return this.loadFieldsInsteadOfOrdering(order, event);
@@ -66,7 +66,10 @@ export class ActionRunner {
     return new ActionRun(this.engine, this.page, this.inputValues, event, edit);
   }
 
-  /** Runs observers one after the other, each with the actions that it chooses. An error ends the run. */
+  /**
+   * Runs observers one after the other. The conditions of each observer decide which of its actions run. An error ends
+   * the run.
+   */
   readonly runObservers = async (observers: readonly StateObserver[], edit: Edit): Promise<void> => {
     const log = (message: string) => this.page.log?.(message, 'galvor:stateObserver');
     try {
@@ -82,12 +85,12 @@ export class ActionRunner {
   };
 }
 
-/** One run of an action or observer, together with the actions that its conditions choose. */
+/** One run of an action or observer, together with the follow-up actions that its conditions choose. */
 class ActionRun {
   /** Whether one of the actions has changed something on the page. */
   private hasChangedPage = false;
   /** Calls that seem to repeat an earlier one by accident, each with the earlier call. */
-  private readonly postponedCalls: { readonly call: ActionCall; readonly earlier: ActionCall }[] = [];
+  private readonly heldBackCalls: { readonly call: ActionCall; readonly earlier: ActionCall }[] = [];
   /** The app actions that have been started. */
   private readonly appActions: Promise<void>[] = [];
 
@@ -99,10 +102,10 @@ class ActionRun {
     private readonly edit: Edit,
   ) {}
 
-  /** Runs an action with everything that follows from it. App actions are awaited, requests to the backend aren't. */
+  /** Runs an action and its follow-up actions. App actions are awaited, requests to the backend aren't. */
   async runAndAwaitAppActions(action: ActionDefinition): Promise<void> {
-    await this.runWithVariables(action, new Map());
-    this.sendPostponedCallsIfPageChanged();
+    await this.runWithFollowUps(action, new Map());
+    this.sendOrDropHeldBackCalls();
     await Promise.all(this.appActions);
   }
 
@@ -114,38 +117,41 @@ class ActionRun {
     await this.runInOrder(followUps, variables);
   }
 
-  /**
-   * Runs an action, and then the actions that it has chosen, each with its own copy of the variables. The calculations,
-   * conditions, state changes, replaced nodes, form values and request of an action follow each other synchronously, so
-   * that the page can't change in between.
-   */
-  private async runWithVariables(action: ActionDefinition, givenVariables: Variables): Promise<void> {
+  /** Runs an action, and then its follow-up actions, each with its own copy of the variables. */
+  private async runWithFollowUps(action: ActionDefinition, givenVariables: Variables): Promise<void> {
     const variables: Variables = new Map(givenVariables);
     if (this.event.input) variables.set('system:inputResult', this.event.input);
     this.page.log?.('----------------- START OF ACTION -----------------', 'galvor:action');
-    // If one step fails, the next one still runs: a wrong name in a calculation must not keep shoppers from ordering.
-    const followUps = runOrReport(() => this.changeStatesAndFindFollowUps(action, variables), this.page.report);
-    runOrReport(() => {
-      if (this.page.content.replaceNodes(action.partialUpdates ?? [], this.edit)) this.hasChangedPage = true;
-      this.scrollOrAddParametersAndSend(action);
-      this.page.log?.('----------------- END OF ACTION -----------------', 'galvor:action');
-    }, this.page.report);
-    await this.runInOrder(followUps ?? [], variables);
+    const followUps = this.runStepsAndFindFollowUps(action, variables);
+    this.page.log?.('----------------- END OF ACTION -----------------', 'galvor:action');
+    await this.runInOrder(followUps, variables);
   }
 
   private async runInOrder(actions: readonly ActionDefinition[], variables: Variables): Promise<void> {
     for (const action of actions) {
       // Lets the current event handler finish first.
       await undefined;
-      await this.runWithVariables(action, variables);
+      await this.runWithFollowUps(action, variables);
     }
+  }
+
+  /**
+   * Runs the steps of a single action synchronously, so that the page can't change in between. If one step fails, the
+   * next one still runs: a wrong name in a calculation must not keep shoppers from ordering.
+   */
+  private runStepsAndFindFollowUps(action: ActionDefinition, variables: Variables): readonly ActionDefinition[] {
+    const { report } = this.page;
+    const followUps = runOrReport(() => this.changeStatesAndFindFollowUps(action, variables), report);
+    runOrReport(() => this.replaceNodes(action), report);
+    runOrReport(() => this.scrollOrSend(action), report);
+    return followUps ?? [];
   }
 
   /**
    * Runs the calculations, conditions and state changes of an action, in this order, because each can use the results
    * of those before. Returns the actions that the calculations and conditions have chosen.
    */
-  private changeStatesAndFindFollowUps(action: Reactions, variables: Variables): ActionDefinition[] {
+  private changeStatesAndFindFollowUps(action: Reactions, variables: Variables): readonly ActionDefinition[] {
     const { mathematicalReactions = [], logicReactions = [], reactions = [] } = action;
     const followUps: (ActionDefinition | undefined)[] = [];
     for (const calculation of mathematicalReactions) {
@@ -161,23 +167,29 @@ class ActionRun {
     return followUps.filter((next) => next !== undefined);
   }
 
-  /** Scrolls the page, or sends the call of an action. */
-  private scrollOrAddParametersAndSend(action: ActionDefinition): void {
+  private replaceNodes({ partialUpdates = [] }: ActionDefinition): void {
+    if (this.page.content.replaceNodes(partialUpdates, this.edit)) this.hasChangedPage = true;
+  }
+
+  /** Scrolls the page, or sends the call of an action. An action of the type "internal" does neither. */
+  private scrollOrSend(action: ActionDefinition): void {
     const { values, contextId = null } = this.event;
     const ownParameters = { ...action.parameters, ...values, contextId };
     // An earlier action may have replaced the value of a control, but only for its own request.
     this.inputValues.clearActionValuesThatReplaceInputs();
-    if (action.type === 'scrollTo') this.scroll(ownParameters);
-    else this.addParametersAndSendIfNeeded(action, ownParameters);
-  }
-
-  /** Later requests of the page contain the parameters of the action, too, even if the action itself sends nothing. */
-  private addParametersAndSendIfNeeded(action: ActionDefinition, ownParameters: ParameterValues): void {
+    if (action.type === 'scrollTo') {
+      this.scroll(ownParameters);
+      return;
+    }
+    // Later requests of the page contain these parameters, too, even if the action itself sends nothing.
     if (!isAppActionUrl(action.url ?? '')) this.addToRequestsOfPage(ownParameters);
-    // An internal action only changes the page.
     if (action.type === 'internal') return;
     if (action.type === 'search' && !this.isSearchTextLongEnough(ownParameters)) return;
-    this.addFormValuesAndSendDespiteErrors(action, ownParameters);
+    const hasFormError = this.addFormValuesAndShowErrors();
+    // The call is sent even if the form has errors: the app can't tell whether the pressed button belongs to the form.
+    const call = this.createCall(action, ownParameters);
+    // A placeholder would cover the field that the shopper has to correct, and close the keyboard.
+    this.sendOrHoldBackIfRepeated(hasFormError ? { ...call, skeleton: '' } : call);
   }
 
   private scroll(ownParameters: ParameterValues): void {
@@ -185,7 +197,6 @@ class ActionRun {
     if (target.widgetKey !== undefined) this.page.content.scrollTo(target);
   }
 
-  /** Adds the parameters of an action to its own request and to later requests of the page. */
   private addToRequestsOfPage(ownParameters: ParameterValues): void {
     this.inputValues.addFromAction(ownParameters, this.edit);
     if (this.event.isChoice) this.inputValues.noteUserInput(this.event.values ?? {});
@@ -201,72 +212,63 @@ class ActionRun {
     return { ...this.inputValues.toRecord(), ...ownParameters };
   }
 
-  /**
-   * Sends the call of an action with the values of the page's forms. If a form has errors, they are shown, and the call
-   * is still sent: the app can't tell whether the pressed button belongs to the form.
-   */
-  private addFormValuesAndSendDespiteErrors(action: ActionDefinition, ownParameters: ParameterValues): void {
+  /** Adds the values of the page's form to the request, and shows the errors of the form. */
+  private addFormValuesAndShowErrors(): boolean {
     const { isFromForm, isAutomatic, input } = this.event;
     // When the shopper sends a form, its fields may run actions of their own. The form has been validated by then.
-    const submitsForm = !isFromForm && !isAutomatic;
-    const hasFormError = submitsForm && this.page.form.addValuesAndShowErrors(input !== undefined);
-    const call = this.createCall(action, ownParameters);
-    // A placeholder would cover the field that the shopper has to correct, and close the keyboard.
-    this.sendOrPostponeIfRepeated(hasFormError ? { ...call, skeleton: '' } : call);
+    if (isFromForm || isAutomatic) return false;
+    return this.page.form.addValuesAndShowErrors(input !== undefined);
   }
 
   private createCall(action: ActionDefinition, ownParameters: ParameterValues): ActionCall {
     const { event, edit, inputValues } = this;
     const call = createActionCall(action, ownParameters, this.engine.states, determineOrigin(event), inputValues);
-    // The `index` usually tells which part of the page to load, and isn't sent. In a menu it is the chosen entry, which
-    // the backend needs.
-    const index = event.values?.index;
-    const parameters = typeof index === 'string' ? { ...call.parameters, index } : call.parameters;
+    // An `index` in the document only tells the app to load a part of the page, so `createActionCall` leaves it out. An
+    // `index` in the event is the menu entry that the shopper has chosen, which the backend needs.
+    const { index: chosenEntry = null } = event.values ?? {};
+    const parameters = chosenEntry === null ? call.parameters : { ...call.parameters, index: chosenEntry };
     const { control, callbacks, retry, layer } = event;
     return { ...call, parameters, control, callbacks, retry, layer, edit };
   }
 
-  /**
-   * Sends a call. If it seems to repeat an earlier one by accident, it first waits until all actions of the tap have
-   * run.
-   */
-  private sendOrPostponeIfRepeated(call: ActionCall): void {
+  /** Sends a call, or keeps it for `sendOrDropHeldBackCalls` if it seems to repeat an earlier call by accident. */
+  private sendOrHoldBackIfRepeated(call: ActionCall): void {
     const earlier = this.hasChangedPage ? undefined : this.findCallRepeatedBy(call);
-    if (earlier) this.postponedCalls.push({ call, earlier });
-    else this.sendAndTrackAppAction(call);
+    if (earlier) this.heldBackCalls.push({ call, earlier });
+    else this.sendAndTrackIfAppAction(call);
   }
 
   /**
-   * Called when all actions of a tap have run. Sends calls that looked like accidental repeats, if one of the actions
-   * has changed the page. A second tap on "Order" changes nothing, so no second order is sent while the first is being
-   * processed. A second tap on "+" changes the amount, so its call is sent.
+   * Called when all actions of a tap have run. If one of them has changed the page, the tap was no accidental repeat,
+   * and its calls are sent. Examples: a second tap on "+" changes the amount, so its call is sent. A second tap on
+   * "Order" changes nothing, so no second order is sent while the first is being processed.
    */
-  private sendPostponedCallsIfPageChanged(): void {
-    for (const { call, earlier } of this.postponedCalls) {
-      if (this.hasChangedPage) this.sendAndTrackAppAction(call);
+  private sendOrDropHeldBackCalls(): void {
+    for (const { call, earlier } of this.heldBackCalls) {
+      if (this.hasChangedPage) this.sendAndTrackIfAppAction(call);
       else if (call.role === 'order') this.page.explain?.(call.url, { rule: 'repeatedTap', other: earlier });
     }
   }
 
   /** Sends a call. If it is an app action, `runAndAwaitAppActions` waits for it. */
-  private sendAndTrackAppAction(call: ActionCall): void {
+  private sendAndTrackIfAppAction(call: ActionCall): void {
     const done = this.page.send(call);
     if (isAppActionUrl(call.url)) this.appActions.push(done);
   }
 
-  /** Returns the unfinished call that this one repeats by accident, such as that of the first tap of a double tap. */
+  /** Returns the unfinished call that `call` repeats by accident, for example after a double tap. */
   private findCallRepeatedBy(call: ActionCall): ActionCall | undefined {
     // Calls in a named queue are always sent, even repeated ones, because the queue can combine them into one request.
     if (call.queue !== undefined) return undefined;
-    // Each change of an input is sent. A map's "Confirm" button also sets a value, but the second tap of a double tap
-    // on it isn't sent.
+    // Every change of an input is sent, even if the value is the same as before. But if a button sets the value, such
+    // as "Confirm" on a map, the second tap of a double tap isn't sent.
     if (roles[call.role].isIdempotent && !this.event.isChoice) return undefined;
     const latest = this.page.findLatestCallToSameUrl(call);
     return latest && isRepeated(call, latest, this.event) ? latest : undefined;
   }
 }
 
-/** Determines what has caused a call. The origin decides about the role of the call, see `determineRole`. */
+/** Determines what has caused a call. The role of the call depends on this origin, see `determineRole`. */
 function determineOrigin({ callbacks, isAutomatic, isTyped, input }: ActionEvent): Origin {
   if (callbacks) return 'amount';
   if (isAutomatic) return 'part';
@@ -276,11 +278,12 @@ function determineOrigin({ callbacks, isAutomatic, isTyped, input }: ActionEvent
 }
 
 /**
- * Returns the action that orders something when a button is pressed, or undefined if there is none. Looks for it among
- * the actions that may follow, too, because these run only under a condition.
+ * Returns the action that places an order when a button is pressed, or undefined if there is none. Also searches the
+ * follow-up actions, because any of them may be the one that orders.
  */
 function findOrderingAction(action: ActionDefinition, event: ActionEvent): ActionDefinition | undefined {
-  // Choosing a value orders nothing. A field that sends its value along with the form isn't a button.
+  // Only the press of a button places an order. Choosing a value doesn't, nor does a field that is sent along with the
+  // form.
   if (event.isFromForm || event.isChoice) return undefined;
   const ownParameters = { ...action.parameters, ...event.values };
   if (determineRole(action, ownParameters, determineOrigin(event)) === 'order') return action;
@@ -291,15 +294,15 @@ function findOrderingAction(action: ActionDefinition, event: ActionEvent): Actio
   return followUpActions.map((next) => next && findOrderingAction(next, event)).find(Boolean);
 }
 
-/** Whether both calls come from the same button, although a response may have changed the button in between. */
+/** Whether both calls come from the same button. A response may have replaced the button's node in between. */
 function isSameButton(call: ActionCall, latest: ActionCall, event: ActionEvent): boolean {
   if (deepEqual(latest.ownParameters, call.ownParameters)) return true;
   return call.role === 'order' && hasNewNode(event, latest);
 }
 
 /**
- * Whether a tap only repeats the latest call by accident. It doesn't if the shopper has changed something in between.
- * Changes by the backend don't count.
+ * Whether a tap repeats the latest call by accident. It doesn't if the shopper has typed or chosen something in
+ * between. Changes by the backend don't count.
  */
 function isRepeated(call: ActionCall, latest: ActionCall, event: ActionEvent): boolean {
   // The shopper has typed or chosen something again, so the value is sent even if it is the same as before.
@@ -310,8 +313,8 @@ function isRepeated(call: ActionCall, latest: ActionCall, event: ActionEvent): b
 }
 
 /**
- * Whether the shopper has changed any of the sent values since the previous call (`latest`), in a control or in the
- * page's states. The second tap on "Order" is then a new order, for example with another comment.
+ * Whether the shopper has changed any of the sent values since the earlier call `latest`, in a control or in the page's
+ * states. If so, a second tap on "Order" is a new order, for example with another comment.
  */
 function hasNewUserInput(call: ActionCall, latest: ActionCall): boolean {
   // Only the values that the new call has are compared. If the page was opened again since the first tap, the new call
@@ -319,7 +322,7 @@ function hasNewUserInput(call: ActionCall, latest: ActionCall): boolean {
   const hasNewValue = Object.entries(call.userInput).some(([name, value]) => latest.userInput[name] !== value);
   const latestTapAt = latest.edit?.createdAt ?? 0;
   const hasNewEdit = call.editsBefore.some((edit) => edit.createdAt > latestTapAt);
-  // If the shopper has changed a state and changed it back, nothing is new.
+  // If the shopper has changed a state and changed it back, the call sends nothing new.
   return hasNewValue || (hasNewEdit && !deepEqual(latest.sentStates, call.sentStates));
 }
 

@@ -357,7 +357,7 @@ export class PageController implements Caller {
    * of the state. Usually the state is up to date, and the action runs at once, in the same event as the tap.
    */
   private sendChangesAndRunAction(action: ActionDefinition, event: ActionEvent): Promise<void> {
-    const run = () => this.runner.runOrLoadMissingFields(action, event);
+    const run = () => this.runner.runUnlessOrderLacksFields(action, event);
     // Only controls for amounts, such as "+", set `callbacks`. Their actions never wait: if the shopper taps "+" and
     // then "Order", the new amount must be in the queue before the order.
     if (event.callbacks) return run();
