@@ -3,7 +3,10 @@ import { parameter } from './parameters';
 
 /** Every action accepts these parameters besides its own. They control the request and are not sent to the backend. */
 export const CallParameters = record('CallParameters', {
-  /** The number of the part of the page that the response replaces. Components that load in parts set it themselves. */
+  /**
+   * Marks a request for a part of the page. Only the presence of this parameter counts, not its value. The bar at the
+   * bottom of a page adds it to the actions of its tabs.
+   */
   index: parameter.integer(),
   /** The name of the placeholder page to show until the response arrives. "spinner" shows a loading spinner. */
   skeleton: parameter.text(''),
@@ -19,7 +22,7 @@ export const CallParameters = record('CallParameters', {
   isDebug: parameter.exactBoolean(false),
 });
 
-/** Parameters for what happens before and after the request. */
+/** Parameters for side effects of a request, such as analytics events, or a page to open afterwards. */
 export const CompanionParameters = record('CompanionParameters', {
   /**
    * An event to report to analytics services before the request is sent, as a JSON string: {"name": "...", "data":
@@ -40,9 +43,9 @@ export const CompanionParameters = record('CompanionParameters', {
    * Browsers can send an unanswered request again, so give each order a unique key by which the backend recognises it.
    */
   openPageUnsure: parameter.text(),
-  /** The route to open in both cases, after success and after failure. */
+  /** The route to open when the request is finished, whether it has succeeded or failed. */
   openPageFinish: parameter.text(''),
-  /** The same as `pageLoadingInteraction`, but also sent to the backend. */
+  /** The same as `pageLoadingInteraction`, but this parameter is also sent to the backend. */
   page_load_interaction: parameter.exactBoolean(false),
 });
 
@@ -50,15 +53,18 @@ export const CompanionParameters = record('CompanionParameters', {
 export const RequestParameters = record('RequestParameters', {
   /** Always sends the request, even if the app has a cached response that is still valid. */
   forceUpdate: parameter.boolean(false),
-  /** Signs the shopper out after the request. The page stays open, and the app keeps its routes. */
+  /**
+   * Signs the shopper out after the request. The page stays open, and the app keeps its configuration, such as the
+   * routes.
+   */
   silentLogout: parameter.boolean(false),
 });
 
 /** Parameters of an action that opens a page. All other parameters are sent with the request for the page. */
 export const OpeningParameters = record('OpeningParameters', {
   /**
-   * Replaces an open page, and closes all pages above it. This only happens if a page with the new page's route is open
-   * already; otherwise the new page opens on top.
+   * If a page with the route of the new page is already open, the new page replaces it and all pages above it.
+   * Otherwise the new page opens on top.
    */
   replaceRoute: parameter.exactBoolean(false),
   /** The route of the open page that `replaceRoute` replaces. Default: the route of the new page. */
@@ -71,8 +77,8 @@ export const OpeningParameters = record('OpeningParameters', {
    */
   introAnimation: parameter.text(),
   /**
-   * If this parameter is present, whatever its value, the URL is treated like a link from outside the app: if the open
-   * page has the same route, that page is reloaded with the new parameters, and no second one opens.
+   * If this parameter is present, whatever its value, the URL is treated like a link from outside the app: if the
+   * current page has the same route, it is reloaded with the new parameters instead of opening a second time.
    */
   deeplink: parameter.text(),
 });
@@ -81,7 +87,7 @@ export const OpeningParameters = record('OpeningParameters', {
 export const ScrollParameters = record('ScrollParameters', {
   /** The `scrollKey` of the node to scroll to. Without it the action does nothing. */
   widgetKey: parameter.text(),
-  /** Scrolls to this part of the page first: 0 is the top, 1 the end. */
+  /** Where to scroll before the page scrolls to the node: 0 is the top of the page, 1 the end. */
   scrollExtentPercentage: parameter.real(),
 });
 
@@ -105,8 +111,8 @@ export function isParameterForApp(key: string): boolean {
 }
 
 /**
- * Whether a parameter counts only for the call of its own action. All others are sent with later requests of the page,
- * too.
+ * Whether a parameter is only sent with the call of its own action. All other parameters are also sent with later
+ * requests of the page.
  */
 export function isParameterForSingleCall(key: string): boolean {
   return Object.hasOwn(CallParameters.fields, key) || (isParameterForApp(key) && !/^galvor:/i.test(key));

@@ -82,7 +82,7 @@ export interface CalculationStep {
   readonly reverse: boolean;
 }
 /**
- * A further step of a calculation. It continues with the result of the step before, so it has no `targetId` and no
+ * A further step of a calculation. Its first operand is the result of the previous step, so it has no `targetId` and no
  * `path`.
  */
 export const CalculationStep = record('CalculationStep', {
@@ -143,7 +143,7 @@ export const LogicCondition = record('LogicCondition', {
   additionalOperations: rejectRecordIfInvalid(listOf(lazyCodec((): Codec<LogicCondition> => LogicCondition))([])),
   /** A name for the result, which other operations then read as "[var:name]". */
   tempVarName: rejectRecordIfInvalid(text()),
-  /** Swaps the two sides: "gt" is then true if `value` is greater than the entry. */
+  /** Swaps the two values that are compared: "gt" is then true if `value` is greater than the entry. */
   reverse: rejectRecordIfInvalid(boolean(false)),
 });
 
@@ -235,7 +235,8 @@ export const ActionDefinition = record(
     /**
      * The name of a queue. Requests in the same queue are sent one after the other, independently of other queues. If
      * several requests to the same URL are waiting, they are sent as one, with a JSON array of their parameters under
-     * `agregated`. Put actions that calculate the same sum into the same queue.
+     * `agregated`. Put actions whose responses update the same total into the same queue, so that the last response has
+     * the right total.
      */
     queue: text(),
     /** Conditions on the state of the page, each with the actions to run. */

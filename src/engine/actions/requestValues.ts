@@ -24,7 +24,7 @@ interface Parameter {
   input?: PageInput | undefined;
   /** A control on the screen that provides the value while `input` is not on the screen. */
   substitute?: PageInput | undefined;
-  /** The value that an action has set. It replaces that of the control. */
+  /** The value that an action has set. It replaces the value of the control. */
   actionValue?: OptimisticValue<string | null | undefined> | undefined;
   /** What the shopper has typed or chosen. Later corrections by the backend don't change it. */
   userValue?: string | null;
@@ -32,15 +32,15 @@ interface Parameter {
 }
 
 /**
- * The parameters that a page sends with each request: the values of its controls, and parameters of earlier actions.
- * The latter are removed when the page gets a new document.
+ * The parameters that a page sends with each request: the values of its controls, and the parameters of earlier
+ * actions. When the page gets a new document, the parameters of earlier actions are removed.
  */
 export class RequestValues {
   private readonly parameters = new Map<string, Parameter>();
   /** Whether a new document has arrived that isn't on the screen yet. */
   private hasNewDocument = false;
 
-  /** Returns the value that requests send for a parameter. The value of an action replaces that of a control. */
+  /** Returns the value that requests send for a parameter. The value of an action replaces the value of a control. */
   get(name: string): string | undefined {
     const { input, substitute, actionValue } = this.parameters.get(name) ?? {};
     const valueOfAction = actionValue && findLatestUnrefusedValue(actionValue).value;
@@ -51,8 +51,8 @@ export class RequestValues {
   }
 
   /**
-   * Stores values that the shopper has set. They tell a new order from an accidental double tap, which would send the
-   * same values.
+   * Stores values that the shopper has set. A tap that sends other values than the previous tap is a new order, and no
+   * accidental double tap.
    */
   noteUserInput(values: Readonly<Record<string, string | null>>): void {
     for (const [name, value] of Object.entries(values))
@@ -81,7 +81,7 @@ export class RequestValues {
 
   /**
    * Lets requests send the value of this control, unless the shopper has set another control with the same name later.
-   * `mayReplace` can decide by another rule.
+   * `mayReplace` replaces this rule with another one.
    */
   readFromIfNewer(
     input: PageInput,
@@ -91,7 +91,7 @@ export class RequestValues {
     this.readFrom(input, names);
   }
 
-  /** Whether another control already has these values, for example the same control in a tray. */
+  /** Whether another control already has these values, for example a copy of this control in a tray. */
   hasOtherInputWithSameValues(input: PageInput, values: ReturnType<PageInput['sent']>): boolean {
     // Controls without a name can't be told apart, so their values aren't compared.
     const names = Object.keys(values).filter((name) => name !== '');
@@ -126,17 +126,20 @@ export class RequestValues {
     for (const parameter of this.parameters.values()) if (parameter.input) parameter.actionValue = undefined;
   }
 
-  /** Stops sending this parameter. What the shopper has entered is kept, and whether the parameter is secret. */
+  /** Stops sending this parameter, but remembers what the shopper has entered, and whether the parameter is secret. */
   stopSending(name: string): void {
     Object.assign(this.getOrCreate(name), { input: undefined, substitute: undefined, actionValue: undefined });
   }
 
-  /** Marks a parameter as secret, such as a password. Its value is sent, but never shown or stored. */
+  /**
+   * Marks a parameter as secret, such as a password. The value of a secret parameter is sent, but never shown or
+   * stored.
+   */
   markSecret(name: string): void {
     this.getOrCreate(name).isSecret = true;
   }
 
-  /** Returns the names of all values that contain a secret. A page may send the same secret under several names. */
+  /** Returns the names of all values that equal a secret. A page may send the same secret under several names. */
   findKeysWithSecretValues(values: Readonly<Record<string, string>>): string[] {
     const secretNames = [...this.parameters].filter(([, { isSecret }]) => isSecret).map(([name]) => name);
     const secrets = secretNames.map((name) => this.get(name)).filter(Boolean);
@@ -207,10 +210,11 @@ export class RequestValues {
 
 /** Whether the page still contains a control that isn't on the screen, for example in a closed tray. */
 function isStillOnPage(name: string, input: PageInput, isOnPage: (text: string) => boolean): boolean {
-  // All controls use these names, so they don't tell which control the page should contain.
+  // Every control sends parameters with these names, so such a name doesn't show whether this control is still on the
+  // page.
   if (commonNames.has(name)) return false;
-  // All products send parameters named "identifier" and "quantity". An amount is removed when the page no longer
-  // contains the product that its "identifier" names.
+  // The controls of all products send an "identifier" and a "quantity". The "identifier" names the product, so the
+  // amount is removed when the product is no longer on the page.
   const identifier = input.sent().identifier ?? name;
   return identifier !== '' && isOnPage(identifier);
 }
@@ -220,5 +224,5 @@ function findOwnParameterNames(input: PageInput): string[] {
   return Object.keys(input.sent()).filter((name) => !commonNames.has(name));
 }
 
-/** Parameter names that all controls use. Their values are those of the control that the shopper has set last. */
+/** Parameter names that all controls use. Their values come from the control that the shopper has set last. */
 export const commonNames: ReadonlySet<string> = new Set(['value', 'selectedItem', 'Galvor:index']);

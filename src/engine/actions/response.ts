@@ -3,7 +3,7 @@ import { nested, prepared, type RecordOf, record } from '../../records/record';
 import { deepEqual, formatAnyValue } from '../../records/values';
 import { ExpressionBindingDocument, NodeReplacement } from './records';
 
-/** Responses of the backend, and what they can ask a page to do. */
+/** The responses of the backend, and the effects that they can have on a page. */
 
 const itemFields = {
   /** The URL to request, or the name of an action that the app runs itself, such as "action:close_page". */
@@ -21,7 +21,7 @@ export type ActionItem = RecordOf<typeof ActionItem>;
 /** An action that runs once, after a delay. */
 export const TimedAction = record('TimedAction', {
   ...itemFields,
-  /** The delay. */
+  /** How long to wait before the action runs. */
   timeInMilliseconds: milliseconds(1000),
 });
 export type TimedAction = RecordOf<typeof TimedAction>;
@@ -47,7 +47,7 @@ export const OverlayMessage = record(
     title: text(''),
     /** The text. Without a text nothing is shown. */
     message: text(''),
-    /** How long a snackbar stays. Default: as long as it takes to read, at least 2 seconds. */
+    /** How long a snackbar stays on the screen. Default: as long as it takes to read, at least 2 seconds. */
     waitForSeconds: seconds(),
     /** "banner" or "dialog". Any other text shows a snackbar. */
     type: text(''),
@@ -63,7 +63,7 @@ export const OverlayMessage = record(
     actions: listOf(ButtonItem)([]),
     /** The maximum number of lines in a banner. A snackbar always has up to 4. */
     maxLines: integer(4),
-    /** How long a banner stays. Default: 8 seconds, or longer if the text takes longer to read. */
+    /** How long a banner stays on the screen. Default: 8 seconds, or longer if the text takes longer to read. */
     durationInSeconds: seconds(),
   },
   { writeNull: true },
@@ -92,7 +92,7 @@ const parameters = record(
     goTo: text(),
     /** Changes to the configuration of the app, such as new routes or themes. */
     save: map(),
-    /** "light" or "dark", for pages without a theme. A theme brings its own mode. */
+    /** "light" or "dark". Only for pages without a theme, because each theme has its own mode. */
     themeMode: text(),
     /** The name of the theme that this page uses. The theme must be part of the configuration. */
     themeName: text(),
@@ -150,7 +150,7 @@ const parameters = record(
   { writeNull: true },
 );
 
-/** The "action" of a response: everything that the response asks for besides drawing. */
+/** The `action` of a response: all effects besides drawing the page. */
 const ActionParameters = prepared(parameters, (document) => {
   const name = document.themeType ?? document.themeName ?? undefined;
   return { ...document, themeName: name === undefined ? null : formatAnyValue(name) };
@@ -161,7 +161,7 @@ type ActionParameters = RecordOf<typeof ActionParameters>;
 export const ActionResponse = record(
   'ActionResponse',
   {
-    /** What else to do besides drawing the page. */
+    /** Further effects of the response, such as messages, or another page to open. */
     action: nested(ActionParameters)(),
     /** For how many seconds the app may cache this response. With 0 it is not cached. */
     lifeTime: integer(0),
@@ -183,26 +183,33 @@ export type ActionResponse = RecordOf<typeof ActionResponse>;
 export type Outcome =
   /** The call has succeeded. */
   | 'done'
-  /** The backend has refused the call, or the app can't do what it asks for. */
+  /** The backend has refused the call, or the app couldn't carry out the call. */
   | 'refused'
   /** The requested page doesn't exist. */
   | 'missing'
   /** The call wasn't sent, because the values on the page have changed since the tap. */
   | 'outdated'
   /**
-   * A server on the way, such as a gateway, has stopped waiting for the backend. The backend may have made the change.
+   * The response to a change reports a server error, for example because a gateway has stopped waiting for the backend.
+   * The backend may have made the change.
    */
   | 'givenUp'
-  /** There was no readable response. The call can't have changed anything. */
+  /** There was no readable response. The call has changed nothing, because it only reads data or was never sent. */
   | 'unanswered'
-  /** Nothing was received at all, maybe because the phone is offline. The call can't have changed anything. */
+  /**
+   * There was no response at all, maybe because the phone is offline. The call has changed nothing, because it only
+   * reads data or was never sent.
+   */
   | 'unreached'
   /** The response to a change can't be read. The backend may have made the change. */
   | 'garbled'
-  /** Nothing was received after a change was sent. The backend may have made the change. */
+  /** There was no response to a change. The backend may have made the change. */
   | 'lost';
 
-/** What a page does after a call. App actions return results, too, such as `{ ...emptyResult, goTo: '/home' }`. */
+/**
+ * The result of a call, with everything that the page has to do. App actions return results, too, such as `{
+ * ...emptyResult, goTo: '/home' }`.
+ */
 export interface ActionResult extends Omit<ActionParameters, 'cleanAllCache' | 'save' | 'trackDataList'> {
   /** The new page, or a part of it. */
   readonly render: JsonMap | undefined;
@@ -223,7 +230,7 @@ export const missingResult: ActionResult = { ...emptyResult, outcome: 'missing' 
 export const unansweredResult: ActionResult = { ...emptyResult, outcome: 'unanswered' };
 export const unreachedResult: ActionResult = { ...emptyResult, outcome: 'unreached' };
 export const logoutResult = createLogoutResult({});
-/** Signs out shoppers whose session has ended, and tells them so. */
+/** The result of a call after the session has ended. It signs the shopper out, and tells them why. */
 export const endedSessionResult = createLogoutResult({ isEnded: 'true' });
 
 function createLogoutResult(parameters: ActionItem['parameters']): ActionResult {
@@ -236,8 +243,8 @@ export function endsSession({ pollings }: ActionResult): boolean {
 }
 
 /**
- * Whether the call was refused, or dropped before it was sent. Either way, it is certain that the call changed nothing
- * at the backend.
+ * Whether the call was refused, or dropped before it was sent. In both cases, the call has certainly changed nothing at
+ * the backend.
  */
 export function isRefused({ outcome }: ActionResult): boolean {
   return outcome === 'refused' || outcome === 'missing' || outcome === 'outdated';
@@ -264,7 +271,7 @@ export function toActionResult({ action, render = [], responseCode }: ActionResp
   const { cleanAllCache, save, trackDataList, ...effectsOnPage } = action ?? ActionParameters.defaults;
   return {
     ...effectsOnPage,
-    // A response has one page, or one part of it.
+    // The first node is the page, or the requested part of the page. Further nodes are ignored.
     render: render[0],
     offline: false,
     outdated: false,

@@ -1,7 +1,8 @@
 import type { ActionDefinition } from './records';
 
 /**
- * The rules for calls of one role: what they wait for, what waits for them, and whether the shopper hears of a failure.
+ * The rules for calls of one role: what they wait for, what waits for them, and when the shopper sees a message about a
+ * failure.
  */
 interface RoleRules {
   /**
@@ -16,7 +17,10 @@ interface RoleRules {
   readonly blocksOrdersWhenFailed?: boolean;
   /** How long later pages and searches wait for the response to this call. */
   readonly delaysReadsMs?: number;
-  /** Whether the call waits for earlier changes, but no longer than their `delaysReadsMs`. */
+  /**
+   * Whether the call waits for the responses to earlier changes. The longest `delaysReadsMs` of these changes limits
+   * the wait.
+   */
   readonly waitsForChanges?: boolean;
   /** Whether the response is a whole page. If a change is missing from the page, the page is loaded again. */
   readonly loadsPage?: boolean;
@@ -25,14 +29,11 @@ interface RoleRules {
    * the backend accepts them.
    */
   readonly isSearch?: boolean;
-  /**
-   * Whether the response may only open another page if the shopper hasn't opened a page, dialog or tray in the
-   * meantime.
-   */
+  /** Whether the response can't open another page once the shopper has opened a page, dialog or tray. */
   readonly staysOnPage?: boolean;
   /**
-   * Whether shoppers see a message when the call fails: "always", only if it got "lost" on the way, or "never" because
-   * nobody waits for it.
+   * When shoppers see a message about a failure: "always", only if the call got "lost" on the way, or "never", because
+   * nobody waits for the result.
    */
   readonly reportsFailure: 'always' | 'lost' | 'never';
 }
@@ -43,20 +44,20 @@ const read = { waitsForChanges: true, staysOnPage: true, reportsFailure: 'always
 
 const table = {
   /**
-   * A button that changes something at the backend, such as "Order", "Add" or a heart. All values of the page are sent
-   * with it.
+   * The press of a button that changes something at the backend, such as "Order", "Add" or a heart. All values of the
+   * page are sent with the call.
    */
   order: userChange,
   /**
-   * The amount of a product. Pages wait longer for it than for other changes: a cart without the bottle that was just
-   * added looks wrong.
+   * The amount of a product. Pages wait longer for an amount than for other changes, because a cart without the bottle
+   * that was just added looks wrong.
    */
   amount: { ...userSetting, blocksOrdersWhenFailed: true, delaysReadsMs: 5000 },
   /** A value that the shopper has chosen in a control that sends it immediately. */
   choice: { ...userSetting, blocksOrdersWhenFailed: true },
   /**
-   * A text that the shopper types. If it is refused, it stays on the screen and is sent with the next order, so it
-   * doesn't block orders.
+   * A text that the shopper types. A refused text stays on the screen and is sent with the next order, so it doesn't
+   * block orders.
    */
   typing: userSetting,
   /** Something that the page reports by itself, for example that the shopper has seen the page. */
@@ -75,14 +76,17 @@ const table = {
   filter: { ...read, isSearch: true, loadsPage: true },
   /** An outdated page that reloads by itself. */
   refresh: { ...read, loadsPage: true, reportsFailure: 'never' },
-  /** A question that the page repeats by itself, such as where the courier is. */
+  /** A request that the page repeats by itself, for example to show where the courier is. */
   polling: { ...read, staysOnPage: false, reportsFailure: 'never' },
 
-  /** The shopper signs out, or chooses another country or shop. Changes from before aren't meant for the new one. */
+  /**
+   * The shopper signs out, or chooses another country or shop. Earlier changes belong to the old session, so they are
+   * sent first.
+   */
   sessionChange: { waitsForChanges: true, reportsFailure: 'lost' },
   /** Another page of the app opens, or a website. */
   openPage: { staysOnPage: true, reportsFailure: 'lost' },
-  /** Something that the app does itself, such as sharing a text. It also fails when the shopper cancels it. */
+  /** An action that the app runs itself, such as sharing a text. It also fails when the shopper cancels it. */
   appAction: { reportsFailure: 'lost' },
 } satisfies Readonly<Record<string, RoleRules>>;
 
@@ -94,7 +98,9 @@ export const roles: Readonly<Record<Role, RoleRules>> = table;
 /** What has caused a call. Calls of the app itself count as a "press". */
 export type Origin = 'press' | 'choice' | 'typing' | 'amount' | 'part' | 'page';
 
-/** For each origin, the role of a call that changes something at the backend, and that of a call that only reads. */
+/**
+ * For each origin, the role of a call that changes something at the backend, and the role of a call that only reads.
+ */
 const rolesByOrigin: Readonly<Record<Origin, readonly [ofChange: Role, ofRead: Role]>> = {
   press: ['order', 'search'],
   choice: ['choice', 'search'],
