@@ -339,7 +339,7 @@ export class Input<T> implements PageInput {
     if (this.mountedCount++ === 0) this.shownAt = this.page.timeline.currentLogicalTime;
     const { source } = this.optimisticValue;
     if (source instanceof Edit) this.page.states.restoreEntriesOfRemovedStates(source);
-    this.page.inputValues.registerShownInput(this);
+    this.page.inputValues.readFromIfNewerOrOtherHidden(this);
     return () => {
       if (--this.mountedCount === 0) this.shownAt = Number.POSITIVE_INFINITY;
     };

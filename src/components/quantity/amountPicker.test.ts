@@ -146,7 +146,8 @@ test('a lower limit reduces the amount, but not while the shopper is on another 
   expect([picker.view().amount, changes]).toEqual([12, []]);
   picker.update({ ...document, end: 9 });
   expect([picker.view().amount, changes]).toEqual([9, [[9, 'limit']]]);
-  outbox.notifyPageLeftAndSendAllChanges();
+  outbox.markPageLeftAndNotify();
+  outbox.sendLostAndPostponedChanges();
   picker.update({ ...document, end: 5 });
   expect([picker.view().amount, changes]).toEqual([9, [[9, 'limit']]]);
 });

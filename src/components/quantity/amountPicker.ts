@@ -128,7 +128,7 @@ export class AmountPicker implements PageInput {
     this.isShown = true;
     const edit = this.currentAmount.editThatSetQuantity;
     if (edit) this.page.states.restoreEntriesOfRemovedStates(edit);
-    this.page.inputValues.registerShownInput(this);
+    this.page.inputValues.readFromIfNewerOrOtherHidden(this);
     this.joinSharedAmount();
     this.updateView();
     return () => {

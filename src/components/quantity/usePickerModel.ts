@@ -26,7 +26,7 @@ interface Properties {
 /** The state and behaviour of a component that contains pickers. */
 interface PickerModel<P> {
   /** The latest change that wasn't sent yet, because the shopper may tap again. */
-  readonly pendingChange: Pick<DebouncedChange, 'send'>;
+  readonly pendingChange: Pick<DebouncedChange, 'sendUnlessObsolete'>;
   /** Called when the component appears on the screen. The returned function is called when it disappears. */
   mount(surroundings: PickerSurroundings): () => void;
   update(properties: P): void;
@@ -96,7 +96,7 @@ function useMountedModel<P>(
     model.runActionsForInitialAmountOncePerLimits?.();
     return () => {
       unmount();
-      model.pendingChange.send();
+      model.pendingChange.sendUnlessObsolete();
     };
   }, [remembered, model, product, list]);
   useLayoutEffect(() => {

@@ -38,7 +38,7 @@ const explainWaitAfterMs = 3000;
  */
 export class CallQueue {
   /** Debounced changes that are still waiting for a pause, such as the amount during several taps on "+". */
-  readonly unsentChanges = new Set<{ send(): void }>();
+  readonly unsentChanges = new Set<{ sendUnlessObsolete(): void }>();
   private entries: readonly QueueEntry[] = [];
   /** Calls that were sent while earlier changes had no response, so that their responses may be missing the changes. */
   private entriesMissingChanges: readonly QueueEntry[] = [];
@@ -116,17 +116,17 @@ export class CallQueue {
 
   /**
    * Called before each action, so that the backend gets earlier changes first. Sends lost changes again, and debounced
-   * changes without waiting for their pause. The lost change of `exceptOf` isn't sent, because this control is about to
+   * changes without waiting for their pause. The lost change of `except` isn't sent, because this control is about to
    * send a newer value.
    */
-  sendLostAndPostponedChanges(exceptOf?: Control): void {
+  sendLostAndPostponedChanges(except?: Control): void {
     // A debounced change is sent by an action. If this action sent the other changes first, they would overtake it.
     if (this.isSendingSingleChange) return;
-    const lostChanges = this.changesToRetry.filter(({ call }) => !call.control || call.control !== exceptOf);
+    const lostChanges = this.changesToRetry.filter(({ call }) => !call.control || call.control !== except);
     const unsentChanges = [...this.unsentChanges];
     if (lostChanges.length + unsentChanges.length > 0) this.noteSendingUntilRendered();
     for (const lost of lostChanges) this.retryOrRollBackObsolete(lost);
-    for (const change of unsentChanges) change.send();
+    for (const change of unsentChanges) change.sendUnlessObsolete();
   }
 
   /** Lets `hasJustSentOtherChanges` return true until components have rendered. They do so in the next microtask. */

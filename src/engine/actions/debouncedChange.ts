@@ -3,7 +3,9 @@ import type { PageOutbox } from './pageOutbox';
 
 /** A change that a component sends to the backend. */
 export interface UnsentChange extends ChangeCallbacks {
-  /** Runs the action that sends the change. The action's event must contain `more`. */
+  /**
+   * Runs the action that sends the change. Implementations must add the fields of `more` to the event of the action.
+   */
   run(more: Pick<ActionEvent, 'callbacks' | 'edit'>): void;
 }
 
@@ -19,16 +21,18 @@ export class DebouncedChange {
   scheduleOrSend(change: UnsentChange, delayMs = 0): void {
     this.isSameSession = this.page.queue.createSessionCheck();
     this.stopTimerAndReplacePending(change);
-    if (delayMs > 0 && !this.page.isLeft) this.timer = setTimeout(() => this.send(), delayMs);
-    else this.send();
+    if (delayMs > 0 && !this.page.isLeft) this.timer = setTimeout(() => this.sendUnlessObsolete(), delayMs);
+    else this.sendUnlessObsolete();
   }
 
-  /** Sends the pending change immediately. */
-  send(): void {
+  /**
+   * Sends the pending change immediately. Drops the change if the control has a newer value, or if the shopper has
+   * changed the account or the shop.
+   */
+  sendUnlessObsolete(): void {
     const change = this.pendingChange;
     this.stopTimerAndReplacePending(undefined);
     if (!change || change.isReplaced?.()) return;
-    // If the shopper has signed out since, the change isn't meant for the new account.
     if (this.isSameSession())
       this.page.queue.runWithoutSendingOthers(() => change.run({ callbacks: change, edit: change.edits?.[0] }));
     else change.onRefused?.();

@@ -3,11 +3,12 @@ import type { Control } from './actionEvent';
 import type { CallQueue } from './callQueue';
 
 /**
- * The changes of a page that haven't been sent yet. They are sent before another action runs, and when the shopper
- * leaves the page or the app, so that the backend receives everything in the right order.
+ * Tells the controls of a page when the shopper leaves the page or returns, and sends changes that are still waiting.
+ * Waiting changes are sent before another action runs, and when the shopper leaves the page or the app, so that the
+ * backend receives everything in the right order.
  */
 export class PageOutbox {
-  /** Called when the shopper leaves the page. A text field that still has the focus sends its text then. */
+  /** Called when the shopper leaves the page. A text field that still has the focus then sends its text. */
   readonly leaveListeners = new Listeners();
   /** Called when the shopper returns to the page. */
   readonly returnListeners = new Listeners();
@@ -21,20 +22,19 @@ export class PageOutbox {
     >,
   ) {}
 
-  notifyPageLeftAndSendAllChanges(): void {
+  markPageLeftAndNotify(): void {
     this.isLeft = true;
     this.leaveListeners.notify();
-    this.sendLostAndPostponedChanges();
   }
 
-  notifyPageReturned(): void {
+  markPageReturnedAndNotify(): void {
     this.isLeft = false;
     this.returnListeners.notify();
   }
 
   /**
-   * Sends lost changes again, and postponed changes without further delay, on all pages. The lost change of `exceptOf`
-   * isn't sent, because this control is about to send a newer value.
+   * Sends lost changes of all pages again, and debounced changes at once. Skips the lost change of the control
+   * `except`, which is about to send a newer value.
    */
-  readonly sendLostAndPostponedChanges = (exceptOf?: Control): void => this.queue.sendLostAndPostponedChanges(exceptOf);
+  readonly sendLostAndPostponedChanges = (except?: Control): void => this.queue.sendLostAndPostponedChanges(except);
 }

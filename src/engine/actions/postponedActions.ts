@@ -11,7 +11,7 @@ const pageAndAppEvents = [
   'onPageClosed',
   'onPagePopped',
 ] as const;
-/** An event for which responses can define actions, such as leaving the page or returning to the app. */
+/** An event, such as leaving the page or returning to the app, for which responses can define actions. */
 export type PageOrAppEvent = (typeof pageAndAppEvents)[number];
 
 interface WaitingAction {
@@ -21,12 +21,12 @@ interface WaitingAction {
 
 /** The shortest delay, which also applies to actions with a delay of 0. */
 const minDelayMs = 32;
-/** Actions with a shorter delay are slowed down when their responses schedule them again and again. */
+/** Actions with a shorter delay are slowed down if their responses schedule the same actions again and again. */
 const shortDelayMs = 250;
 
 /**
- * Actions that a response has scheduled for an event, such as closing the page, or for a time. Timed actions run once,
- * and wait while the app is in the background.
+ * Actions that a response has scheduled for an event, such as closing the page, or for a time. Timed actions run once.
+ * They wait while the app is in the background.
  */
 export class PostponedActions {
   private readonly actionsByEvent = new Map<PageOrAppEvent, ActionItem[]>(pageAndAppEvents.map((event) => [event, []]));
@@ -51,11 +51,8 @@ export class PostponedActions {
     return this.actionsByEvent.get(event) ?? [];
   }
 
-  /**
-   * Schedules the timed actions of a response. If an action with the same request is already scheduled, the new one
-   * replaces it.
-   */
-  scheduleOrReplace(timedActions: readonly TimedAction[], causeChain?: CauseChain): void {
+  /** Schedules the timed actions of a response. If the same action is already scheduled, the new one replaces it. */
+  scheduleAndReplaceSameActions(timedActions: readonly TimedAction[], causeChain?: CauseChain): void {
     this.cancelWhere((waiting) => timedActions.some((timedAction) => isSameAction(waiting.timedAction, timedAction)));
     for (const timedAction of timedActions) this.scheduleAfterDelayThenWhenVisible(timedAction, causeChain);
   }

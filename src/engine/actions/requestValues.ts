@@ -105,16 +105,16 @@ export class RequestValues {
   }
 
   /** Called when a control appears on the screen, so that requests send what the shopper sees. */
-  registerShownInput(input: PageInput): void {
+  readFromIfNewerOrOtherHidden(input: PageInput): void {
     if (input.edit) this.readFromIfNewer(input);
-    else this.readFromInsteadOfUnmounted(input);
+    else this.readFromWhileOtherHidden(input);
   }
 
   /**
    * Lets requests send the value of this control while the control that usually provides the value isn't on the screen,
    * for example because its tray is closed.
    */
-  private readFromInsteadOfUnmounted(input: PageInput): void {
+  private readFromWhileOtherHidden(input: PageInput): void {
     for (const name of findOwnParameterNames(input)) {
       const parameter = this.parameters.get(name);
       if (parameter?.input?.isShown === false) parameter.substitute = input;
@@ -210,7 +210,7 @@ export class RequestValues {
 
 /** Whether the page still contains a control that isn't on the screen, for example in a closed tray. */
 function isStillOnPage(name: string, input: PageInput, isOnPage: (text: string) => boolean): boolean {
-  // Every control sends parameters with these names, so such a name doesn't show whether this control is still on the
+  // Every control sends parameters with these names, so such a name can't show that this control is still on the
   // page.
   if (commonNames.has(name)) return false;
   // The controls of all products send an "identifier" and a "quantity". The "identifier" names the product, so the

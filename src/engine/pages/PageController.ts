@@ -164,7 +164,8 @@ export class PageController implements Caller {
   pauseAndSendChanges(): void {
     if (this.content.isCoveredByOtherPage || this.isClosed) return;
     this.content.setCoveredByOtherPage(true);
-    this.outbox.notifyPageLeftAndSendAllChanges();
+    this.outbox.markPageLeftAndNotify();
+    this.outbox.sendLostAndPostponedChanges();
     this.runActionsFor('onPagePaused');
   }
 
@@ -174,7 +175,7 @@ export class PageController implements Caller {
     if (!content.isCoveredByOtherPage || this.isClosed) return;
     // A covered page keeps its placeholder and isn't reloaded, so this comes before everything else.
     content.setCoveredByOtherPage(false);
-    this.outbox.notifyPageReturned();
+    this.outbox.markPageReturnedAndNotify();
     this.placeholder.removeSoonUnlessNeeded();
     if (answers.cacheKey) this.options.onCachedPageShownAgain?.(answers.cacheKey);
     if (content.latestPage) this.runReturnActionsAndReloadIfNeeded();
@@ -199,7 +200,8 @@ export class PageController implements Caller {
    */
   sendChangesAndRememberUnconfirmedInput(): void {
     const { content, scope } = this;
-    this.outbox.notifyPageLeftAndSendAllChanges();
+    this.outbox.markPageLeftAndNotify();
+    this.outbox.sendLostAndPostponedChanges();
     this.unconfirmedWhenLeft = content.latestPage
       ? findUnconfirmedInputForNextVisit(scope)
       : scope.memory.restoredInput;

@@ -180,7 +180,7 @@ export class PageAnswers {
   private scheduleTimedActionsWhenDrawn({ pollings }: ActionResult, roundTrip: RoundTrip): void {
     const { page } = this;
     const schedule = () => {
-      if (!page.isClosed) page.postponedActions.scheduleOrReplace(pollings, roundTrip.chain);
+      if (!page.isClosed) page.postponedActions.scheduleAndReplaceSameActions(pollings, roundTrip.chain);
     };
     const drawing = page.content.waitUntilDrawn(roundTrip);
     if (drawing) void drawing.then(schedule);
