@@ -27,7 +27,7 @@ export class MessageReader {
     this.ordersBeforeStart = [...shop.memory.orders.values()];
   }
 
-  letShopperReadNotices(): void {
+  startReadingNotices(): void {
     this.messages.subscribe(this.readNoticeIfNew);
   }
 

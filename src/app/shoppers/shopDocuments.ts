@@ -147,8 +147,8 @@ function createTotalsCalculation(productInState: string, otherAmount: string, pr
   const operationsOnTotal = price ? [subtractFromStock, multiplyByPrice] : [subtractFromStock];
   const resultNames = price ? ['total', 'room', 'sum'] : ['total', 'room'];
   return {
-    // `additionalOperations` continue with the latest result. After `room`, this is no longer the total, so `sum` needs a
-    // calculation of its own, which begins with the total again.
+    // Each additional operation continues with the previous result. `sum` must be calculated from the total, not from
+    // `room`, so both get a separate calculation that begins with the total.
     mathematicalReactions: operationsOnTotal.map((operation) => ({ ...addAmounts, additionalOperations: [operation] })),
     // Copies the variables into the page's state.
     reactions: resultNames.map((name) => createSetReaction(name, `[var:${name}]`)),
@@ -225,7 +225,7 @@ export class ShopDocuments {
     return { targetNodeId: 'add', widget: this.buildAddButton(pressNumber) };
   }
 
-  /** Builds the node that declares the page's state. If the page calculates by observers, this node has the observer. */
+  /** Builds the node that declares the page's state and, on some pages, the observer that calculates the totals. */
   private buildCartStateNode(): WrittenNode {
     const { kind, shop, house } = this;
     const state = calculateCartState(shop.storedValues, shop.stock, kind, house);
@@ -369,13 +369,13 @@ export class ShopDocuments {
     });
   }
 
-  /** The shop accepts each key only once. A new page brings a new key, so that the next press counts again. */
+  /** Builds the "Add" button. The shop accepts each key only once, so each new version of the button has a new key. */
   private buildAddButton(pressNumber: number): WrittenNode {
     const onTap = { type: 'post', url: '/add', parameters: this.addHouseIfAny({ key: String(pressNumber) }) };
     return this.buildNode('button', 'add', { value: 'Add a lemon', onTap });
   }
 
-  /** Builds an order button. Its text contains the values of these controls, so that it changes with them. */
+  /** Builds an order button. Its text contains the values of the given controls, such as "Order 3 yes". */
   private buildOrderButtonShowing(controlNames: readonly string[], nodeId = 'order'): WrittenNode {
     const { storedValues } = this.shop;
     const orderedNames = [...controlNames.map((name) => prefixWithHouse(name, this.house)), 'price'];

@@ -17,13 +17,13 @@ export interface ShopperKind {
   /** Whether somebody else changes the same shop's data on another phone. */
   readonly hasOtherPhone?: boolean;
   /**
-   * Whether a shop with three pages may respond to a change with a whole page, even during a search. All other shops
-   * may always do this.
+   * Only for shops with three pages: whether the shop may respond to a change with the whole page, even while the
+   * shopper is searching on it. The other shops always may.
    */
   readonly mayRespondWithPage?: boolean;
   /**
-   * How the page calculates values that depend on the controls, such as the total: in the action of the tap, or in a
-   * state observer.
+   * How the page calculates values that depend on the controls, such as the total: in the action that runs when the
+   * shopper changes a control, or in a state observer. Undefined if the page shows no such values.
    */
   readonly calculates?: 'with the tap' | 'by observers';
   /**

@@ -19,11 +19,11 @@ export interface Order {
   readonly buttonText: string;
   /** The controls whose values the shop receives only with this order. */
   readonly controlsSentWithOrder: readonly string[];
-  /** The page on which the button was pressed. While it is open, the app can check whether it has changed. */
+  /** The page on which the button was pressed. While the page is open, the app can check whether it has changed. */
   readonly screen: SimulatedScreen;
   /**
-   * Only for "Add": whether the app must send the order, because the page certainly still shows what the shopper has
-   * read. Other orders may be held back for reasons that the page doesn't show, such as a lost choice.
+   * Only for "Add": whether the page still shows what the shopper has read, so that the app has no reason to hold the
+   * order back. Other orders may be held back for reasons that the page doesn't show, such as a lost choice.
    */
   mustBeSent?(): boolean;
   arrivalCount: number;
@@ -37,11 +37,11 @@ export interface Order {
 
 interface Choice {
   readonly value: string;
-  /** The path of the page on which the value was chosen. It begins with "tray " if it was chosen in the page's tray. */
+  /** The path of the page on which the value was chosen, with the prefix "tray " for a choice in the page's tray. */
   readonly location: string;
 }
 
-/** Remembers the shopper's choices and orders, and what the app has told them about both. */
+/** Remembers the shopper's choices and orders, and which of their failures the app has reported to the shopper. */
 export class ShopperMemory {
   /** All orders, keyed by the ID of the change that the order sends, such as "order,7" or "add,3". */
   readonly orders = new Map<string, Order>();
@@ -83,7 +83,7 @@ export class ShopperMemory {
 
   /** Remembers a choice that the app sends at once. `name` is the name under which the shop stores it. */
   private expectInShop(controlName: string, name: string, value: string): void {
-    // An older value of this control may have been waiting for the next order. The new one replaces it.
+    // An older value of the same control may have been waiting for the next order. It must not be sent any more.
     this.unsentChoices.delete(name);
     // The shop only stores the values of the controls in `initialControlValues`. It doesn't store searches.
     if (controlName in initialControlValues) this.expectedChoices.set(name, value);
@@ -121,8 +121,8 @@ export class ShopperMemory {
   private stopExpectingFailedChoice(name: string, result: ActionResult): void {
     const isRefusal = result.outcome === 'refused' && this.unreadRefusals.has(name);
     if (isRefusal) this.unreadRefusals.set(name, 'received');
-    // If the session has ended, the shopper finds their values again after the sign-in, so the values are still
-    // expected.
+    // If the session has ended, the app restores the shopper's values after the next sign-in, so the shop will still get
+    // them.
     if (!endsSession(result)) this.expectedChoices.delete(name);
   }
 
@@ -135,16 +135,17 @@ export class ShopperMemory {
   /** Called when the shopper has read that these orders may or may not have reached the shop. */
   recordMessageAboutUncertainOrders(orders: readonly Order[]): void {
     for (const order of orders) order.isReportedAsUncertain = true;
-    // The message about uncertain orders also covers the "wrap" button. The app doesn't repeat a lost press of this
-    // button, so the shop may have either value.
+    // The message also concerns a lost press of the "wrap" button. The app doesn't repeat such a press, so the shop may
+    // have the old or the new value.
     this.expectedChoices.delete('wrap');
   }
 
   /**
-   * Updates the shopper's expectations after a new sign-in, which restarts the app. `valuesAtSignOut` are the values
-   * that the shop had stored when the shopper went to the sign-in page.
+   * Called after a new sign-in, which restarts the app. Forgets all orders, and expects the restored choices to be sent
+   * with the next order. `valuesAtSignOut` are the values that the shop had stored when the shopper went to the sign-in
+   * page.
    */
-  adjustExpectationsToSignIn(valuesAtSignOut: Values): void {
+  forgetOrdersAndExpectRestoredChoices(valuesAtSignOut: Values): void {
     // The sign-in page has replaced the app, so nobody knows which results of orders the shopper has read.
     this.orders.clear();
     this.unreadRefusals.clear();
@@ -152,12 +153,11 @@ export class ShopperMemory {
     // back. So the press has either reached the shop or was lost.
     this.expectedChoices.delete('wrap');
     for (const [name, { value }] of this.latestChoices) {
-      // The app puts the typed and selected values back into their inputs, and sends them with the next order. It sends
-      // the amounts of products at once, and "wrap" has no input.
-      const isFilledIn = name !== 'wrap' && !productNames.includes(name);
-      // A value that the shop had already stored needs no order to get there.
+      // After the sign-in, the app puts typed and selected values back into their inputs, and sends them with the next
+      // order. The amounts of products are sent immediately, and "wrap" has no input.
+      const waitsForOrder = name !== 'wrap' && !productNames.includes(name);
       const wasStored = value === valuesAtSignOut[name];
-      if (isFilledIn && !wasStored) this.unsentChoices.set(name, value);
+      if (waitsForOrder && !wasStored) this.unsentChoices.set(name, value);
     }
   }
 

@@ -194,8 +194,8 @@ class SimulatedShopper {
   }
 
   private doRandomActionUnlessJustStarted(): void {
-    // Right after a restart of the app, the shopper can't have read the page yet. The app needs this time, too, to find
-    // the changes that its previous run has left.
+    // Right after a restart of the app, the shopper can't have read the page yet. The app also needs this time to find
+    // the changes that its previous run has left without a response.
     if (Date.now() - this.appStartedAt < reactionTimeMs) return;
     CauseChain.startAtUserInput();
     this.actionCount++;
@@ -320,7 +320,7 @@ class SimulatedShopper {
     screen.setOrPressControl('add', '');
   };
 
-  /** Returns a function that checks whether the page certainly still shows the values that the shopper has read. */
+  /** Returns a function that tells whether the shopper has read the page and it still shows the same values. */
   private createCheckForReadAndUnchangedPage(): () => boolean {
     const { screen } = this.app;
     const readValues = screen.unambiguousVisibleValues;
@@ -439,7 +439,7 @@ class SimulatedShopper {
     app.unmountScreensAndIgnoreRequests();
     // Requests that were already sent can still reach the shop during this time.
     await advanceTime(10_000);
-    shop.memory.adjustExpectationsToSignIn(valuesAtSignOut);
+    shop.memory.forgetOrdersAndExpectRestoredChoices(valuesAtSignOut);
     shop.isSignedIn = true;
     log.add('signs in again');
     this.app = startApp(this.device, shop, log, firstPage && [firstPage], app.formAtSignOut);

@@ -98,7 +98,7 @@ export class SimulatedApp {
     this.dispatcher = new ActionDispatcher(this.services);
     this.queue = new CallQueue(this.execute, this.report, undefined, this.logObstacle);
     this.pages = new OpenPages(this.navigation, (page) => this.createPage(page));
-    new MessageReader(this.services.messages, shop, this.client, log).letShopperReadNotices();
+    new MessageReader(this.services.messages, shop, this.client, log).startReadingNotices();
   }
 
   get screen(): SimulatedScreen {
@@ -206,7 +206,7 @@ export class SimulatedApp {
       templates: [],
       states: services.engine.states,
       layer: navigation.createLayerControls(id),
-      showOverlay: (overlay) => navigation.openOverlay(withRefCalledLikeInReact(overlay), id),
+      showOverlay: (overlay) => navigation.openOverlay(mountWithoutReact(overlay), id),
       report: ({ error }) => this.report(error),
       applyResultBeyondPage: (result, call) => this.recordAndApplyResult(result, call, id),
       createErrorPage: () => ({ body: [{ type: 'button', key: 'sorry' }] }),
@@ -266,32 +266,29 @@ function createStoreOfApp(store: KeyValueStore, client: Client): KeyValueStore {
 }
 
 /**
- * Returns a tray that works without React. In the app, React draws the tray's element and then calls the element's `ref`
- * function, which makes the controls in the tray usable. When the tray closes, React calls the function that `ref` has
- * returned. The simulation draws nothing, because it plays thousands of shoppers, so the returned tray makes both calls
- * itself.
+ * Returns a tray that is mounted without React. `useOverlay` waits until React has mounted the tray's element and calls
+ * the element's `ref`. The simulation has no browser, so the returned tray calls `ref` itself.
  */
-function withRefCalledLikeInReact(tray: Overlay): Overlay {
-  let cleanUp = () => {};
+function mountWithoutReact(tray: Overlay): Overlay {
+  let unmount = () => {};
   return {
     ...tray,
     view(layer) {
-      // `useOverlay` creates the element. The type of `view` also allows other content, which has no `ref`.
-      const element = tray.view(layer) as ReactElement<{ ref(drawnElement: object): () => void }>;
-      // React calls `ref` after `view` has returned, and so does this.
+      const element = tray.view(layer) as ReactElement<{ ref(mountedElement: object): () => void }>;
+      // Like React, mounts the element only after `view` has returned.
       queueMicrotask(() => {
-        cleanUp = element.props.ref(emptyElement);
+        unmount = element.props.ref(emptyElement);
       });
       return element;
     },
     onClose() {
-      cleanUp();
+      unmount();
       tray.onClose?.();
     },
   };
 }
 
-/** Stands for the drawn element. It has the members that the engine reads to restore scroll positions and focus. */
+/** Takes the place of the mounted element. It has the members that the engine uses to restore scrolling and focus. */
 const emptyElement = { nodeType: 1, querySelectorAll: () => [], getAnimations: () => [] };
 
 function setDocumentVisible(isVisible: boolean): void {

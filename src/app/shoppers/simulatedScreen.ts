@@ -176,15 +176,15 @@ export class SimulatedScreen {
     // effect of their successor has just done.
     this.unmountAllExcept(renderings.map(({ name }) => name));
     cleanUpAndRunPendingEffects(renderings.flatMap(({ components }) => components));
-    if (page !== this.page) this.removeInputsGoneFrom(page);
+    if (page !== this.page) this.stopSendingInputsGoneFrom(page);
     this.page = page;
   }
 
   /**
-   * Makes requests leave out the values of controls that the new page lacks. `PageHost` does the same in the real app.
-   * The simulated pages use no templates, so the page itself contains the names of all its controls.
+   * Makes later requests leave out the values of controls that the new page lacks. `PageHost` does the same in the real
+   * app. The simulated pages use no templates, so the page itself contains the names of all its controls.
    */
-  private removeInputsGoneFrom(page: PageScaffold | undefined): void {
+  private stopSendingInputsGoneFrom(page: PageScaffold | undefined): void {
     const isOnPage = (text: string) => containsValueEqualToText([], page, text);
     this.controller.scope.inputValues.removeInputsGoneFromPage(isOnPage);
   }

@@ -109,31 +109,20 @@ export class SimulatedShop {
     await this.waitUntilRequestArrives(isFastPage);
     // The run of the app that sent this request has ended, so nothing waits for the response.
     if (this.isOvertakenByNewerAppRun(request)) return new Promise(() => {});
-    return this.answerRefuseOrLoseResponse(request, isFastPage);
+    return this.answerRequest(request, isFastPage);
   }
 
   /**
-   * Answers a request that has reached the shop:
-   * 1. If the session has ended, the shop asks the shopper to sign in, and looks at nothing else.
-   * 2. It may refuse the request, and then stores none of its changes.
-   * 3. Otherwise it stores the changes. The network may still lose the response, so the app can't know whether the
-   *    changes have arrived.
-   *
-   * Each step draws random numbers. In another order, the same seed would play another shopper.
+   * Answers a request that has reached the shop. Keep the order of the steps: each draws random numbers, so in another
+   * order, the same seed would lead to a different simulation.
    */
-  private answerRefuseOrLoseResponse(request: ShopRequest, isFastPage: boolean): Promise<ActionResult> {
-    const { url, parameters } = request.call;
+  private answerRequest(request: ShopRequest, isFastPage: boolean): Promise<ActionResult> {
     if (this.kind.mayBeSignedOut && this.happensByChance('sessionEnded')) this.isSignedIn = false;
     if (!this.isSignedIn) return this.respondThatSessionEnded(request);
-    if (url === '/order') this.checkOrderHasCurrentSum(parameters);
-    if (this.isRefusedByChanceOrForReason(request)) {
-      // A real shop refuses an amount because the price or the stock has changed. So the simulated shop changes the
-      // price or the stock before it refuses an amount.
-      if (this.kind.changesPrices && url === '/amount')
-        this.raisePriceOrSellOut(request.changes.map(({ name }) => name));
-      return this.recordAndSendRefusal(request);
-    }
-    const response = this.storeChangesAndRespond(request);
+    this.checkOrderHasCurrentSum(request.call);
+    if (this.isRefusedByChanceOrForReason(request)) return this.refuseRequest(request);
+    const response = this.storeChangesAndCreateResponse(request);
+    // If the response is lost, the app can't know whether the shop has stored the changes.
     if (this.happensByChance('responseLost')) return this.recordLossAndRespondWithError('response', request, 10_000);
     const delayMs = isFastPage ? 100 : this.random.integerUpTo(maxDelayMs);
     return this.respondLater(request, 'answers', delayMs, response);
@@ -231,15 +220,19 @@ export class SimulatedShop {
    * Reports a fault if an order has the current price, but an old sum. Only observers calculate the sum again when the
    * price changes; a sum that was calculated by a tap may stay outdated.
    */
-  private checkOrderHasCurrentSum({ price, contextData }: Values): void {
-    const mustHaveCurrentSum = this.kind.calculates === 'by observers' && price === this.storedValues.price;
-    if (mustHaveCurrentSum && !this.isSumMissingOrCurrent(contextData))
+  private checkOrderHasCurrentSum({ url, parameters }: BackendCall): void {
+    if (url !== '/order' || this.kind.calculates !== 'by observers') return;
+    const { price, contextData } = parameters;
+    if (price === this.storedValues.price && !this.isSumMissingOrCurrent(contextData))
       this.log.addFault(`an order has the sum ${readSentSum(contextData)}, and not ${this.currentSum}`);
   }
 
   /** Refuses a request. The response may contain the page with the values that the shop has stored. */
-  private recordAndSendRefusal(request: ShopRequest): Promise<ActionResult> {
-    const { changes, description } = request;
+  private refuseRequest(request: ShopRequest): Promise<ActionResult> {
+    const { call, changes, description } = request;
+    // A real shop refuses an amount because the price or the stock has changed. So the simulated shop changes the price
+    // or the stock before it refuses an amount.
+    if (this.kind.changesPrices && call.url === '/amount') this.raisePriceOrSellOut(changes.map(({ name }) => name));
     this.log.add(`    refuses ${description}`);
     for (const { id } of changes) this.refusedChanges.add(id);
     const containsPage = this.kind.calculates !== undefined && this.random.chance(0.3);
@@ -264,15 +257,14 @@ export class SimulatedShop {
     this.storedValues = { ...this.storedValues, ...news };
   }
 
-  /** Stores the changes of a request, and returns the response. */
-  private storeChangesAndRespond(request: ShopRequest): Partial<ActionResult> {
+  private storeChangesAndCreateResponse(request: ShopRequest): Partial<ActionResult> {
     if (!request.isChange) return this.createPageOrSearchResults(request);
     for (const change of request.changes) {
       const isOrder = change.name === 'order' || change.name === 'add';
-      if (isOrder) this.receiveOrderAndCheckShopperSawItsValues(change);
+      if (isOrder) this.receiveAndCheckOrder(change);
       else this.storeChoice(change, request.client);
     }
-    const response = this.createRandomResponseToChange(request);
+    const response = this.createRandomResponseToStoredChange(request);
     this.log.add(`    takes ${request.description}, says ${Object.keys(response)}`);
     return response;
   }
@@ -284,33 +276,29 @@ export class SimulatedShop {
     this.memory.unreadRefusals.delete(name);
   }
 
-  /**
-   * Receives an order from the "Order" or "Add" button, and checks that it contains the values that the shopper saw.
-   */
-  private receiveOrderAndCheckShopperSawItsValues(change: Change): void {
-    const { id, parameters } = change;
-    const order = this.recordAndCheckArrivalOfOrder(change);
-    // The app can't compare an order with a page that has been closed.
-    if (order.screen.isClosed) return;
-    // Some values come only with the order. They are stored first, because the check compares the stored values.
-    this.storeChoicesSentWithOrder(order, parameters);
-    for (const [controlName, shownValue] of Object.entries(order.shownValues)) {
-      const unseenValue = this.findOrderedValueShopperDidNotSee(shownValue, parameters, controlName);
-      if (unseenValue === undefined || this.isUnseenValueExcused(unseenValue, order, controlName)) continue;
-      this.log.addFault(`${id} has ${controlName} ${unseenValue}, which was shown as ${shownValue}`);
-    }
-  }
-
-  private recordAndCheckArrivalOfOrder({ id, name }: Change): Order {
+  /** Receives an order from the "Order" or "Add" button, and reports a fault if the app shouldn't have sent it. */
+  private receiveAndCheckOrder({ id, name, parameters }: Change): void {
     this.log.add(`    ${id} arrives with ${Object.values(this.storedValues).join(' ')}`);
     const order = this.memory.orders.get(id);
     if (!order) throw new Error(`Nobody has pressed ${id}.`);
     order.arrivalCount++;
-    // The shopper has tried again, so it no longer matters whether they have read about the refusal.
-    if (order.isRetry) this.memory.unreadRefusals.delete(name);
     // "Add" may arrive twice, because its key lets the shop ignore the second request.
     if (name === 'order' && order.arrivalCount > 1) this.log.addFault(`${id} arrives twice`);
-    return order;
+    // The shopper has tried again, so it no longer matters whether they have read about the refusal.
+    if (order.isRetry) this.memory.unreadRefusals.delete(name);
+    // The app can't compare an order with a page that has been closed.
+    if (order.screen.isClosed) return;
+    // Some values come only with the order. They are stored first, because the check compares the stored values.
+    this.storeChoicesSentWithOrder(order, parameters);
+    this.checkShopperSawOrderedValues(id, order, parameters);
+  }
+
+  private checkShopperSawOrderedValues(id: string, order: Order, parameters: Values): void {
+    for (const [controlName, shownValue] of Object.entries(order.shownValues)) {
+      const unseenValue = this.findOrderedValueShopperDidNotSee(shownValue, parameters, controlName);
+      if (unseenValue === undefined || this.mayOrderContainUnseenValue(unseenValue, order, controlName)) continue;
+      this.log.addFault(`${id} has ${controlName} ${unseenValue}, which was shown as ${shownValue}`);
+    }
   }
 
   private storeChoicesSentWithOrder({ controlsSentWithOrder }: Order, parameters: Values): void {
@@ -337,50 +325,38 @@ export class SimulatedShop {
     return orderedValues.find((value) => value !== undefined && value !== shownValue);
   }
 
-  /**
-   * Whether it is no fault of the app that an order contains this value, although the control showed another one. There
-   * are three reasons: somebody has changed the value on another phone, a note was refused, or the response to a press
-   * of "wrap" was lost.
-   */
-  private isUnseenValueExcused(value: string, { shownValues, buttonText }: Order, controlName: string): boolean {
-    // The page can't know what somebody else has changed since it was loaded.
+  /** Whether there is a good reason why an order contains this value although the control showed another one. */
+  private mayOrderContainUnseenValue(value: string, { shownValues, buttonText }: Order, controlName: string): boolean {
+    const { refusedChanges, lostChanges } = this;
+    // The page can't know what somebody has changed on another phone since the page was loaded.
     if (this.changedOnOtherPhone.has(controlName)) return true;
-    const { refusedChanges, lostChanges, kind } = this;
+
+    const name = removeHousePrefix(controlName);
     const orderedChange = changeId(controlName, value);
-    switch (removeHousePrefix(controlName)) {
-      case 'note': {
-        // The page and its tray each have a field for the note. A refused note stays in the field in which it was typed,
-        // so that the shopper can correct it. The other field then shows another note, and the order can contain only
-        // one of them. Either of the two may be the refused one.
-        const shownChange = changeId(controlName, shownValues[controlName] ?? '');
-        const wasOneNoteRefused = refusedChanges.has(orderedChange) || refusedChanges.has(shownChange);
-        return kind.hasTrays === true && wasOneNoteRefused;
-      }
-      case 'wrap': {
-        // The shop has stored the press, but its response was lost. The "wrap" button then shows the old value until the
-        // page has reloaded. The order button may already show the new value in its text, such as "Order 3 yes", so the
-        // shopper has seen what they order.
-        const isOnOrderButton = buttonText.split(' ').includes(value);
-        return lostChanges.has(orderedChange) && isOnOrderButton;
-      }
-      default:
-        return false;
+    // The page and its tray each have a field for the note. A refused note stays in its field, so that the shopper can
+    // correct it. The two fields then show different notes, and the order contains only one of them.
+    if (name === 'note' && this.kind.hasTrays) {
+      const shownChange = changeId(controlName, shownValues[controlName] ?? '');
+      return refusedChanges.has(orderedChange) || refusedChanges.has(shownChange);
     }
+    // If the response to a press of "wrap" was lost, the "wrap" button shows the old value until the page has reloaded.
+    // But the shopper may have read the new value on the order button, such as the "yes" in "Order 3 yes".
+    return name === 'wrap' && lostChanges.has(orderedChange) && buttonText.split(' ').includes(value);
   }
 
-  /** Creates a random one of the responses that a shop may give to a change. */
-  private createRandomResponseToChange(request: ShopRequest): Partial<ActionResult> {
+  /** Creates one of the responses that a shop may give after it has stored a change. */
+  private createRandomResponseToStoredChange(request: ShopRequest): Partial<ActionResult> {
     const { kind, random } = this;
     if (request.call.url === '/add')
       return { partialUpdates: [this.createDocuments(request).buildAddButtonUpdate(++this.pressCount)] };
-    if (kind.searchResponse) return random.of(this.createPossibleResponsesOfList(request));
+    if (kind.searchResponse) return random.of(this.createResponsesWithWholeList(request));
     // Other customers also buy products, so the stock gets smaller.
     if (kind.calculates && random.chance(0.2)) this.stock--;
-    return random.of(this.createPossibleResponsesOfCart(request));
+    return random.of(this.createResponsesToCartChange(request));
   }
 
-  /** Returns responses that show the list without a search. */
-  private createPossibleResponsesOfList(request: ShopRequest): readonly Partial<ActionResult>[] {
+  /** Creates responses after which the page shows the whole list, as if the shopper hadn't searched. */
+  private createResponsesWithWholeList(request: ShopRequest): readonly Partial<ActionResult>[] {
     const responses = [{ reload: true }, { render: this.createPage(request) }];
     if (respondsToSearchWithPage(this.kind)) return responses;
     const withoutSearch = readSearchValues({});
@@ -389,11 +365,10 @@ export class SimulatedShop {
   }
 
   /**
-   * Returns responses that a shop may give to a change of the cart. Real shops differ: some say nothing, some send the
-   * whole page, and others update a part of it. One of the responses is chosen at random. The smallest one is listed
-   * several times, so that it is chosen more often.
+   * Creates the responses that a shop may give to a change of the cart. Real shops differ: some send nothing, some send
+   * the whole page, and others update a part of it.
    */
-  private createPossibleResponsesOfCart(request: ShopRequest): readonly Partial<ActionResult>[] {
+  private createResponsesToCartChange(request: ShopRequest): readonly Partial<ActionResult>[] {
     const { kind } = this;
     const documents = this.createDocuments(request);
     const changedControls = request.changes
@@ -401,22 +376,22 @@ export class SimulatedShop {
       .filter((name) => name in initialControlValues);
     // The copy of a control in the tray must be updated, too, or the page and its tray would show different values.
     const minimalResponse = kind.hasTrays ? { partialUpdates: documents.buildControlUpdates(changedControls) } : {};
-    // In shops with three pages, the home page has a search. Only some of these shops may respond to a change with the
-    // whole page.
-    const mayContainPage = kind.pages !== 'three' || kind.mayRespondWithPage;
-    const pageResponses = mayContainPage ? [{ render: this.createPage(request) }] : [];
-    // If the page shows totals, the shop corrects them. Otherwise it may update any part of the page.
-    const updateResponses = kind.calculates
-      ? this.createPossibleResponsesWithTotals(documents, changedControls)
-      : [minimalResponse, { reload: true }, this.createUpdatesForRandomAndChangedControls(request, changedControls)];
+    // The minimal response is listed several times, so that it is chosen more often.
+    const responses: Partial<ActionResult>[] = [minimalResponse, minimalResponse];
+    if (kind.pages !== 'three' || kind.mayRespondWithPage) responses.push({ render: this.createPage(request) });
+    if (kind.calculates) responses.push(...this.createResponsesWithTotals(documents, changedControls));
+    else {
+      const updates = this.createUpdatesForRandomAndChangedControls(request, changedControls);
+      responses.push(minimalResponse, { reload: true }, updates);
+    }
     // After an order, a shop may close the page, or make the pages below it reload.
-    const affectsOtherPages = !hasOnePage(kind) && request.call.url === '/order';
-    const orderResponses = affectsOtherPages ? [{ closePage: true }, { invalidateStack: true }] : [];
-    return [minimalResponse, minimalResponse, ...pageResponses, ...updateResponses, ...orderResponses];
+    const isOrder = request.call.url === '/order';
+    if (isOrder && !hasOnePage(kind)) responses.push({ closePage: true }, { invalidateStack: true });
+    return responses;
   }
 
-  /** Returns three responses with new totals. Only the first one also updates the changed controls. */
-  private createPossibleResponsesWithTotals(
+  /** Creates three responses with new totals. Only the first one also updates the changed controls. */
+  private createResponsesWithTotals(
     documents: ShopDocuments,
     changedControls: readonly string[],
   ): readonly Partial<ActionResult>[] {
@@ -430,7 +405,7 @@ export class SimulatedShop {
     ];
   }
 
-  /** Creates updates for some controls at random, and for those that the page would otherwise show with old values. */
+  /** Creates updates for random controls, and for all controls that would otherwise show old values. */
   private createUpdatesForRandomAndChangedControls(
     request: ShopRequest,
     changedControls: readonly string[],
@@ -466,7 +441,7 @@ export class SimulatedShop {
     return new ShopDocuments(this.kind, this, client.name, readHouse(call));
   }
 
-  /** Creates the requested page. For any other request, creates the page from which it was sent. */
+  /** Creates the requested page. If the request isn't for a page, creates the page that has sent the request. */
   private createPage(request: ShopRequest): JsonMap {
     const { url, fromPath = '', parameters } = request.call;
     const path = url.startsWith(pageUrlPrefix) ? url.replace(pageUrlPrefix, '') : fromPath;
@@ -476,8 +451,8 @@ export class SimulatedShop {
 
   /**
    * Whether the page in the response is filtered by the search values of the request. In a shop with a searchable list,
-   * this is only so after a search or a request for the page. The response to any other change, such as a new
-   * favourite, contains the whole list.
+   * only the responses to a search or to a request for the page are filtered. The response to any other change, such as
+   * a new favourite, contains the whole list.
    */
   private isResponsePageFilteredBySearch(requestUrl: string): boolean {
     const isSearchOrPageRequest = requestUrl.startsWith('/find') || requestUrl.startsWith(pageUrlPrefix);
