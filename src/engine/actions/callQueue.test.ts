@@ -39,7 +39,7 @@ function backend() {
         },
         retry(lost: QueueEntry) {
           const entry = queue.insertBefore(lost, lost.call, page);
-          queue.replaceLostEntryWithRetry(lost, entry);
+          queue.removeLostEntryAfterRetry(lost, entry);
           queue.sendWhenReady(entry);
         },
         refetchIfStale: refetch,

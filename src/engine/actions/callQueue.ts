@@ -40,11 +40,11 @@ export class CallQueue {
   /** Debounced changes that are still waiting for a pause, such as the amount during several taps on "+". */
   readonly unsentChanges = new Set<{ sendUnlessObsolete(): void }>();
   private entries: readonly QueueEntry[] = [];
-  /** Calls that were sent while earlier changes had no response, so that their responses may be missing the changes. */
+  /** Calls that were sent before earlier changes had a response. Their own responses may lack these changes. */
   private entriesMissingChanges: readonly QueueEntry[] = [];
   /**
-   * Changes that failed within the last half second. The shopper can't have noticed yet that the control has changed
-   * back.
+   * Changes that were refused within the last half second. The shopper can't have noticed yet that the control shows
+   * its old value again.
    */
   private unnoticedFailures: readonly QueueEntry[] = [];
   private isAppInBackground = false;
@@ -56,11 +56,14 @@ export class CallQueue {
   private isSendingSingleChange = false;
   /** Whether `sendLostAndPostponedChanges` has sent anything in the current microtask. */
   private hasSentInThisMicrotask = false;
-  /** The caller of requests that the app makes itself, without a page. They aren't sent again when they get lost. */
+  /**
+   * The caller of requests that the app makes itself, without a page. Such requests aren't sent again when they get
+   * lost.
+   */
   private readonly callerWithoutPage: Caller = { applyAnswer: async () => {}, retry() {} };
   /**
-   * How many changes the shopper has made. Pages compare this number with an earlier one to find out whether they are
-   * missing any changes.
+   * How many changes the shopper has made. A page compares this number with an earlier one to find out whether the page
+   * lacks any changes.
    */
   userChangeCount = 0;
 
@@ -99,7 +102,10 @@ export class CallQueue {
     return this.entries.filter((entry) => entry.caller === caller && !entry.isAttemptOver && !entry.isReplaced);
   }
 
-  /** Returns the latest call to the same URL that is still being processed, among the calls of matching pages. */
+  /**
+   * Returns the latest call to the same URL that is still being processed. Only considers calls from pages that
+   * `isCaller` accepts.
+   */
   findLatestCallToSameUrl(call: ActionCall, isCaller: (caller?: Caller) => boolean): ActionCall | undefined {
     const callsToSameUrl = this.entries.filter((entry) => isCaller(entry.caller) && haveSameUrl(entry.call, call));
     return callsToSameUrl.findLast((entry) => !entry.isReplaced && !entry.hasNewerSearch && !entry.needsRetry)?.call;
@@ -107,7 +113,7 @@ export class CallQueue {
 
   /**
    * Called when the app goes to the background, and when it returns. The phone may end an app in the background at any
-   * time, so all calls are sent at once, in order.
+   * time, so most calls are then sent without waiting for the responses to earlier ones.
    */
   setAppInBackgroundAndSendReady(isInBackground: boolean): void {
     this.isAppInBackground = isInBackground;
@@ -115,12 +121,12 @@ export class CallQueue {
   }
 
   /**
-   * Called before each action, so that the backend gets earlier changes first. Sends lost changes again, and debounced
-   * changes without waiting for their pause. The lost change of `except` isn't sent, because this control is about to
-   * send a newer value.
+   * Called before each action, so that the backend gets earlier changes first. Sends lost changes again, and sends
+   * debounced changes at once. Skips the lost change of the control `except`, which is about to send a newer value.
    */
   sendLostAndPostponedChanges(except?: Control): void {
-    // A debounced change is sent by an action. If this action sent the other changes first, they would overtake it.
+    // The running action is itself sending a debounced change. If it sent the other changes first, they would reach the
+    // backend before that change.
     if (this.isSendingSingleChange) return;
     const lostChanges = this.changesToRetry.filter(({ call }) => !call.control || call.control !== except);
     const unsentChanges = [...this.unsentChanges];
@@ -129,7 +135,7 @@ export class CallQueue {
     for (const change of unsentChanges) change.sendUnlessObsolete();
   }
 
-  /** Lets `hasJustSentOtherChanges` return true until components have rendered. They do so in the next microtask. */
+  /** Lets `hasJustSentOtherChanges` return true until components have rendered, which happens in the next microtask. */
   private noteSendingUntilRendered(): void {
     this.hasSentInThisMicrotask = true;
     queueMicrotask(() => {
@@ -138,15 +144,16 @@ export class CallQueue {
   }
 
   /**
-   * Whether other changes were sent just now. All actions of the same tap then wait until components have rendered the
-   * effects of these changes.
+   * Whether earlier changes were sent just before the current action. If so, the action waits until components have
+   * rendered the effects of these changes.
    */
   get hasJustSentOtherChanges(): boolean {
     return this.hasSentInThisMicrotask && !this.isSendingSingleChange;
   }
 
   /**
-   * Runs an action that sends a debounced change. The action doesn't send other changes first, as actions usually do.
+   * Runs an action that sends a debounced change. Unlike other actions, this one doesn't send the other waiting changes
+   * first.
    */
   runWithoutSendingOthers(run: () => void): void {
     const wasSendingSingleChange = this.isSendingSingleChange;
@@ -159,31 +166,28 @@ export class CallQueue {
   }
 
   /**
-   * Adds a call at the end of the queue, where it stays until its response is drawn. Cancels earlier calls that the new
-   * one replaces. Before an order, lost changes are sent again.
+   * Adds a call at the end of the queue, where the call stays until its response is drawn. Before that, cancels earlier
+   * calls that the new one replaces, and sends lost changes again if the new call is an order.
    */
   addAndUpdateEarlierCalls(call: ActionCall, caller: Caller = this.callerWithoutPage): QueueEntry {
     const entry = new QueueEntry(call, this.createSessionCheck(), caller);
-    this.updateEarlierCalls(entry);
+    const { role } = call;
+    if (roles[role].isSearch) this.markReplacedSearches(entry);
+    else if (roles[role].isIdempotent) this.cancelValuesReplacedBy(entry);
+    else if (role === 'sessionChange') this.allowChangesOfSameTapInNewSession(call);
+    else if (role === 'order') this.retryLostChangesAndBlockAfterUnnoticedFailure(entry);
     this.entries = [...this.entries, entry];
     if (entry.isUserChange) this.userChangeCount++;
     return entry;
   }
 
-  /** Cancels, repeats or releases earlier calls, depending on what the new call is for. */
-  private updateEarlierCalls(newer: QueueEntry): void {
-    const { role } = newer.call;
-    if (roles[role].isSearch) this.markReplacedSearches(newer);
-    else if (roles[role].isIdempotent) this.cancelOlderValues(newer);
-    else if (role === 'sessionChange') this.allowChangesOfSameTapInNewSession(newer.call);
-    else if (role === 'order') this.retryLostChangesAndBlockAfterUnnoticedFailure(newer);
-  }
-
   /** Makes sure that the backend has all earlier changes when it gets a new order. */
   private retryLostChangesAndBlockAfterUnnoticedFailure(order: QueueEntry): void {
-    // While the order waited for its page to load, the request for an amount may have been lost.
+    // A change may have been lost while the order waited for its page to load. The change is sent again before the
+    // order.
     for (const lost of this.changesToRetry) this.retryOrRollBackObsolete(lost);
-    // The shopper may have pressed "Order" before they could notice that a choice was refused.
+    // The shopper may have pressed "Order" before they could notice that a choice was refused. The order isn't sent
+    // then.
     for (const failed of this.unnoticedFailures) holdBackIfBlocked(order, failed);
   }
 
@@ -194,8 +198,8 @@ export class CallQueue {
     return entry;
   }
 
-  /** Removes a lost call. `retry` has taken its place in the queue and sends it again. */
-  replaceLostEntryWithRetry(lost: QueueEntry, retry: QueueEntry): void {
+  /** Removes a lost call from the queue. `retry` is already in its place, and sends the change again. */
+  removeLostEntryAfterRetry(lost: QueueEntry, retry: QueueEntry): void {
     retry.isRetry = true;
     lost.successor = retry;
     this.remove(lost);
@@ -207,9 +211,10 @@ export class CallQueue {
    */
   sendWhenReady(entry: QueueEntry): void {
     this.limitWaitForChanges(entry);
-    if (entry.call.role === 'order') this.explainAfterLongWait(entry);
+    if (entry.call.role === 'order') this.tellDevelopersAboutLongWait(entry);
     if (entry.call.queue === undefined) this.markReadyAndSend([entry]);
-    // When the microtask runs, the current event handler has added all its calls, so that they can be sent together.
+    // When the microtask runs, the current event handler has added all its calls, so that calls of the same queue can
+    // be sent together.
     else queueMicrotask(() => this.markReadyAndSend(this.entries));
   }
 
@@ -218,8 +223,8 @@ export class CallQueue {
     this.sendReadyEntries();
   }
 
-  /** Tells developers why an order still hasn't been sent after 3 seconds. */
-  private explainAfterLongWait(order: QueueEntry): void {
+  /** Writes to the console why an order still hasn't been sent after 3 seconds. */
+  private tellDevelopersAboutLongWait(order: QueueEntry): void {
     if (!this.explain) return;
     void delay(explainWaitAfterMs).then(() => {
       if (order.isUnsent && order.obstacle) this.explain?.(order.call.url, order.obstacle);
@@ -261,30 +266,27 @@ export class CallQueue {
   }
 
   /**
-   * Called when a control sends a new value. Its older values no longer matter: unsent and lost ones are cancelled, and
-   * a refused one doesn't hold back orders any more.
+   * Called when a control sends a new value. Cancels older values of the control that are unsent or lost. If an older
+   * value was refused, it doesn't hold back orders any more.
    */
-  private cancelOlderValues(newer: QueueEntry): void {
+  private cancelValuesReplacedBy(newer: QueueEntry): void {
     this.unnoticedFailures = this.unnoticedFailures.filter(({ call }) => !areSettingsOfSameControl(call, newer.call));
-    // An unsent order needs the values that were set before it, so they must still be sent.
+    // An unsent order needs the values that were set before it, so these values must still be sent.
     const latestUnsentOrder = this.entries.findLast((other) => other.call.role === 'order' && other.isUnsent);
     const replaceableEntries = latestUnsentOrder ? this.entriesAfter(latestUnsentOrder) : this.entries;
-    for (const older of replaceableEntries.filter((other) => isValueReplacedBy(other, newer)))
-      this.cancelOlderValue(older, newer);
-  }
-
-  private cancelOlderValue(older: QueueEntry, newer: QueueEntry): void {
-    const wasUnsent = older.isUnsent;
-    older.cancelInFavorOf(newer);
-    // The page still waits for an unsent call, and may show a placeholder for it. It has stopped waiting for a lost
-    // one.
-    if (wasUnsent) void this.applyAnswerAndSendNext(older);
-    else this.remove(older);
+    for (const older of replaceableEntries.filter((other) => isValueReplacedBy(other, newer))) {
+      const wasUnsent = older.isUnsent;
+      older.cancelInFavorOf(newer);
+      // The page still waits for an unsent call, and may show a placeholder for it. For a lost call, the page has
+      // already stopped waiting.
+      if (wasUnsent) void this.applyAnswerAndSendNext(older);
+      else this.remove(older);
+    }
   }
 
   /**
-   * A tap that switches to another shop may also send a change. Changes are normally dropped after a switch, but this
-   * one is still sent, because it belongs to the same tap.
+   * A tap that switches to another shop may also send a change. Earlier changes are dropped after a switch, but a
+   * change of the same tap is still sent.
    */
   private allowChangesOfSameTapInNewSession({ edit }: ActionCall): void {
     if (edit === undefined) return;
@@ -308,8 +310,8 @@ export class CallQueue {
 
   /** Sends all calls that no longer have to wait. */
   private sendReadyEntries(): void {
-    // Sending a call can lead to another call of this function. If that inner call sent requests itself, they could
-    // overtake the one that is just being sent. So it only lets the loop below check all entries again.
+    // Sending a request can run this function again. The inner run must not send anything, because its requests could
+    // overtake the current one. It only tells the loop below to check all entries again.
     if (this.isSendingReady) {
       this.mustCheckAgain = true;
       return;
@@ -325,7 +327,10 @@ export class CallQueue {
     }
   }
 
-  /** Sends a waiting call with others of its queue, or lets it wait on, or ends it if it can never be sent. */
+  /**
+   * Sends a waiting call, together with others from its queue. If there is an obstacle, the call keeps waiting, or ends
+   * if it can never be sent.
+   */
   private sendOrWaitOrRefuse(entry: QueueEntry): void {
     const obstacle = this.findObstacle(entry);
     entry.obstacle = obstacle;
@@ -336,7 +341,7 @@ export class CallQueue {
       if (entry.call.role === 'order') this.explain?.(entry.call.url, obstacle);
       this.applyBatchOfAnswersAndSendNext([entry], [obstacle.result]);
     } else {
-      // The call waits on. An order may wait for an outdated page, which is reloaded first.
+      // The call keeps waiting. If an order waits because its page is outdated, the page is reloaded first.
       obstacle.reloadPage?.();
     }
   }
@@ -345,7 +350,7 @@ export class CallQueue {
    * Returns why a call can't be sent now, or undefined if it can. Calls of the same `batch` don't wait for each other.
    */
   private findObstacle(entry: QueueEntry, batch: readonly QueueEntry[] = []): Obstacle | undefined {
-    if (entry.isNeverSent) return entry.obstacle;
+    if (entry.isBlockedForGood) return entry.obstacle;
     const awaited = this.entriesAheadOf(entry).find(
       (other) => !batch.includes(other) && entry.mustWaitFor(other, this.isAppInBackground),
     );
@@ -353,10 +358,10 @@ export class CallQueue {
     // If the shopper has signed out or gone to another shop since the tap, the change isn't sent.
     if (roles[entry.call.role].changeBy && !entry.isSameSession())
       return { rule: 'otherShopper', result: failedResult };
-    return entry.call.role === 'order' ? this.findObstacleOnPage(entry) : undefined;
+    return entry.call.role === 'order' ? this.findObstacleIfPageOutdated(entry) : undefined;
   }
 
-  private findObstacleOnPage(order: QueueEntry): Obstacle | undefined {
+  private findObstacleIfPageOutdated(order: QueueEntry): Obstacle | undefined {
     try {
       return order.caller.findObstacleIfPageOutdated?.(order);
     } catch (error) {
@@ -367,8 +372,8 @@ export class CallQueue {
   }
 
   /**
-   * Returns the calls that can be sent together with the first one: those that follow it in its queue, have the same
-   * URL and needn't wait for anything else.
+   * Returns the calls that can be sent together with `first`: those that follow it in its queue, have the same URL and
+   * needn't wait for anything else.
    */
   private collectBatchFrom(first: QueueEntry): readonly QueueEntry[] {
     const { queue } = first.call;
@@ -377,7 +382,7 @@ export class CallQueue {
     const waitingInQueue = this.entries.filter(({ call, state }) => call.queue === queue && state === 'waiting');
     for (const entry of waitingInQueue.filter((other) => other !== first)) {
       const canJoin = haveSameUrl(entry.call, first.call) && !this.findObstacle(entry, batch);
-      // Calls after this one can't be sent either, because they would overtake it.
+      // Later calls of the queue can't be sent either, because they would overtake this call.
       if (!canJoin) break;
       batch.push(entry);
     }
@@ -413,7 +418,7 @@ export class CallQueue {
   private findUnansweredChangesBefore(entry: QueueEntry, batch: readonly QueueEntry[]): readonly QueueEntry[] {
     return this.entriesAheadOf(entry).filter((other) => {
       if (batch.includes(other)) return false;
-      // A page or search may also be missing a change that got lost and will be sent again later.
+      // The response to a page load or a search may also lack a change that got lost and will be sent again later.
       if (other.needsRetry) return !entry.isUserChange;
       return other.isUserChange && !other.isAttemptOver;
     });
@@ -429,30 +434,29 @@ export class CallQueue {
     for (const [index, entry] of entries.entries()) {
       const answer = results[index] ?? failedResult;
       // An error in one component must not stop the calls of others.
-      runOrReport(() => entry.receiveAnswerAndNotifyUnlessRetrying(answer), this.report);
+      runOrReport(() => entry.receiveAnswerAndTellControl(answer), this.report);
     }
     // Orders that need a failed change are held back before `sendReadyEntries` could send them.
     for (const entry of entries) this.retryOrHoldBackOrdersIfFailed(entry);
-    // Each failed call restores what the page showed before it. The first call comes last, so that the page ends up as
-    // it was before all of them. Pages apply a response immediately. The promises only resolve later, when the result
-    // is drawn, and the next calls needn't wait for that.
+    // The last call comes first, because each failed call restores what the page showed before that call. Pages apply a
+    // response at once and then wait until it is drawn, but the next calls needn't wait for that.
     for (const entry of entries.toReversed()) void this.applyAnswerAndSendNext(entry);
     this.sendReadyEntries();
     this.refetchResponsesIfMissingChangesSettled();
   }
 
   private retryOrHoldBackOrdersIfFailed(entry: QueueEntry): void {
-    if (entry.needsRetry) this.retryOnceIfNeededByLaterCall(entry);
+    if (entry.needsRetry) this.retryNowOrWithNextAction(entry);
     else if (entry.answer?.outcome !== 'done') this.holdBackWaitingAndNewOrdersAfterFailure(entry);
   }
 
   /**
-   * Lets pages repeat calls that were sent while earlier changes had no response, because the responses to these calls
-   * may be missing the changes. Waits until the backend has responded to all the changes.
+   * Lets pages update responses that may lack earlier changes, because the backend hadn't responded to these changes
+   * when the request was sent. Waits until the backend has responded to all of them.
    */
   private refetchResponsesIfMissingChangesSettled(): void {
     const readyEntries = this.entriesMissingChanges.filter((entry) => {
-      // A change that got lost will have a newer response.
+      // If the call itself is a lost change, it is sent again, and only the response to the last attempt counts.
       const willBeSentAgain = entry.isUserChange && !entry.isLatestSuccessorSettled;
       return !willBeSentAgain && entry.unansweredBefore.every((change) => change.isLatestSuccessorSettled);
     });
@@ -469,7 +473,7 @@ export class CallQueue {
     } catch (error) {
       this.report(error);
     }
-    // A lost change keeps its place in the queue until it is sent again. For the page, this attempt is over.
+    // A lost change keeps its place in the queue until it is sent again, although the page no longer waits for it.
     if (!entry.needsRetry) this.remove(entry);
     entry.markDone();
     // If the response was a page, orders may have been waiting for the page to be drawn.
@@ -478,17 +482,13 @@ export class CallQueue {
 
   /**
    * Sends a lost change again immediately if a later call in the queue needs the change. Otherwise, or if the change
-   * got lost a second time, it is sent again with the shopper's next action.
+   * got lost a second time, it stays in the queue and is sent again with the shopper's next action.
    */
-  private retryOnceIfNeededByLaterCall(lost: QueueEntry): void {
-    if (!lost.isRetry && this.isNeededByLaterCall(lost)) lost.caller.retry(lost);
-    else this.keepUntilNextActionUnlessReplaced(lost);
-  }
-
-  /**
-   * Leaves a lost change in the queue. It is sent again with the shopper's next action, unless it has a newer value.
-   */
-  private keepUntilNextActionUnlessReplaced(lost: QueueEntry): void {
+  private retryNowOrWithNextAction(lost: QueueEntry): void {
+    if (!lost.isRetry && this.isNeededByLaterCall(lost)) {
+      lost.caller.retry(lost);
+      return;
+    }
     // The change got lost twice, so the orders that need it aren't sent.
     if (lost.isRetry) this.holdBackOrdersDependingOn(lost);
     // If the queue contains a newer value of the same control, the lost value isn't sent again, because it would arrive
@@ -498,8 +498,8 @@ export class CallQueue {
   }
 
   private isNeededByLaterCall(lost: QueueEntry): boolean {
-    // Another control, such as one in a tray, may set the same value at the same URL. The lost value must not arrive
-    // after the value of the other control.
+    // Another control, such as one in a tray, may change the same setting at the same URL. The lost value must not
+    // arrive after the newer value of the other control.
     return this.findUnsentCallsDependingOn(lost).some(
       (later) => isOrderBlockedBy(later, lost) || haveSameUrl(later.call, lost.call),
     );
@@ -513,7 +513,8 @@ export class CallQueue {
   private holdBackWaitingAndNewOrdersAfterFailure(failed: QueueEntry): void {
     if (!failed.blocksOrdersWhenFailed) return;
     this.holdBackOrdersDependingOn(failed);
-    // If the response can't be read, the change may have worked. The page then reloads, and orders wait for that.
+    // Without a readable response, the change may have worked. The page then reloads, and new orders wait for the
+    // reloaded page, so they needn't be held back here.
     const isRefusal = failed.answer !== undefined && isRefused(failed.answer);
     if (isRefusal && !this.findNextValueOfSameControl(failed)) this.holdBackOrdersUntilNoticed(failed);
   }
@@ -522,7 +523,10 @@ export class CallQueue {
     for (const later of this.findUnsentCallsDependingOn(failed)) holdBackIfBlocked(later, failed);
   }
 
-  /** Holds back orders that the shopper presses before they notice that a control has changed back. */
+  /**
+   * Called when a refused change has returned a control to its old value. Holds back orders until the shopper has had
+   * time to notice.
+   */
   private holdBackOrdersUntilNoticed(failed: QueueEntry): void {
     this.unnoticedFailures = [...this.unnoticedFailures, failed];
     void delay(reactionTimeMs).then(() => {
@@ -531,8 +535,8 @@ export class CallQueue {
   }
 
   /**
-   * Returns the unsent calls after a change that need its value. Calls after the next change of the same control need
-   * that newer value instead.
+   * Returns the unsent calls that need the value set by `change`. If the control sends another value later, the calls
+   * after that need the newer value, and aren't included.
    */
   private findUnsentCallsDependingOn(change: QueueEntry): readonly QueueEntry[] {
     const newerValue = this.findNextValueOfSameControl(change);
@@ -541,7 +545,7 @@ export class CallQueue {
     return dependentEntries.filter((later) => later.isUnsent && !haveDifferentQueues(change.call, later.call));
   }
 
-  /** Returns the next change of the same control. Orders after that newer change no longer depend on the given one. */
+  /** Returns the next call in the queue that sets a value with the same control. */
   private findNextValueOfSameControl(change: QueueEntry): QueueEntry | undefined {
     return this.entriesAfter(change).find((other) => areSettingsOfSameControl(change.call, other.call));
   }
@@ -585,10 +589,11 @@ function isValueReplacedBy(older: QueueEntry, newer: QueueEntry): boolean {
   return older.needsRetry || (older.isUnsent && haveSameUrl(older.call, newer.call));
 }
 
-/** Makes sure that a call is never sent if it is an order that the failed change blocks. */
+/** Blocks a call if it is an order that must not be sent after the failed change. */
 function holdBackIfBlocked(entry: QueueEntry, failed: QueueEntry): void {
-  // If several changes have failed, the shopper reads the message of the first one.
-  if (!entry.isNeverSent && isOrderBlockedBy(entry, failed)) entry.obstacle = createObstacleAfterFailure(failed);
+  // An order that is already blocked keeps its first obstacle, so that the shopper reads the message of the first
+  // failed change.
+  if (!entry.isBlockedForGood && isOrderBlockedBy(entry, failed)) entry.obstacle = createObstacleAfterFailure(failed);
 }
 
 /** Whether a call is an order that must not be sent after an earlier call has failed. */
@@ -604,8 +609,8 @@ function haveSameUrl({ type, url }: ActionCall, other: ActionCall): boolean {
 }
 
 /**
- * Creates the reason why an order isn't sent. It contains the message of the failed change, which the shopper then
- * reads.
+ * Creates the reason why an order isn't sent. It contains the message of the failed change, so that the shopper reads
+ * why the order was dropped.
  */
 function createObstacleAfterFailure({ call, answer = failedResult }: QueueEntry): Obstacle {
   const { message, overlayMessage } = answer;

@@ -29,11 +29,13 @@ export interface Obstacle {
   readonly other?: ActionCall | undefined;
   /** The result that the call gets if it is never sent. If undefined, the call may still be sent later. */
   readonly result?: ActionResult;
-  /** Reloads the outdated page on which an order was pressed. The order waits until the page has arrived. */
+  /**
+   * Reloads the outdated page on which the order button was pressed. The order waits until the new page has arrived.
+   */
   readonly reloadPage?: () => void;
 }
 
-/** Tells developers why an order, or another change by a tap, isn't sent. */
+/** Tells developers why an order, or another change that the shopper made with a tap, isn't sent. */
 export type ExplainObstacle = (url: string, obstacle: Obstacle) => void;
 
 /** The page that makes a call. */
@@ -42,7 +44,10 @@ export interface Caller {
   applyAnswer(entry: QueueEntry): Promise<void>;
   /** Sends a lost call again, in the same place of the queue. */
   retry(lost: QueueEntry): void;
-  /** Called once the backend has responded to all changes that may be missing from the response to `entry`. */
+  /**
+   * Updates the page if the response to `entry` may lack earlier changes. Called once the backend has responded to all
+   * these changes.
+   */
   refetchIfStale?(entry: QueueEntry): void;
   /** Returns why the page doesn't allow an order to be sent, for example because it now shows another total. */
   findObstacleIfPageOutdated?(order: QueueEntry): Obstacle | undefined;
@@ -62,22 +67,23 @@ export class QueueEntry {
   isReplaced = false;
   /**
    * Whether another component has started a newer search, maybe for another part of the page. If so, only the nodes in
-   * the response to this call are used.
+   * the response to this call are used, without messages and other effects.
    */
   hasNewerSearch = false;
-  /** Whether this call repeats a lost one. If it gets lost, too, the shopper doesn't see a second message. */
+  /**
+   * Whether this call repeats a lost one. If the repeated call gets lost, too, the shopper doesn't see a second
+   * message.
+   */
   isRetry = false;
-  /** Whether this page or search has waited long enough for earlier changes. */
+  /** Whether this page load or search has waited long enough for earlier changes. */
   hasWaitedEnough = false;
   /** Why the call hasn't been sent yet, or why it is never sent. */
   obstacle: Obstacle | undefined;
-  /**
-   * Earlier changes that had no response when this call was sent. They may be missing from the response to this call.
-   */
+  /** Earlier changes that had no response when this call was sent. The response to this call may lack these changes. */
   unansweredBefore: readonly QueueEntry[] = [];
   /** The call that sends the same value again, or a newer value instead. */
   successor: QueueEntry | undefined;
-  /** Called once, when the page no longer waits for the response. */
+  /** Called once, when the page stops waiting for the response. */
   onWaitEnd = () => {};
   /** Resolves when everything that the response asks for is done and drawn. */
   readonly done: Promise<void>;
@@ -103,7 +109,8 @@ export class QueueEntry {
   }
 
   /**
-   * Whether the response has arrived, or the call was cancelled. A lost call has ended, too: another one repeats it.
+   * Whether the response has arrived, or the call was cancelled. Also true for a lost call, because another call
+   * repeats it.
    */
   get isAttemptOver(): boolean {
     return this.state === 'ended' || this.needsRetry;
@@ -125,8 +132,8 @@ export class QueueEntry {
     return this.state === 'gathered' || this.state === 'waiting';
   }
 
-  /** Whether an obstacle has already decided how this call ends. Example: the change before an order has failed. */
-  get isNeverSent(): boolean {
+  /** Whether the call can never be sent. Example: the change before an order has failed. */
+  get isBlockedForGood(): boolean {
     return this.obstacle?.result !== undefined;
   }
 
@@ -150,7 +157,7 @@ export class QueueEntry {
     return this.successor?.latestSuccessorOrSelf ?? this;
   }
 
-  /** Whether the backend has responded to this value, or to the newer one that was sent instead. */
+  /** Whether the backend has responded to this call, or to the latest call that was sent instead. */
   get isLatestSuccessorSettled(): boolean {
     return this.latestSuccessorOrSelf.state === 'ended';
   }
@@ -161,18 +168,18 @@ export class QueueEntry {
     return callbacks?.edits ?? (edit ? [edit] : []);
   }
 
-  /** Whether this call can't be sent yet because of another one ahead of it in the queue. */
+  /** Whether this call can't be sent yet because of another call ahead of it in the queue. */
   mustWaitFor(other: QueueEntry, isAppInBackground = false): boolean {
     if (other.isAttemptOver || !this.mustArriveAfter(other)) return false;
-    return isAppInBackground ? this.mustWaitInBackgroundFor(other) : this.mustWaitForAnswerTo(other);
+    return isAppInBackground ? this.mustWaitWhileAppInBackgroundFor(other) : this.mustWaitForAnswerTo(other);
   }
 
   /**
-   * Whether this call has to wait for the other one while the app is in the background. The phone may end the app there
-   * at any time, so calls only wait until the other one is sent. But an order still waits for the responses to amounts
-   * and choices, because it isn't sent if one of them fails.
+   * Whether this call has to wait for the other one while the app is in the background. The phone may end an app in the
+   * background at any time, so calls only wait until the other one is sent. But an order still waits for the responses
+   * to amounts and choices, because it isn't sent if one of them fails.
    */
-  private mustWaitInBackgroundFor(other: QueueEntry): boolean {
+  private mustWaitWhileAppInBackgroundFor(other: QueueEntry): boolean {
     return other.isUnsent || (this.call.role === 'order' && other.blocksOrdersWhenFailed);
   }
 
@@ -181,7 +188,7 @@ export class QueueEntry {
     const { changeBy, waitsForChanges = false } = roles[this.call.role];
     // The backend must receive changes, and the calls of a named queue, in the right order, however long that takes.
     if (changeBy || areInSameQueue(this.call, other.call)) return true;
-    // Pages and searches only wait for a while.
+    // Pages and searches only wait for a limited time.
     return waitsForChanges && !this.hasWaitedEnough;
   }
 
@@ -191,18 +198,24 @@ export class QueueEntry {
     return other.isUserChange && !haveDifferentQueues(this.call, other.call);
   }
 
-  /** Called when the response has arrived, when a newer call replaces this one, or when the page is closed. */
-  stopWaitTimers(): void {
+  /**
+   * Called when the page stops waiting: the response has arrived, a newer call replaces this one, or the page is
+   * closed.
+   */
+  notifyWaitForAnswerEnded(): void {
     const { onWaitEnd } = this;
     this.onWaitEnd = () => {};
     onWaitEnd();
   }
 
-  /** Ends the call with a response. Tells the component whether its change was accepted, unless that is still open. */
-  receiveAnswerAndNotifyUnlessRetrying(answer: ActionResult): void {
+  /**
+   * Ends the call with a response. Tells the control whether its change was accepted, unless the change will be sent
+   * again later.
+   */
+  receiveAnswerAndTellControl(answer: ActionResult): void {
     this.answer = answer;
     this.endWithResult(toRoundTripResult(answer), this.mustBeSentAgainAfter(answer) ? 'lost' : 'ended');
-    // If the session has ended, the shopper finds the values again after signing in, and can send them then.
+    // If the session has ended, the shopper finds the values again after signing in, and can send the values then.
     const willBeSentLater = this.needsRetry || endsSession(answer);
     if (willBeSentLater) this.setEditsPostponed(true);
     else if (answer.outcome === 'done') this.call.callbacks?.onAccepted?.();
@@ -210,14 +223,14 @@ export class QueueEntry {
   }
 
   /**
-   * Whether the backend may lack the value of this call, so that it has to be sent again. That is possible even after a
-   * success: an earlier value may have arrived later, and replaced this one.
+   * Whether the call has to be sent again, because the backend may lack its value. That is possible even after a
+   * success: an earlier value may have reached the backend later, and replaced this one.
    */
   private mustBeSentAgainAfter(answer: ActionResult): boolean {
     if (!this.isSafeToRepeat) return false;
     if (answer.outcome === 'done') return this.mayHaveOvertakenEarlierCall;
-    // If a choice may have reached the backend, the page reloads and shows whether it has. Amounts and texts are sent
-    // again in any case.
+    // If a choice may have reached the backend, the page reloads and shows whether the choice was saved. Amounts and
+    // texts are sent again in any case.
     if (this.call.role === 'choice' && mayHaveSucceeded(answer)) return false;
     return isUnansweredOrUnreadable(answer);
   }
@@ -225,15 +238,15 @@ export class QueueEntry {
   private endWithResult(result: NonNullable<RoundTrip['result']>, state: 'lost' | 'ended'): void {
     this.roundTrip.noteResult(result);
     this.state = state;
-    this.stopWaitTimers();
+    this.notifyWaitForAnswerEnded();
   }
 
-  /** While edits are postponed, no response can overwrite them, because the backend doesn't know them. */
+  /** No response can overwrite postponed edits, because the backend doesn't know them yet. */
   private setEditsPostponed(isPostponed: boolean): void {
     for (const edit of this.edits) edit.isPostponed = isPostponed;
   }
 
-  /** Whether the call sets a value, such as an amount, so that sending it twice does no harm. */
+  /** Whether the call sets a value, such as an amount, and can therefore be sent twice without harm. */
   get isSafeToRepeat(): boolean {
     return roles[this.call.role].isIdempotent === true && !this.call.callbacks?.neverRetry;
   }
@@ -251,27 +264,27 @@ export class QueueEntry {
   /** Lets the page ignore the response, because a newer call has replaced this one. */
   ignoreAnswer(): void {
     this.isReplaced = true;
-    this.stopWaitTimers();
+    this.notifyWaitForAnswerEnded();
+  }
+
+  /** Ends an unsent or lost call, because `newer` sends another value of the same control. The call gets no answer. */
+  cancelInFavorOf(newer: QueueEntry): void {
+    this.successor = newer;
+    this.cancelAsIfRefused();
   }
 
   /**
-   * Ends a call that is never sent, or not sent again, because `newer` sends another value of the same control. The
-   * call gets no answer.
+   * Ends a lost call that isn't sent again. The change counts as refused, so everything that it had set in the app is
+   * undone.
    */
-  cancelInFavorOf(newer: QueueEntry): void {
-    this.successor = newer;
-    this.endAsRefused();
-  }
-
-  /** Ends a lost call that isn't sent again. The backend never had the change, so everything that it set is undone. */
   cancelAndRollBack(): void {
-    this.endAsRefused();
+    this.cancelAsIfRefused();
     this.call.callbacks?.onRefused?.();
     for (const edit of this.edits) edit.rollBack();
   }
 
-  /** The backend never had the value. It counts as refused, so that no rollback restores it. */
-  private endAsRefused(): void {
+  /** Ends the call without a response. The value counts as refused, so that no rollback restores it. */
+  private cancelAsIfRefused(): void {
     this.isReplaced = true;
     this.setEditsPostponed(false);
     this.endWithResult('refused', 'ended');
@@ -293,8 +306,8 @@ export function areSettingsOfSameControl({ role, control, edit }: ActionCall, ne
 }
 
 /**
- * Whether one tap has started two different searches, which are both needed. When a search is repeated, it keeps its
- * parameter object.
+ * Whether one tap has started two different searches, which are both needed. A repeated search reuses its parameter
+ * object, so different objects mean different searches.
  */
 export function areSeparateSearches({ edit, ownParameters }: ActionCall, other: ActionCall): boolean {
   return edit !== undefined && edit === other.edit && ownParameters !== other.ownParameters;
@@ -305,7 +318,7 @@ function areInSameQueue({ queue }: ActionCall, other: ActionCall): boolean {
   return queue !== undefined && queue === other.queue;
 }
 
-/** Whether the calls are in two named queues. Documents use these for calls that needn't wait for each other. */
+/** Whether the calls are in two different named queues. Such calls needn't wait for each other. */
 export function haveDifferentQueues({ queue }: ActionCall, other: ActionCall): boolean {
   return queue !== undefined && other.queue !== undefined && queue !== other.queue;
 }

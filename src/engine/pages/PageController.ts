@@ -212,7 +212,7 @@ export class PageController implements Caller {
     this.sendChangesAndRememberUnconfirmedInput();
     this.runActionsFor('onPageClosed');
     this.isClosed = true;
-    for (const entry of this.pendingCalls) entry.stopWaitTimers();
+    for (const entry of this.pendingCalls) entry.notifyWaitForAnswerEnded();
     this.postponedActions.cancelTimedActions();
   }
 
@@ -521,7 +521,7 @@ export class PageController implements Caller {
   /** Sends a lost change again, in the same place of the queue. The page stays visible meanwhile. */
   retry(lost: QueueEntry): void {
     const entry = this.addToQueueAndSend({ ...lost.call.repeat(), skeleton: '' }, lost);
-    this.options.queue.replaceLostEntryWithRetry(lost, entry);
+    this.options.queue.removeLostEntryAfterRetry(lost, entry);
   }
 
   /**
