@@ -8,7 +8,7 @@ import { Input } from './input';
 function openPage(more: Partial<Input<string>['options']> = {}) {
   const page = { inputValues: new RequestValues(), timeline: new Timeline(), states: new ContextDataStore() };
   const { timeline, inputValues } = page;
-  const request = () => timeline.startRoundTripForChangeOrSearch(false, []);
+  const request = () => timeline.startRoundTripForRead();
   const createOptions = (day: string, source = request()) => {
     const document = {};
     timeline.setDocumentSource(document, source);
@@ -32,14 +32,14 @@ function openPage(more: Partial<Input<string>['options']> = {}) {
     ...{ request, createControl, timeline, inputValues },
     /** Sends the edit to the backend, which accepts or refuses it. */
     send(edit: Edit | undefined, isRefused = false) {
-      const roundTrip = timeline.startRoundTripForChangeOrSearch(true, [], edit);
+      const roundTrip = timeline.startRoundTripForChange([], edit);
       roundTrip.noteResult(isRefused ? 'refused' : 'accepted');
       timeline.setLatestAnswer(roundTrip);
       if (isRefused) edit?.rollBack();
     },
     /** Searches with the edit. Returns the request. */
     search(edit: Edit | undefined) {
-      const roundTrip = timeline.startRoundTripForChangeOrSearch(false, [], edit);
+      const roundTrip = timeline.startRoundTripForRead(edit);
       roundTrip.searchedAt = edit?.createdAt;
       roundTrip.reflectsSearchesUntil = edit?.createdAt ?? 0;
       return roundTrip;
@@ -77,9 +77,9 @@ test('an order is not kept back when the page changes to the day that was chosen
   inTray.input.set('Friday');
   const pressedAt = new Edit().createdAt;
   onPage.update('Friday');
-  expect(timeline.didShopperMissChangeAt(pressedAt)).toBe(false);
+  expect(timeline.didShopperSeeOutdatedValueAt(pressedAt)).toBe(false);
   onPage.update('Sunday');
-  expect(timeline.didShopperMissChangeAt(pressedAt)).toBe(true);
+  expect(timeline.didShopperSeeOutdatedValueAt(pressedAt)).toBe(true);
 });
 
 test('an order is kept back only by changes of values that were visible at the tap, and not by search filters', () => {
@@ -93,12 +93,12 @@ test('an order is kept back only by changes of values that were visible at the t
   inTray.update('Friday');
   filter.input.set('Sunday');
   const { edit } = filter.input;
-  timeline.startRoundTripForChangeOrSearch(false, [], edit);
-  edit?.noteSearchResultAndRollBackIfRefused(true);
+  timeline.startRoundTripForRead(edit);
+  edit?.finishSearchOrRollBack(true);
   filter.update('Saturday');
-  expect(timeline.didShopperMissChangeAt(pressedAt)).toBe(false);
+  expect(timeline.didShopperSeeOutdatedValueAt(pressedAt)).toBe(false);
   onPage.update('Friday');
-  expect(timeline.didShopperMissChangeAt(pressedAt)).toBe(true);
+  expect(timeline.didShopperSeeOutdatedValueAt(pressedAt)).toBe(true);
 });
 
 test('a refused choice gives way to a document that came before the refusal and reflects the earlier choice', () => {
@@ -123,7 +123,7 @@ test.each([
     const { createControl, timeline } = openPage({ isNameless });
     const { input, update } = createControl('Monday');
     input.set('Tuesday');
-    timeline.startRoundTripForChangeOrSearch(true, input.edit ? [input.edit] : []).noteResult('accepted');
+    timeline.startRoundTripForChange(input.edit ? [input.edit] : []).noteResult('accepted');
     update('Monday');
     expect(input.current()).toBe(day);
   },
@@ -133,7 +133,7 @@ test('a value stays when the next document contains the earlier value that an or
   const { createControl, timeline } = openPage();
   const { input, update } = createControl('Monday');
   input.set('Tuesday');
-  timeline.startRoundTripForChangeOrSearch(true, input.edit ? [input.edit] : []).noteResult('accepted');
+  timeline.startRoundTripForChange(input.edit ? [input.edit] : []).noteResult('accepted');
   input.set('Friday');
   update('Tuesday');
   expect(input.current()).toBe('Friday');
@@ -143,7 +143,7 @@ test('a choice in an order gives way to a value from another phone that first ca
   const { createControl, request, timeline } = openPage();
   const { input, update } = createControl('Monday');
   input.set('Tuesday');
-  const order = timeline.startRoundTripForChangeOrSearch(true, input.edit ? [input.edit] : []);
+  const order = timeline.startRoundTripForChange(input.edit ? [input.edit] : []);
   update('Friday', request());
   expect(input.current()).toBe('Tuesday');
   order.noteResult('accepted');
@@ -173,7 +173,7 @@ test('a late document keeps back only orders from before the choice that is stil
   const pressedAfterChoice = new Edit().createdAt;
   update('Friday', requestBeforeChoice);
   const pressed = [pressedBeforeChoice, pressedAfterChoice];
-  expect(pressed.map((time) => timeline.didShopperMissChangeAt(time))).toEqual([true, false]);
+  expect(pressed.map((time) => timeline.didShopperSeeOutdatedValueAt(time))).toEqual([true, false]);
 });
 
 test('a value that a tap on "Clear" has replaced counts as new input, so that the next order is not a repeated tap', () => {
@@ -210,6 +210,6 @@ test('a search filter follows the responses once one of them has changed it, and
   expect(input.current()).toBe('Tuesday');
   input.set('Sunday');
   search(input.edit);
-  input.edit?.noteSearchResultAndRollBackIfRefused(true);
+  input.edit?.finishSearchOrRollBack(true);
   expect(input.current()).toBe('Tuesday');
 });

@@ -61,8 +61,8 @@ export class Input<T> implements PageInput {
   /** Whether a document has ever contained the value. If so, a later document without a value clears the input. */
   private wasEverInDocument: boolean;
   /**
-   * Whether any response can replace the value of this search control. Set once the response to a search has changed
-   * the value.
+   * Whether documents contain the current value of this search control. Some backends always send the control's first
+   * value, which must not undo the shopper's choice.
    */
   private followsResponses = false;
   /** The value that the document or the page's state had at the last check. */
@@ -71,7 +71,7 @@ export class Input<T> implements PageInput {
   private declaredValue: T;
   /** The document whose value was last compared with the shopper's. Each new document is applied once. */
   private appliedDocument: JsonMap | undefined;
-  /** Whether the control was used for a search that was refused and rolled back. */
+  /** Whether the control was used for a search that has since been rolled back, together with its edit. */
   private wasSearch = false;
   private mountedCount = 0;
   /**
@@ -94,15 +94,12 @@ export class Input<T> implements PageInput {
 
   /** Returns the current value, after checking whether the document or the page's state has replaced it. */
   readonly current = (): T => {
-    this.applyPageChangesAndBlockOutdatedOrders();
+    this.applyPageChanges();
     return this.optimisticValue.value;
   };
 
-  /**
-   * Replaces the value if there is a new document, or if the page's state has another value for the input. This can
-   * happen while the shopper is tapping "Order". So orders that they pressed while the old value was shown are blocked.
-   */
-  private applyPageChangesAndBlockOutdatedOrders(): void {
+  /** Updates the value if there is a new document, or if the page's state has another value for the input. */
+  private applyPageChanges(): void {
     const { readGivenValue, document } = this.options;
     const givenValue = readGivenValue();
     const isNewDocument = document && document !== this.appliedDocument;
@@ -110,63 +107,54 @@ export class Input<T> implements PageInput {
     // The next call only applies what has changed since this one.
     this.appliedDocument = document ?? this.appliedDocument;
     this.lastGivenValue = givenValue;
-    if (isNewDocument) this.applyDocumentValueAndBlockOutdatedOrders(document, givenValue);
+    if (isNewDocument) this.applyDocumentValue(document, givenValue);
     else if (isNewValue) this.applyStateValue(givenValue);
   }
 
   private applyStateValue(value: T): void {
     this.declaredValue = value;
-    // A change that the shopper's own tap has caused doesn't block orders. Example: "Send" clears the text field of
-    // a chat.
-    this.replaceValueAndBlockOrdersUnlessExpected(value, this.options.isStateChangedByUser?.());
+    // The shopper expects a change that their own tap has caused. Example: "Send" clears the text field of a chat.
+    if (!this.options.isStateChangedByUser?.()) this.blockOrdersUntilNoticed(value);
+    this.replaceValue(value);
     // If the state has replaced what the shopper had entered, the new value counts as the shopper's input, too.
     // Example: a tap on "Clear" empties a field.
     if (this.edit) this.page.inputValues.noteUserInput(this.sent());
   }
 
   /**
-   * Shows the value of a new document, or keeps the shopper's value if the backend may not know it yet. Example: the
-   * shopper changes Monday to Tuesday, and a page that was requested before says Friday. Tuesday stays. In both cases,
-   * orders are blocked that the shopper pressed while Monday was still shown, because Monday was outdated.
+   * Shows the value of a new document, or keeps the shopper's value if the backend may not know it yet. Either way, a
+   * new value means that the control has shown an outdated one, so orders that were pressed meanwhile are blocked.
    */
-  private applyDocumentValueAndBlockOutdatedOrders(document: JsonMap, value: T): void {
+  private applyDocumentValue(document: JsonMap, value: T): void {
     // A document may repeat a value that the shopper has since replaced. Such a value doesn't count as new. Example:
     // the shopper sends an order with the comment "Ring" and then changes the comment to "Ring twice". The response to
-    // the order still contains "Ring". This is checked first, because the next step stores the value as a known one.
+    // the order still contains "Ring". This is checked first, because the next step changes `declaredValue`.
     const isNewValue = !isDeclaredOrSetByUser(this.declaredValueWithEarlierValues, value);
-    this.noteDocumentValueUnlessOlderThanEdit(document, value);
+    this.noteDocumentValue(document, value);
     const isReplaced = this.mayDocumentReplace(document, isNewValue);
-    if (isReplaced) this.replaceValueAndBlockOrdersUnlessExpected(value);
-    // The shopper's own choice stays. The value that they saw before choosing was outdated.
-    else if (isNewValue) this.blockOrdersPressedBefore(this.edit?.createdAt, value);
-    this.replaceSameInputInClosedTrayIfNewer(document, isReplaced);
+    if (isReplaced) {
+      this.blockOrdersUntilNoticed(value);
+      this.replaceValue(value);
+    } else if (isNewValue) {
+      this.blockOrdersPressedBeforeEdit(value);
+    }
+    this.sendInsteadOfCopyInClosedTray(document, isReplaced);
   }
 
-  /** Remembers the value of a document, so that later documents can be compared with it. */
-  private noteDocumentValueUnlessOlderThanEdit(document: JsonMap, value: T): void {
+  /** Remembers what a document says about the input, to recognise new values in later documents. */
+  private noteDocumentValue(document: JsonMap, value: T): void {
     const { edit, options, page } = this;
     this.wasEverInDocument ||= options.hasValueInDocument?.() ?? true;
     if (edit?.isSearch && !deepEqual(value, this.declaredValue)) this.followsResponses = true;
-    // This document may have been written before the backend received the shopper's value, so the document's value
-    // isn't stored yet. If the next document still has that value, it counts as new and replaces the shopper's value.
-    // Example: the value was chosen on another phone.
-    if (!page.timeline.mayDocumentMissEdit(document, edit)) this.declaredValue = value;
+    // While the shopper's edit is on its way to the backend, documents can't replace it. A value that was chosen on
+    // another phone isn't remembered then, so that it still counts as new, and replaces the edit, in the next document.
+    if (!page.timeline.wasRequestedWhileEditPending(document, edit)) this.declaredValue = value;
   }
 
-  /**
-   * Replaces the value. If the shopper doesn't expect the change, orders are blocked until the shopper has had time to
-   * notice it.
-   */
-  private replaceValueAndBlockOrdersUnlessExpected(value: T, isExpected = false): void {
+  private replaceValue(value: T): void {
     // If the new value equals the current one, `optimisticValue` keeps the edit that set the value. The control can
     // then return to this edit if the backend refuses a later one.
     if (deepEqual(value, this.optimisticValue.value)) return;
-    if (!isExpected) {
-      // Orders don't contain the value of a control without a name of its own, so the new value can't make a later order
-      // wrong. Only orders that were pressed before the change are blocked.
-      const noticedAt = this.isSentUnderDistinctName ? undefined : this.page.timeline.currentLogicalTime + 1;
-      this.blockOrdersPressedBefore(noticedAt, value);
-    }
     if (this.edit) this.edit.isReplaced = true;
     this.optimisticValue = { value };
   }
@@ -187,9 +175,7 @@ export class Input<T> implements PageInput {
 
   /**
    * Whether a response may undo the edit, although it only repeats the value from before the edit. Example: the shopper
-   * changes Monday to Tuesday, and the response says Monday. If the request was made to set Tuesday, the backend has
-   * refused Tuesday, and Monday is shown. If it was an order that only included Tuesday, the backend may have ignored
-   * the day, and Tuesday stays.
+   * changes Monday to Tuesday, and the response still says Monday.
    */
   private mayRepeatedOldValueUndoEdit(edit: Edit, response: RoundTrip): boolean {
     const { isNameless, isText } = this.options;
@@ -200,37 +186,49 @@ export class Input<T> implements PageInput {
     if (edit.isSearch) return this.followsResponses || response.reflectsSearchesUntil > edit.createdAt;
     // An input without a name may be a different input in the next document, so the value of that document is shown.
     // Example: after an order with a comment, the next page has an empty field for a new comment.
-    const mayBeOtherInput = isNameless && edit.sentIn !== undefined;
+    if (isNameless && edit.sentIn) return true;
     // Text that the backend refuses stays in the field, to be corrected.
-    const isTextToCorrect = isText && edit.hasFailed;
-    const wasSentInOwnRequest = edit.ownCall !== undefined;
-    return mayBeOtherInput || (wasSentInOwnRequest && !isTextToCorrect);
+    if (isText && edit.hasFailed) return false;
+    // If a request was made only to set Tuesday, "Monday" means that the backend has refused Tuesday. An order includes
+    // the values of all inputs, and the backend may have ignored the day, so Tuesday stays.
+    return edit.ownCall !== undefined;
+  }
+
+  /** Called before the page replaces the value. Blocks orders until the shopper can have noticed the new value. */
+  private blockOrdersUntilNoticed(newValue: T): void {
+    const { timeline } = this.page;
+    const isChanged = !deepEqual(newValue, this.optimisticValue.value);
+    if (!isChanged || !this.mayMakeOrdersWrong(newValue)) return;
+    if (this.isSentUnderUncommonName) timeline.blockOrdersUntilChangeNoticed(this.shownAt);
+    // Orders don't contain the value of this input, so the new value can't make later orders wrong. But the shopper may
+    // already have pressed an order button because of the old value.
+    else timeline.blockOrdersPressedBetween(this.shownAt, timeline.currentLogicalTime + 1);
   }
 
   /**
-   * Called when the page has a new value that the shopper hasn't set. Blocks orders that the shopper pressed before the
-   * logical time `noticedAt`, while the control showed the outdated value. By default, the shopper notices the new value
-   * half a second from now.
+   * Called when a document has a new value, but the shopper's edit stays. Example: the shopper changes Monday to
+   * Tuesday, and a page that was requested before says Friday. So Monday was outdated, and orders that the shopper
+   * pressed while the control showed Monday are blocked.
    */
-  private blockOrdersPressedBefore(noticedAt: number | undefined, newValue: T): void {
-    if (this.affectsOrdersAndIsNotSetElsewhere(newValue))
-      this.page.timeline.blockOrdersUntilChangeNoticed(this.shownAt, noticedAt);
+  private blockOrdersPressedBeforeEdit(documentValue: T): void {
+    if (this.edit && this.mayMakeOrdersWrong(documentValue))
+      this.page.timeline.blockOrdersPressedBetween(this.shownAt, this.edit.createdAt);
   }
 
-  /** Whether an order could be wrong because the shopper doesn't know the control's new value yet. */
-  private affectsOrdersAndIsNotSetElsewhere(newValue: T): boolean {
+  /** Whether the shopper may order something wrong because they don't know this new value of the page yet. */
+  private mayMakeOrdersWrong(newValue: T): boolean {
     // Orders don't depend on searches and filters.
     if (this.wasSearch || this.edit?.isSearch) return false;
-    // If another input already sends the new value, the shopper has set the value there and knows it. Example: the same
-    // control in a tray.
+    // If another input already sends the new value, the shopper has set the value there and knows it. Example: a copy
+    // of the control in a tray.
     return !this.page.inputValues.hasOtherInputWithSameValues(this, this.options.toSentValues(newValue));
   }
 
   /**
-   * If a closed tray contains the same control, requests send the value of this input instead of the tray's value,
-   * unless the shopper has changed the tray's value since the document was requested.
+   * If a closed tray contains a copy of this control, requests send the value of this control instead of the copy's
+   * value, unless the shopper has changed the copy since the document was requested.
    */
-  private replaceSameInputInClosedTrayIfNewer(document: JsonMap, isNewValue: boolean): void {
+  private sendInsteadOfCopyInClosedTray(document: JsonMap, isNewValue: boolean): void {
     const { inputValues, timeline } = this.page;
     inputValues.readFromIfNewer(
       this,
@@ -245,20 +243,19 @@ export class Input<T> implements PageInput {
   }
 
   /**
-   * Shows the shopper's earlier value, unless the backend has refused that value, too. Otherwise shows the page's
-   * value. Example: the page says Monday, and the shopper chooses Tuesday and then Wednesday. If Wednesday is refused,
-   * Tuesday is shown. If both are refused, Monday is shown.
+   * Returns to the shopper's latest value that the backend hasn't refused. If there is none, shows the page's value.
+   * Example: the page says Monday, and the shopper chooses Tuesday and then Wednesday. If Wednesday is refused, Tuesday
+   * is shown. If both are refused, Monday is shown.
    */
   private returnToValueBeforeRefusedEdit(): void {
+    // Only the edit knows that it was a search, and the edit is replaced below.
+    this.wasSearch ||= this.edit?.isSearch ?? false;
     const earlier = findLatestUnrefusedValue(this.optimisticValue);
-    const earlierEdit = earlier.source instanceof Edit ? earlier.source : undefined;
-    // Without its edit, the input no longer tells that it is a search, so this is noted.
-    if (this.edit?.isSearch) this.wasSearch = true;
-    this.edit = earlierEdit;
+    this.edit = earlier.source instanceof Edit ? earlier.source : undefined;
     // Without an earlier edit, the value comes from the latest document, which may be newer than the refused edit.
-    this.optimisticValue = earlierEdit ? earlier : { value: this.options.readGivenValue() };
-    // The refused edit may have kept the value of the latest document off the screen. So this document doesn't count as
-    // applied, and the next call of `current` compares its value with the restored one.
+    this.optimisticValue = this.edit ? earlier : { value: this.options.readGivenValue() };
+    // The latest document may have a new value that didn't replace the refused edit, but replaces the earlier one. So
+    // the next call of `current` applies this document again.
     this.appliedDocument = undefined;
   }
 
@@ -278,10 +275,10 @@ export class Input<T> implements PageInput {
   }
 
   /**
-   * Whether the value is sent under a name that identifies the control, and not only under names that all controls use,
+   * Whether the value is sent under a name of its own, such as "day", and not only under names that all controls use,
    * such as "value".
    */
-  get isSentUnderDistinctName(): boolean {
+  get isSentUnderUncommonName(): boolean {
     return Object.keys(this.sent()).some((name) => !commonNames.has(name));
   }
 
@@ -296,7 +293,7 @@ export class Input<T> implements PageInput {
   /** Shows a value that the shopper has set, and sends it with all further requests of the page. */
   set(value: T, edit = new Edit()): void {
     // Applies the page's latest value first, because the control returns to that value if the backend refuses the edit.
-    this.applyPageChangesAndBlockOutdatedOrders();
+    this.applyPageChanges();
     this.replaceEdit(edit);
     this.optimisticValue = makeValueWithRollBackIfEdit(this.optimisticValue, value, edit);
     this.page.inputValues.readFrom(this);

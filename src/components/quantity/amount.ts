@@ -162,12 +162,11 @@ export class Amount {
     documentQuantity: number,
     inCart: SourcedQuantity,
   ): void {
-    const { timeline, shown, confirmed } = this;
+    const { timeline, shown, confirmed, editThatSetQuantity: edit } = this;
     // The screen showed 1, the shopper selected 2, and the document says 5. So the 1 was outdated, and orders that the
     // shopper pressed while it was shown aren't sent.
     const wasOutdatedBeforeEdit = documentQuantity !== shown.quantity && documentQuantity !== confirmed.quantity;
-    if (wasOutdatedBeforeEdit)
-      timeline.blockOrdersUntilChangeNoticed(this.visibleSince, this.editThatSetQuantity?.createdAt);
+    if (edit && wasOutdatedBeforeEdit) timeline.blockOrdersPressedBetween(this.visibleSince, edit.createdAt);
     // Responses can arrive in the wrong order. A document from before the last confirmation doesn't replace it.
     const isNewerThanConfirmed = !confirmed.source || timeline.documentReflects(document, confirmed.source);
     if (isNewerThanConfirmed) this.confirmed = inCart;

@@ -182,17 +182,17 @@ test.each<[requestState: RequestState, requested: 'before' | 'after', documentAm
   'after a change from 1 to 3 that is %s, a document that was requested %s the change and has %i leads to %i',
   (requestState, requested, documentAmount, expected) => {
     const { picker, timeline, product } = mountPicker({ amount: 1 }, { product: new Product() });
-    const before = timeline.startRoundTripForChangeOrSearch(false, []);
+    const before = timeline.startRoundTripForRead();
     performSteps(picker, ['+', '+']);
     const { edits = [], onAccepted, onRefused } = startSending(picker);
     if (requestState === 'waiting') for (const edit of edits) edit.isPostponed = true;
     else if (requestState !== 'not sent') {
-      const roundTrip = timeline.startRoundTripForChangeOrSearch(true, [], edits[0]);
+      const roundTrip = timeline.startRoundTripForChange([], edits[0]);
       if (requestState !== 'being sent') completeRoundTrip(timeline, roundTrip, requestState === 'refused');
       if (requestState === 'accepted') onAccepted?.();
       if (requestState === 'refused') onRefused?.();
     }
-    const source = requested === 'before' ? before : timeline.startRoundTripForChangeOrSearch(false, []);
+    const source = requested === 'before' ? before : timeline.startRoundTripForRead();
     timeline.drawWithSource(source, undefined, () => picker.update(optionsFromNewDocument(documentAmount)));
     expect([picker.view().amount, product?.shownQuantity]).toEqual([expected, expected]);
   },
@@ -202,13 +202,20 @@ test('a document that confirms an earlier amount does not undo a later change', 
   const { picker, timeline } = mountPicker({ amount: 1 });
   performSteps(picker, ['+', '+']);
   const { edits = [], onAccepted } = startSending(picker);
-  completeRoundTrip(timeline, timeline.startRoundTripForChangeOrSearch(true, edits));
+  completeRoundTrip(timeline, timeline.startRoundTripForChange(edits));
   onAccepted?.();
   performSteps(picker, ['+', '+']);
-  timeline.drawWithSource(timeline.startRoundTripForChangeOrSearch(false, []), undefined, () =>
-    picker.update(optionsFromNewDocument(3)),
-  );
+  timeline.drawWithSource(timeline.startRoundTripForRead(), undefined, () => picker.update(optionsFromNewDocument(3)));
   expect(picker.view()).toMatchObject({ amount: 5, confirmed: 3 });
+});
+
+test('a late document with an old amount changes nothing, and blocks no orders', () => {
+  const { picker, timeline } = mountPicker({ amount: 1 });
+  const [late, latest] = [timeline.startRoundTripForRead(), timeline.startRoundTripForRead()];
+  timeline.drawWithSource(latest, undefined, () => picker.update(optionsFromNewDocument(1)));
+  timeline.drawWithSource(late, undefined, () => picker.update(optionsFromNewDocument(5)));
+  expect(picker.view().amount).toBe(1);
+  expect(timeline.didShopperSeeOutdatedValueAt(timeline.currentLogicalTime)).toBe(false);
 });
 
 test('an amount is rolled back after a refusal, even if the state of the page has repeated it', () => {
@@ -224,7 +231,7 @@ test('an amount is rolled back after a refusal, even if the state of the page ha
 test('an amount that was refused while a tray was closed is not shown when the tray opens again', () => {
   const page = createPage();
   const options = { ...optionsFromNewDocument(0), sharedAmount: new SharedAmount() };
-  page.timeline.setDocumentSource(options.parameters, page.timeline.startRoundTripForChangeOrSearch(false, []));
+  page.timeline.setDocumentSource(options.parameters, page.timeline.startRoundTripForRead());
   const [onPage, inTray] = [new AmountPicker(options, {}, page), new AmountPicker(options, {}, page)];
   onPage.mount();
   onPage.limitAndSetAmountUnlessGroupFull(3);
@@ -250,8 +257,8 @@ test('a refused amount goes back to the latest one that the backend has confirme
 
   performSteps(picker, ['+']);
   const { edits = [], onRefused } = startSending(picker);
-  timeline.startRoundTripForChangeOrSearch(true, edits);
-  const sourceOfNewDocument = timeline.startRoundTripForChangeOrSearch(false, []);
+  timeline.startRoundTripForChange(edits);
+  const sourceOfNewDocument = timeline.startRoundTripForRead();
   timeline.drawWithSource(sourceOfNewDocument, undefined, () => picker.update(optionsFromNewDocument(7)));
   expect(picker.view().amount).toBe(4);
   onRefused?.();
@@ -275,9 +282,9 @@ test.each([
   };
   const model = new ReturnableModel(createProperties(4, 2), page, {});
   model.mount({});
-  const before = page.timeline.startRoundTripForChangeOrSearch(false, []);
+  const before = page.timeline.startRoundTripForRead();
   model.returnedPicker.plus();
-  const source = when === 'late' ? before : page.timeline.startRoundTripForChangeOrSearch(false, []);
+  const source = when === 'late' ? before : page.timeline.startRoundTripForRead();
   page.timeline.drawWithSource(source, undefined, () => model.update(createProperties(5, 1)));
   expect(model.returnedPicker.view().amount).toBe(shown);
 });

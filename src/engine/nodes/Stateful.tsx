@@ -26,7 +26,7 @@ export function Stateful({ node, context, observers, children }: StatefulProps):
   useLayoutEffect(() => scope.states.keepStateWhileMounted(state), [scope, state]);
   // The node that has created the state has already applied its start values, so this call changes nothing then. It is
   // needed if the node uses the state of another node, or if the backend sends the node again with new start values.
-  useLayoutEffect(() => state.applyStartValuesUnlessAppliedOrGlobal(context), [state, context]);
+  useLayoutEffect(() => state.applyStartValuesOnce(context), [state, context]);
   // A layout effect, because the shopper may tap before React runs normal effects, and the observers must not miss that
   // tap.
   useLayoutEffect(

@@ -529,7 +529,7 @@ test('sends the latest lost choice of each component before the next request', a
   // The shopper reads about each failure once: the role "notice" isn't reported.
   expect(followed.slice(-3).map(([, { role }]) => role)).toEqual(['choice', 'notice', 'choice']);
   // A request that is made now can't reflect this choice, because it has yet to be sent again.
-  expect([sent(), page.scope.timeline.startRoundTripForChangeOrSearch(false, []).reflects(cash)]).toEqual([[], false]);
+  expect([sent(), page.scope.timeline.startRoundTripForRead().reflects(cash)]).toEqual([[], false]);
   choose(time, '19:00');
   expect(await answer('/set', {})).toMatchObject({ value: 'cash' });
   page.leaveAndClose();

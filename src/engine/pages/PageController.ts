@@ -293,7 +293,9 @@ export class PageController implements Caller {
   private get mayShopperHaveReadOutdatedPage(): boolean {
     const { timeline } = this;
     const { isOutdatedOrReloading, wasJustUpdated } = this.nearestPageWithUrl.loads;
-    return isOutdatedOrReloading || (wasJustUpdated && timeline.didShopperMissChangeAt(timeline.currentLogicalTime));
+    return (
+      isOutdatedOrReloading || (wasJustUpdated && timeline.didShopperSeeOutdatedValueAt(timeline.currentLogicalTime))
+    );
   }
 
   /** Whether the app can restart without losing anything that the shopper has set. */
@@ -501,8 +503,9 @@ export class PageController implements Caller {
    */
   private startRoundTripAndMarkEdits({ role, edit, editsBefore, callbacks }: ActionCall): RoundTrip {
     const { loadsPage = false, isSearch, changeBy } = roles[role];
-    const isChange = changeBy !== undefined;
-    const roundTrip = this.timeline.startRoundTripForChangeOrSearch(isChange, editsBefore, edit);
+    const roundTrip = changeBy
+      ? this.timeline.startRoundTripForChange(editsBefore, edit)
+      : this.timeline.startRoundTripForRead(edit);
     // Several taps on "+" are edits of their own, but one request sends their sum.
     for (const tap of callbacks?.edits ?? []) tap.markSentInOwnCall(roundTrip);
     roundTrip.isPageLoad = loadsPage;

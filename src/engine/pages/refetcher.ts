@@ -64,7 +64,7 @@ export class Refetcher {
     if (!hasFailed) this.forget(this.searches.filter((earlier) => isReplacedBy(earlier, search)));
     // Without a readable response, it is unknown whether the backend accepts the search.
     if (isUnansweredOrUnreadable(answer)) return;
-    search.call.edit?.noteSearchResultAndRollBackIfRefused(hasFailed);
+    search.call.edit?.finishSearchOrRollBack(hasFailed);
     // A refused text stays in its field, so that the shopper can correct it. Until then, other searches aren't
     // repeated: they would contain the refused text and fail again.
     if (!hasFailed || this.isValueStillInControl(search)) return;

@@ -67,7 +67,7 @@ export class StaleOrderGuard {
    */
   get obstacleIfPageChangedSincePress(): Obstacle | undefined {
     const { page, pressedAt, button } = this;
-    const hasControlChanged = page.scope.timeline.didShopperMissChangeAt(pressedAt);
+    const hasControlChanged = page.scope.timeline.didShopperSeeOutdatedValueAt(pressedAt);
     const hasButtonChanged = button !== undefined && !this.isButtonOnPage(button);
     return hasControlChanged || hasButtonChanged ? { rule: 'otherValues', result: outdatedResult } : undefined;
   }

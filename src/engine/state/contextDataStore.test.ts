@@ -13,7 +13,7 @@ function context(id: string, values: Record<string, unknown> = {}, keepState = f
 function mount(page: ContextDataStore, node: NodeContext) {
   const state = page.getOrCreateForNextNode(node);
   const unmount = page.keepStateWhileMounted(state);
-  state.applyStartValuesUnlessAppliedOrGlobal(node);
+  state.applyStartValuesOnce(node);
   return { state, unmount };
 }
 
@@ -66,14 +66,14 @@ describe('a state in the store', () => {
     state.set('count', 3);
     state.set('loading', true);
     const update = context('row', { count: 5, loading: false });
-    state.applyStartValuesUnlessAppliedOrGlobal(update);
+    state.applyStartValuesOnce(update);
     expect([state.get('count'), state.get('loading')]).toEqual([5, true]);
 
     const other = context('row', { loading: false });
     expect(page.getOrCreateForNextNode(other)).toBe(state);
     unmount();
     page.keepStateWhileMounted(state);
-    state.applyStartValuesUnlessAppliedOrGlobal(other);
+    state.applyStartValuesOnce(other);
     expect([state.get('count'), state.get('loading')]).toEqual([5, false]);
   });
 
@@ -112,7 +112,7 @@ describe('a state in the store', () => {
     state.set('count', 5);
     unmount();
     page.keepStateWhileMounted(state);
-    state.applyStartValuesUnlessAppliedOrGlobal(node);
+    state.applyStartValuesOnce(node);
     expect(page.findStateOnAnyPageOrCreateMissing('cart')).toBe(state);
     expect(state.get('count')).toBe(5);
   });
@@ -163,7 +163,7 @@ test.each([
   ['stays as the shopper has set it since', (state: ContextState) => state.set('count', 4), 4],
   [
     'stays as a new document declares it',
-    (state: ContextState) => void state.applyStartValuesUnlessAppliedOrGlobal(context('row', { count: 5 })),
+    (state: ContextState) => void state.applyStartValuesOnce(context('row', { count: 5 })),
     5,
   ],
 ])('an entry of a tray that opens again %s', (_, change, expected) => {

@@ -54,7 +54,7 @@ export class ContextDataStore {
   /** The states that only this page uses, and that are removed with the page. */
   get statesOwnedByThisPage(): readonly ContextState[] {
     const states = [...this.usages.keys()].flatMap((id) => this.findStateMountedOnThisPage(id) ?? []);
-    return states.filter(({ isOwnedByPage }) => isOwnedByPage);
+    return states.filter(({ isRemovedWithPage }) => isRemovedWithPage);
   }
 
   /**
@@ -96,7 +96,7 @@ export class ContextDataStore {
     }
     const state = this.prepared.get(context.id) ?? this.createAndRestoreStateUntilMounted(context);
     // The node needs its start values for its first render.
-    state.applyStartValuesUnlessAppliedOrGlobal(context);
+    state.applyStartValuesOnce(context);
     return state;
   }
 
@@ -121,7 +121,7 @@ export class ContextDataStore {
       usage.nodeCount--;
       if (usage.nodeCount > 0) return;
       // This was the last node of the page that used the state.
-      if (state.isOwnedByPage) this.keepEntriesOfRemovedState(state);
+      if (state.isRemovedWithPage) this.keepEntriesOfRemovedState(state);
       // Another node takes over the state, such as the next product in the same row. All values that it declares count
       // as new.
       if (this.reservedStates.has(state)) state.forgetDeclaredValues();

@@ -4,10 +4,10 @@ import { findDesignTokenFamily } from './findDesignTokenFamily';
 import { type Listener, Listeners } from './listeners';
 import {
   findLatestUnrefusedValue,
+  insertBelowNewerEdits,
   isDeclaredOrSetByUser,
   makeValueWithRollBackIfEdit,
   type OptimisticValue,
-  withNewRollBackValue,
 } from './optimisticValue';
 import { Edit, type Source, Timeline, type ValueHolder } from './timeline';
 
@@ -70,7 +70,7 @@ export class ContextState implements ValueHolder {
   }
 
   /** Whether the state is removed with its page. Other states are global, or still use the values of another page. */
-  get isOwnedByPage(): boolean {
+  get isRemovedWithPage(): boolean {
     return this.inheritedFrom === undefined && !this.isGlobal;
   }
 
@@ -83,7 +83,7 @@ export class ContextState implements ValueHolder {
    * Applies the start values that a node declares, once for each context. Returns a function to call when the node is
    * removed or gets another context.
    */
-  applyStartValuesUnlessAppliedOrGlobal(context: NodeContext): () => void {
+  applyStartValuesOnce(context: NodeContext): () => void {
     // A global state keeps the values of its first node, unless these come from a page that was stored on the phone.
     const keepsFirstValues = this.isGlobal && !this.mayNextNodeResetValues && context !== this.firstContext;
     if (!keepsFirstValues && !this.appliedContexts.has(context)) {
@@ -103,7 +103,7 @@ export class ContextState implements ValueHolder {
     const startValues = readStartValues(context);
     const newValues = startValues.filter(([path, value]) => this.mayStartValueOverwrite(context, path, value));
     const valuesForRollBack = startValues.filter((startValue) => !newValues.includes(startValue));
-    for (const [path, value] of valuesForRollBack) this.setRollBackValueAndRerunObservers(path, value, source);
+    for (const [path, value] of valuesForRollBack) this.keepForRollBackAndRecalculate(path, value, source);
     // The new values are set last, because the declared values are compared with the edits that they may replace.
     this.noteDeclaredValuesUnlessEditMayBeMissing(context, startValues);
     // Two product pages may use the same id. From now on, this page no longer changes the values of the other one.
@@ -118,7 +118,7 @@ export class ContextState implements ValueHolder {
     for (const [path, value] of startValues) {
       // The document may have been written before the backend knew the shopper's edit. If the next document has the
       // same value, the backend has kept this value in spite of the edit. So the value must still count as new then.
-      const mayMissEdit = this.timeline.mayDocumentMissEdit(context, this.sourceOfEntry(path));
+      const mayMissEdit = this.timeline.wasRequestedWhileEditPending(context, this.sourceOfEntry(path));
       if (!mayMissEdit) this.declaredValues.set(path, value);
     }
   }
@@ -250,11 +250,11 @@ export class ContextState implements ValueHolder {
    * Stores a value from a response that doesn't reflect the shopper's latest edit. The value is shown only if that edit
    * is refused. If observers have calculated the current value, they run again.
    */
-  setRollBackValueAndRerunObservers(path: string, value: unknown, source: Source | undefined): void {
+  keepForRollBackAndRecalculate(path: string, value: unknown, source: Source | undefined): void {
     const { entries } = this.shared;
     const current = entries.get(path);
     if (!current || !source) return;
-    entries.set(path, withNewRollBackValue(current, value, source));
+    entries.set(path, insertBelowNewerEdits(current, value, source));
     this.entriesWithNewRollBackValue.add(path);
     const isCalculated = current.source instanceof Edit && current.source.cascadeDepth > 0;
     if (isCalculated) this.rerunObserversUnlessResultIs(path, value);

@@ -67,7 +67,7 @@ function findValueBefore<T>(edit: Edit, current: OptimisticValue<T> | undefined)
  * Example: a page is requested at 0 ms, and the shopper chooses Tuesday at 100 ms. At 400 ms the response says Friday.
  * Tuesday stays, but if the backend refuses Tuesday, Friday is shown.
  */
-export function withNewRollBackValue<T>(current: OptimisticValue<T>, value: T, source: Source): OptimisticValue<T> {
+export function insertBelowNewerEdits<T>(current: OptimisticValue<T>, value: T, source: Source): OptimisticValue<T> {
   if (!(current.source instanceof Edit)) return current;
   const earlier = current.rollBackTo && findLatestUnrefusedValue(current.rollBackTo);
   const reflectsEarlier = !earlier?.source || source.reflects(earlier.source);
@@ -75,7 +75,7 @@ export function withNewRollBackValue<T>(current: OptimisticValue<T>, value: T, s
   // The response doesn't reflect the edit before the latest one either, so its value is only shown if both are refused.
   // Example: the shopper chose Tuesday and then Wednesday before Friday arrived. If only Wednesday is refused, Tuesday
   // is shown.
-  return { ...current, rollBackTo: withNewRollBackValue(earlier, value, source) };
+  return { ...current, rollBackTo: insertBelowNewerEdits(earlier, value, source) };
 }
 
 /**

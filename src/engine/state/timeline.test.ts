@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { NodeContext } from '../nodes/node';
 import { ContextState } from './contextState';
-import { findLatestUnrefusedValue, makeValueWithRollBackIfEdit, withNewRollBackValue } from './optimisticValue';
+import { findLatestUnrefusedValue, insertBelowNewerEdits, makeValueWithRollBackIfEdit } from './optimisticValue';
 import { Edit, RoundTrip, type Source, Timeline } from './timeline';
 
 /** Requests before, with and after an edit in which the shopper changes a count from 0 to 3. */
@@ -9,20 +9,20 @@ function changeCount(sent: 'alone' | 'with an order' | 'not at all') {
   const timeline = new Timeline();
   const context = (count: number) => NodeContext.read({ id: 'row', contextData: [{ path: 'count', value: count }] });
   const state = new ContextState(context(0), undefined, timeline);
-  state.applyStartValuesUnlessAppliedOrGlobal(context(0));
-  const before = timeline.startRoundTripForChangeOrSearch(false, []);
+  state.applyStartValuesOnce(context(0));
+  const before = timeline.startRoundTripForRead();
   const edit = new Edit();
   state.set('count', 3, edit);
   const includedEdits = sent === 'with an order' ? [edit] : [];
-  const change = timeline.startRoundTripForChangeOrSearch(true, includedEdits, sent === 'alone' ? edit : undefined);
-  const during = timeline.startRoundTripForChangeOrSearch(false, []);
+  const change = timeline.startRoundTripForChange(includedEdits, sent === 'alone' ? edit : undefined);
+  const during = timeline.startRoundTripForRead();
   change.noteResult('accepted');
   timeline.setLatestAnswer(change);
   const sources = {
     before,
     change,
     during,
-    after: timeline.startRoundTripForChangeOrSearch(false, []),
+    after: timeline.startRoundTripForRead(),
     'later edit': new Edit(),
   };
   return {
@@ -30,7 +30,7 @@ function changeCount(sent: 'alone' | 'with an order' | 'not at all') {
     /** Returns the count after a document from this source has declared one. */
     declareCount(from: keyof typeof sources, count: number) {
       const source: Source = sources[from];
-      timeline.drawWithSource(source, undefined, () => state.applyStartValuesUnlessAppliedOrGlobal(context(count)));
+      timeline.drawWithSource(source, undefined, () => state.applyStartValuesOnce(context(count)));
       return state.get('count');
     },
   };
@@ -72,7 +72,7 @@ test('a count from another phone replaces that of a control when the order with 
 /** Creates an edit of a control, which an order has sent along. */
 function createSentEdit(isReplaced: boolean): Edit {
   const edit = Object.assign(new Edit(), { isInputValue: true, isReplaced });
-  new Timeline().startRoundTripForChangeOrSearch(true, [edit]).noteResult('accepted');
+  new Timeline().startRoundTripForChange([edit]).noteResult('accepted');
   return edit;
 }
 
@@ -86,10 +86,7 @@ test.each<[what: string, source: Edit, isOverwritten: boolean]>([
 
 test('the response to a change may miss another change that was answered while it was on its way', () => {
   const timeline = new Timeline();
-  const changes = [
-    timeline.startRoundTripForChangeOrSearch(true, []),
-    timeline.startRoundTripForChangeOrSearch(true, []),
-  ];
+  const changes = [timeline.startRoundTripForChange([]), timeline.startRoundTripForChange([])];
   for (const change of changes) change.markSent();
   for (const change of changes) {
     change.noteResult('accepted');
@@ -109,15 +106,15 @@ test('a search field is notified when a refused search is repeated with success,
   const edit = new Edit();
   const rollBack = vi.fn();
   edit.holders.add({ rollBack });
-  edit.noteSearchResultAndRollBackIfRefused(true);
-  edit.noteSearchResultAndRollBackIfRefused(false);
+  edit.finishSearchOrRollBack(true);
+  edit.finishSearchOrRollBack(false);
   expect([edit.hasFailed, rollBack.mock.calls.length]).toEqual([false, 2]);
 });
 
 test('a page that was requested right after a change reflects what observers calculate from the change a frame later', () => {
   const timeline = new Timeline();
   const change = new Edit();
-  const page = timeline.startRoundTripForChangeOrSearch(false, []);
+  const page = timeline.startRoundTripForRead();
   const sum = new Edit(undefined, change, 1);
   expect(page.reflects(sum)).toBe(true);
   expect(page.reflects(new Edit())).toBe(false);
@@ -141,7 +138,7 @@ test('a response from before two choices is only shown if the backend refuses bo
   wednesday.markSentInOwnCall(wednesdayCall);
   const earlier = makeValueWithRollBackIfEdit({ value: 'Monday' }, 'Tuesday', tuesday);
   const latest = makeValueWithRollBackIfEdit(earlier, 'Wednesday', wednesday);
-  const value = withNewRollBackValue(latest, 'Friday', response);
+  const value = insertBelowNewerEdits(latest, 'Friday', response);
   wednesdayCall.noteResult('refused');
   expect(findLatestUnrefusedValue(value).value).toBe('Tuesday');
   tuesdayCall.noteResult('refused');

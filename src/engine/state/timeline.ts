@@ -7,8 +7,8 @@ import { CauseChain } from './causeChain';
  */
 let latestLogicalTime = 0;
 /**
- * The last two changes that the backend has answered, on any page. One isn't enough: a response is compared with the
- * latest change besides its own, and its own may be the latest of all.
+ * The last two changes that the backend has answered, on any page. Two are needed, because a change is only compared
+ * with other changes (see `mayMissRecentChange`), and may itself be the latest.
  */
 let latestAnsweredChanges: readonly RoundTrip[] = [];
 
@@ -97,15 +97,14 @@ export class Edit {
   }
 
   /**
-   * Whether a response that repeats the old value may undo this edit. It may if a request was made for this edit alone,
-   * or if the backend has accepted an order that includes the edit. Example: a button selects two seats, and an order
-   * books them; the next page correctly shows no selected seats. But while a control still shows the value, only a
-   * request for that value alone counts.
+   * Whether a response that repeats the value from before this edit may undo the edit. Example: a button selects two
+   * seats, and an order books them. The next page says again that no seats are selected, and this is correct.
    */
   get canBeOverwrittenByRepeatedValue(): boolean {
     const { triggeredBy, ownCall, isInputValue, isReplaced, includingCall } = this.rootEdit;
     const isCalculatedFromResponse = triggeredBy !== undefined;
     if (isCalculatedFromResponse || ownCall) return true;
+    // An order includes the values of all controls, but the backend may ignore them. So a control keeps its value.
     const isShownByControl = isInputValue && !isReplaced;
     return !isShownByControl && includingCall?.result === 'accepted';
   }
@@ -140,15 +139,14 @@ export class Edit {
     for (const holder of this.holders) holder.rollBack(this);
   }
 
-  /**
-   * Notes how a search for this edit has ended. A refusal that comes after the results belongs to a repeated request,
-   * and is ignored.
-   */
-  noteSearchResultAndRollBackIfRefused(isRefused: boolean): void {
+  /** Called when the backend has answered a search that was made for this edit. */
+  finishSearchOrRollBack(isRefused: boolean): void {
+    // The search has succeeded before, and only its repetition was refused.
     if (isRefused && this.search === 'found') return;
     const wasRefused = this.search === 'refused';
     this.search = isRefused ? 'refused' : 'found';
-    // If a refused search has been repeated with success, the search field must no longer be marked as wrong.
+    // A refused text stays in its search field, marked as wrong. If the repeated search succeeds, the field has to be
+    // notified again, to remove the mark.
     if (isRefused || wasRefused) this.rollBack();
   }
 
@@ -180,10 +178,7 @@ export class RoundTrip {
   result: 'accepted' | 'refused' | 'lost' | undefined;
   readonly cascadeDepth: number;
   readonly chain: CauseChain;
-  /**
-   * Whether the request loads a whole page. If the loaded page is missing a change, the page is requested again, so the
-   * late response to that change must not overwrite the page's values.
-   */
+  /** Whether the request loads a whole page. If the response may miss a change, the page is loaded again. */
   isPageLoad = false;
   /**
    * When the shopper started the search for which this request was made. A repeated request keeps the time of the
@@ -238,12 +233,12 @@ export class RoundTrip {
    */
   reflects(other: Source): boolean {
     if (other === this) return true;
-    return other instanceof Edit ? this.reflectsEdit(other) : this.isKnownToFollow(other);
+    return other instanceof Edit ? this.reflectsEdit(other) : this.isNewerThan(other);
   }
 
   /**
-   * Whether the backend knew the edit when it wrote this response. There are several ways in which the backend can have
-   * learned of an edit. The most certain one is checked first, and decides alone.
+   * Whether the backend knew the edit when it wrote this response. An edit can reach the backend in several ways. The
+   * first one that applies to the edit decides.
    */
   private reflectsEdit(edit: Edit): boolean {
     // The backend can't know an edit that still has to be sent.
@@ -252,39 +247,30 @@ export class RoundTrip {
     if (edit.ownCall) return this.reflectsOrWasRefused(edit.ownCall);
     // The backend doesn't store search texts and filters. A response only reflects them if its request contained them.
     if (edit.isSearch) return this.reflectsSearchesUntil >= edit.createdAt;
-    // What observers calculate is as old as the change that triggered them, although they run a frame later. Example: a
-    // price changes, the page is requested 5 ms later, and observers calculate the sum after 16 ms. The response to the
-    // page request replaces that sum, too.
+    // A value that observers calculate counts as set at the time of the change that triggered them, although they run a
+    // frame later. Example: a price changes, the page is requested 5 ms later, and observers calculate the sum after
+    // 16 ms. The response to the page request replaces that sum, too.
     if (edit.triggeredBy) return this.reflects(edit.triggeredBy);
     // An order contained the value, such as the comment in a text field.
     if (edit.includingCall) return this.reflectsOrWasRefused(edit.includingCall);
-    // The edit was never sent. A page that was requested after such an edit replaces it.
+    // The edit was never sent, so the backend needn't know it. The response to any later request may replace its value.
     return this.createdAt > edit.createdAt;
   }
 
-  /**
-   * Whether the backend is known to have written this response later, or with more knowledge, than the other one. Times
-   * are only compared where nothing better is known.
-   */
-  private isKnownToFollow(other: RoundTrip): boolean {
+  /** Whether this response replaces the values of the other one. The response that arrives last may be older. */
+  private isNewerThan(other: RoundTrip): boolean {
     // Of two searches, the one that the shopper started later wins, even if the earlier search was repeated since.
     if (this.searchedAt && other.searchedAt && this.searchedAt !== other.searchedAt)
       return this.searchedAt > other.searchedAt;
     // The backend handles calls of the same HTTP request in the order in which they were created.
     if (this.batch && this.batch === other.batch) return this.createdAt > other.createdAt;
-    // The backend is only known to have made a change once it has responded to that change.
+    // A request that was sent before the response to a change may have been handled before that change.
     if (other.isChange) return other.isAnsweredBeforeSending(this);
-    const wasSentLater = this.sentAt > other.sentAt;
-    return wasSentLater || this.isChangeMissingFrom(other);
-  }
-
-  /**
-   * Whether this request is a change that may be missing from the response to a later search. Example: "Add" is sent at
-   * 0 ms, a search at 100 ms, and the response to "Add" arrives at 200 ms. It contains the new product, but the results
-   * of the search may not. A whole page doesn't count, because it is requested again if it is missing a change.
-   */
-  private isChangeMissingFrom(laterRead: RoundTrip): boolean {
-    return this.isChange && !laterRead.isPageLoad && !this.isAnsweredBeforeSending(laterRead);
+    if (this.sentAt > other.sentAt) return true;
+    // This request was sent first. But if it is a change, the other response may miss it. Example: "Add" is sent at
+    // 0 ms, a search at 100 ms, and the response to "Add" arrives at 200 ms. It contains the new product, but the
+    // results of the search may not. A whole page is loaded again in this case, so its values stay until then.
+    return this.isChange && !this.isAnsweredBeforeSending(other) && !other.isPageLoad;
   }
 
   private isAnsweredBeforeSending(later: RoundTrip): boolean {
@@ -300,12 +286,12 @@ export class RoundTrip {
   }
 }
 
-/** A time during which the shopper saw an outdated value, in the app's logical time. */
+/** A period in which the shopper saw an outdated value, in the app's logical time. */
 interface OutdatedPeriod {
   /** When the old value appeared on the screen. */
   readonly start: number;
-  /** When the shopper must have noticed the new value. Undefined until then. */
-  end: number | undefined;
+  /** When the shopper had had enough time to notice the new value. Undefined until then. */
+  end?: number;
 }
 
 /** Where a value comes from: an edit, or the response to a request. */
@@ -318,10 +304,10 @@ export type Source = Edit | RoundTrip;
 export class Timeline {
   /** The source of the document that is being drawn. */
   drawnSource: Source | undefined;
-  /** The sources of documents that came after the page, such as replaced nodes. */
+  /** The sources of all parts of documents that arrived after the page itself, such as replaced nodes. */
   private readonly sources = new WeakMap<object, Source>();
   private latestAnswered: RoundTrip | undefined;
-  /** The times during which the shopper saw a value that has changed without them. */
+  /** The periods in which a control showed a value that the page has since replaced. */
   private outdatedPeriods: readonly OutdatedPeriod[] = [];
 
   get currentLogicalTime(): number {
@@ -341,18 +327,21 @@ export class Timeline {
   }
 
   /**
-   * Creates the round trip of a request, and notes in the edits that they are sent. `trigger` is what the
-   * shopper did to cause the request. `includedEdits` are earlier edits whose values the request contains, too.
+   * Creates the round trip of a request that changes something at the backend, and marks the edits that it sends.
+   * `trigger` is the edit for which the request is made. `includedEdits` are earlier edits whose values the request
+   * also contains.
    */
-  startRoundTripForChangeOrSearch(isChange: boolean, includedEdits: readonly Edit[], trigger?: Edit): RoundTrip {
-    const roundTrip = new RoundTrip(isChange, trigger, this.latestAnswered);
-    if (isChange) {
-      for (const edit of includedEdits) edit.includingCall = roundTrip;
-      trigger?.markSentInOwnCall(roundTrip);
-    } else {
-      trigger?.markSearched();
-    }
+  startRoundTripForChange(includedEdits: readonly Edit[], trigger?: Edit): RoundTrip {
+    const roundTrip = new RoundTrip(true, trigger, this.latestAnswered);
+    for (const edit of includedEdits) edit.includingCall = roundTrip;
+    trigger?.markSentInOwnCall(roundTrip);
     return roundTrip;
+  }
+
+  /** Creates the round trip of a request that changes nothing at the backend, such as a page load or a search. */
+  startRoundTripForRead(trigger?: Edit): RoundTrip {
+    trigger?.markSearched();
+    return new RoundTrip(false, trigger, this.latestAnswered);
   }
 
   setLatestAnswer(roundTrip: RoundTrip): void {
@@ -361,26 +350,26 @@ export class Timeline {
   }
 
   /**
-   * Records that a control's value has changed without the shopper doing anything. Orders that were pressed between
-   * `oldValueVisibleSince` and `noticedAt` aren't sent, because the shopper saw the old value. By default, the shopper
-   * notices the new value half a second from now.
+   * Called when the page has replaced a value that was on the screen since `visibleSince`. Orders that the shopper
+   * pressed since then aren't sent, and neither are those of the next half second: until then, the shopper may not have
+   * noticed the new value.
    */
-  blockOrdersUntilChangeNoticed(oldValueVisibleSince: number, noticedAt?: number): void {
-    const period: OutdatedPeriod = { start: oldValueVisibleSince, end: noticedAt };
+  blockOrdersUntilChangeNoticed(visibleSince: number): void {
+    const period: OutdatedPeriod = { start: visibleSince };
     this.outdatedPeriods = [...this.outdatedPeriods, period];
-    if (noticedAt !== undefined) return;
-    // The period stays open for half a second. Then it ends at the logical time that the clock has reached by then.
     void delay(reactionTimeMs).then(() => {
       period.end = ++latestLogicalTime;
     });
   }
 
-  /**
-   * Whether the shopper saw an outdated value at `readAt`, when they pressed an order button. The value has changed
-   * without the shopper doing anything, and they hadn't noticed yet.
-   */
-  didShopperMissChangeAt(readAt: number): boolean {
-    return this.outdatedPeriods.some(({ start, end = Number.POSITIVE_INFINITY }) => start < readAt && readAt < end);
+  /** Called when a value turns out to have been outdated. Orders that were pressed in this period aren't sent. */
+  blockOrdersPressedBetween(start: number, end: number): void {
+    this.outdatedPeriods = [...this.outdatedPeriods, { start, end }];
+  }
+
+  /** Whether the screen showed an outdated value at this time, or a new one that the shopper can't have noticed yet. */
+  didShopperSeeOutdatedValueAt(time: number): boolean {
+    return this.outdatedPeriods.some(({ start, end = Number.POSITIVE_INFINITY }) => start < time && time < end);
   }
 
   /**
@@ -402,14 +391,14 @@ export class Timeline {
   }
 
   /**
-   * Whether a document was requested after the shopper's edit, but written before the backend knew that edit. If its
-   * value is new, the response to the order with the edit decides which value wins. Example: an order with size 4 is on
-   * its way, and the document says 6, which was chosen on another phone.
+   * Whether a document was requested while the edit was still on its way to the backend. A new value in the document
+   * may then be newer than the edit. Example: an order with size 4 is on its way, and the document says 6, which was
+   * chosen on another phone. The response to the order decides which value wins.
    */
-  mayDocumentMissEdit(document: object, earlierEdit: Source | undefined): boolean {
+  wasRequestedWhileEditPending(document: object, edit: Source | undefined): boolean {
     const source = this.sourceOrCurrentlyDrawnSource(document);
-    if (!(earlierEdit instanceof Edit && source instanceof RoundTrip)) return false;
-    return source.sentAt > earlierEdit.rootEdit.createdAt && !source.reflects(earlierEdit);
+    if (!(edit instanceof Edit && source instanceof RoundTrip)) return false;
+    return source.sentAt > edit.rootEdit.createdAt && !source.reflects(edit);
   }
 
   /**
