@@ -5,7 +5,7 @@ import type { NodeScope } from '../engine/nodes/nodeScope';
 import type { Trigger } from '../engine/nodes/resolveProperties';
 import { useRememberedValue } from '../engine/nodes/useRememberedValue';
 import type { InputPlace, InputSetByUser } from '../engine/nodes/userInput';
-import { isTyping } from '../engine/overlays/focus';
+import { isTextFieldFocused } from '../engine/overlays/focus';
 import { type Listener, Listeners } from '../engine/state/listeners';
 import {
   findLatestUnrefusedValue,
@@ -180,7 +180,7 @@ export class Input<T> implements PageInput {
   private mayRepeatedOldValueUndoEdit(edit: Edit, response: RoundTrip): boolean {
     const { isNameless, isText } = this.options;
     // A response must not overwrite the text that the shopper is typing.
-    if (isText && isTyping()) return false;
+    if (isText && isTextFieldFocused()) return false;
     // Every search request includes the values of all search controls. So the response to a later search shows whether
     // the backend has kept this value.
     if (edit.isSearch) return this.followsResponses || response.reflectsSearchesUntil > edit.createdAt;

@@ -7,7 +7,7 @@ import { component, type Self, useNodeScope } from '../../engine/nodes/component
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, type NodeDefinition, node } from '../../engine/nodes/node';
-import { isTyping } from '../../engine/overlays/focus';
+import { isTextFieldFocused } from '../../engine/overlays/focus';
 import { Drawer } from '../../engine/pages/Drawer';
 import { PageFrame, type PageFrameProps } from '../../engine/pages/PageFrame';
 import { runAsAutomaticAction } from '../../engine/state/causeChain';
@@ -124,7 +124,7 @@ export function MeasuredBody({ className, knownHeight, onHeight, children }: Bod
   const lastHeight = useRef<number>(undefined);
   const handleResize = useEffectEvent((height: number) => {
     // While the shopper types, the height only changes because the keyboard is open.
-    if (isTyping()) return;
+    if (isTextFieldFocused()) return;
     // This function also runs if only the width has changed.
     const isNewHeight = height !== lastHeight.current;
     lastHeight.current = height;

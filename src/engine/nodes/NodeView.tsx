@@ -5,12 +5,12 @@ import { runWhenVisibleComponentsLoaded } from '../pages/loadComponents';
 import { useNodeScope } from './component';
 import { type AnyDefinition, type DrawnComponent, findComponentAndReadNode, type ViewProps } from './componentRegistry';
 import type { LoadingCode } from './createSharedLoaderWithRetries';
+import { type ItemGroup, ItemGroups } from './itemGroups';
 import { LoadingPart, MissingPart } from './MissingPart';
 import { getRecordedReadErrors, isInvalidNodePlaceholder, type NodeDefinition, nodes } from './node';
 import { type NodeScope, NodeScopeContext, reportFaultOnce } from './nodeScope';
 import { RestingRows } from './RestingRows';
 import { hasBindingsOrActionsOutsideNodes } from './resolveProperties';
-import { type RowGroup, RowGroups } from './rowGroups';
 import { Stateful } from './Stateful';
 import { useStableNodeKeys } from './stableNodeKeys';
 import { getFilledTemplateCopiesOrThrow, MissingTemplateError, onTemplateStored } from './templates';
@@ -30,15 +30,13 @@ interface ListProps extends Pick<Props, 'as' | 'rowsClass' | 'columns'> {
 export function NodeList({ nodes, as, rowsClass, columns = 1, grows = false }: ListProps): ReactNode {
   const isLong = useIsLongList(nodes, grows);
   const keys = useStableNodeKeys(nodes);
-  // A node with a template is a list itself, for example one tile for each product. A long list with a `rowsClass` is
-  // drawn in boxes, and in a grid, a box always begins on a new line. If other tiles came before the products, there
-  // would be a gap after them. So nodes that share a grid don't get the `rowsClass`, and are drawn without boxes.
-  const isSharedGrid = columns > 1 && nodes.length > 1;
-  const rowsClassOfNodes = isSharedGrid ? undefined : rowsClass;
   const views = useMemo(() => {
-    const options = { as, columns, rowsClass: rowsClassOfNodes };
-    return nodes.map((node, index) => <NodeView key={keys[index]} node={node} {...options} />);
-  }, [keys, nodes, as, rowsClassOfNodes, columns]);
+    // A node with a template draws a list of its own, such as a hundred products. With a `rowsClass`, the products are
+    // drawn in boxes. In a grid, a box begins on a new row, which leaves a gap after any node before the products.
+    const mayLeaveGap = columns > 1 && nodes.length > 1;
+    const layout = { columns, rowsClass: mayLeaveGap ? undefined : rowsClass };
+    return nodes.map((node, index) => <NodeView key={keys[index]} node={node} as={as} {...layout} />);
+  }, [keys, nodes, as, rowsClass, columns]);
   return isLong ? <LongList nodes={nodes} views={views} rowsClass={rowsClass} columns={columns} /> : views;
 }
 
@@ -70,48 +68,48 @@ function LongList({ nodes, views, rowsClass, columns }: LongListProps): ReactNod
   const isComplete = undrawnNodes.length === 0;
   return (
     <>
-      <GroupedRows rows={drawnViews} rowsClass={rowsClass} columns={columns} grows={!isComplete} />
+      <GroupedItems items={drawnViews} rowsClass={rowsClass} columns={columns} grows={!isComplete} />
       {!isComplete && <template ref={endRef} />}
     </>
   );
 }
 
-interface GroupedRowsProps extends Pick<Props, 'rowsClass'> {
-  readonly rows: readonly ReactElement[];
+interface GroupedItemsProps extends Pick<Props, 'rowsClass'> {
+  readonly items: readonly ReactElement[];
   readonly columns: number;
-  /** Whether more rows will be added at the end. */
+  /** Whether more items will be added at the end. */
   readonly grows: boolean;
 }
 
 /**
- * Draws rows in groups, and these groups in larger groups. When one row changes, React and the browser visit all its
- * siblings. Groups keep the number of siblings small, however long the list is.
+ * Draws the items of a list in groups, and these groups in larger groups. When one item changes, React and the browser
+ * visit all its siblings. Groups keep the number of siblings small, however long the list is.
  */
-function GroupedRows({ rows, rowsClass, columns, grows }: GroupedRowsProps): ReactNode {
-  const [smallGroups] = useState(() => new RowGroups());
-  const [largeGroups] = useState(() => new RowGroups());
+function GroupedItems({ items, rowsClass, columns, grows }: GroupedItemsProps): ReactNode {
+  const [smallGroups] = useState(() => new ItemGroups());
+  const [largeGroups] = useState(() => new ItemGroups());
   return useMemo(() => {
-    const drawnGroups = drawGroups(smallGroups.groupRowsAsBefore(rows, columns), rowsClass, grows);
-    return drawGroups(largeGroups.groupRowsAsBefore(drawnGroups), rowsClass, grows);
-  }, [smallGroups, largeGroups, rows, columns, rowsClass, grows]);
+    const drawnGroups = drawGroups(smallGroups.updateGroups(items, columns), rowsClass, grows);
+    return drawGroups(largeGroups.updateGroups(drawnGroups), rowsClass, grows);
+  }, [smallGroups, largeGroups, items, columns, rowsClass, grows]);
 }
 
-/** Draws each group of rows. If the list has a `rowsClass`, the browser can skip the rendering of distant groups. */
+/** Draws each group. If the list has a `rowsClass`, the browser can skip the rendering of distant groups. */
 function drawGroups(
-  groups: readonly RowGroup[],
+  groups: readonly ItemGroup[],
   rowsClass: string | undefined,
-  areMoreRowsComing: boolean,
+  areMoreItemsComing: boolean,
 ): readonly ReactElement[] {
-  return groups.map(({ id, rows }, index) => {
+  return groups.map(({ id, items }, index) => {
     // The first group is visible when the page opens, so its rendering is never skipped.
     const isFirstGroup = id === 0;
-    if (!rowsClass || isFirstGroup) return <Rows key={id} rows={rows} />;
+    if (!rowsClass || isFirstGroup) return <Items key={id} items={items} />;
     const isLastGroup = index === groups.length - 1;
-    return <RestingRows key={id} rows={rows} className={rowsClass} grows={isLastGroup && areMoreRowsComing} />;
+    return <RestingRows key={id} rows={items} className={rowsClass} grows={isLastGroup && areMoreItemsComing} />;
   });
 }
 
-const Rows = memo(({ rows }: { readonly rows: readonly ReactElement[] }) => rows);
+const Items = memo(({ items }: { readonly items: readonly ReactElement[] }) => items);
 
 interface Props {
   /** Undefined when a component takes its child from the page's state and the state has none. */

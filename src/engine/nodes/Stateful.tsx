@@ -24,8 +24,8 @@ export function Stateful({ node, context, observers, children }: StatefulProps):
   const isObserved = observers.length > 0;
   // React may discard a node that it has begun to render, so the state only counts as used once the node is mounted.
   useLayoutEffect(() => scope.states.keepStateWhileMounted(state), [scope, state]);
-  // The node that has created the state has already applied its start values, so this call changes nothing then. It is
-  // needed if the node uses the state of another node, or if the backend sends the node again with new start values.
+  // If this node has created the state, its start values are already applied, and this call does nothing. The call is
+  // needed if another node has created the state, or if the backend sends the node again with new start values.
   useLayoutEffect(() => state.applyStartValuesOnce(context), [state, context]);
   // A layout effect, because the shopper may tap before React runs normal effects, and the observers must not miss that
   // tap.

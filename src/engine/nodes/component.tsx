@@ -14,7 +14,7 @@ import { type NodeScope, NodeScopeContext, reportFaultOnce } from './nodeScope';
 import { partName } from './partName';
 import { ReactiveValue } from './reactiveValue';
 import {
-  collectBoundStatePaths,
+  collectStatePathsForDrawing,
   type PropertySource,
   type Resolved,
   resolveBindingsAndActions,
@@ -117,7 +117,7 @@ class LiveRecord implements PropertySource {
     private readonly node: NodeDefinition | undefined,
     private readonly control: Control,
   ) {
-    this.paths = [...new Set(collectBoundStatePaths(record))];
+    this.paths = [...new Set(collectStatePathsForDrawing(record))];
     this.state = record.context && scope.states.findStateOnAnyPageOrCreateMissing(record.context.id);
     this.cause = scope.timeline.drawnSource;
     // The queue of requests uses these values to tell whether the component has changed since an earlier tap.
@@ -147,26 +147,20 @@ class LiveRecord implements PropertySource {
 
   readonly report = (error: unknown): void => reportFaultOnce(this.scope, this.node ?? this.record, error);
 
-  /**
-   * Returns the function that the component calls to run an action of its document, for example after a tap.
-   *
-   * The function also has two properties, the `url` and the `parameters` of the action. Quantity pickers compare them
-   * to find the other pickers of the same product.
-   */
+  /** Returns the function that the component calls to run an action of its document, for example after a tap. */
   createTrigger(action: ActionDefinition): Trigger {
     const run: Trigger = (values, input, options) => {
-      // Whether the component runs the action without a tap, for example because it has become visible. Components wrap
-      // such calls in `runAsAutomaticAction`.
-      const isAutomatic = isRunningAutomaticAction();
-      // After a tap, `ActionRunner` adds the values of the form to the request, and shows the errors of invalid fields.
-      // An automatic request contains the values, too, but must not show errors while the shopper is still filling in
-      // the form. So the values are added here, and the invalid fields are ignored.
-      if (isAutomatic) this.scope.form.addValuesIfSendableAndFindInvalidFields();
-      const { record, control, cause } = this;
+      const { record, scope, control, cause } = this;
       const contextId = record.context?.id;
-      return this.scope.run(action, { ...options, contextId, control, cause, values, input, isAutomatic });
+      // The component may also run an action without a tap, for example because it has become visible.
+      const isAutomatic = isRunningAutomaticAction();
+      // Automatic requests contain the values of the form, too. After a tap, `ActionRunner` adds the values and shows
+      // the errors of invalid fields, but an automatic request must not show errors while the shopper is still typing.
+      if (isAutomatic) scope.form.addValuesIfSendableAndFindInvalidFields();
+      return scope.run(action, { ...options, contextId, control, cause, values, input, isAutomatic });
     };
-    return Object.assign(run, { parameters: action.parameters, url: action.url });
+    // Quantity pickers compare the URL and the parameters to find the other pickers of the same product.
+    return Object.assign(run, { url: action.url, parameters: action.parameters });
   }
 }
 

@@ -26,18 +26,18 @@ export class ComponentMemory {
   ) {}
 
   /**
-   * Creates the memory for the tray that a component opens. A component without a name can't be recognised after a
-   * restart of the app, so nothing is restored in its tray.
+   * Creates the memory for the tray that a component opens, with the tray's restored input. A component without a name
+   * can't be recognised after a restart of the app, so nothing is restored in its tray.
    */
-  createMemoryForTray(componentName: string): ComponentMemory {
+  restoreMemoryOfTray(componentName: string): ComponentMemory {
     return componentName === ''
       ? new ComponentMemory()
       : new ComponentMemory(this.restoredInput, this.tray + componentName);
   }
 
   /**
-   * Returns the remembered values of one kind, by component name. The first call creates them from the restored input
-   * of this page or tray. `parts` returns the restored input of the page and all its trays.
+   * Returns the remembered values of one kind, such as the texts in inputs, by component name. The first call creates
+   * them from those `parts` of the restored input that belong to this page or tray.
    */
   restoreValues<P extends InputPlace, T>(
     kind: string,

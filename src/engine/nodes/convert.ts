@@ -50,8 +50,3 @@ export function parseMapOrThrow(value: unknown): JsonMap {
   if (isMap(map)) return map;
   throw wrongTypeError('an object', value);
 }
-
-export function toListOrThrow(value: unknown): readonly unknown[] {
-  if (Array.isArray(value)) return value;
-  throw wrongTypeError('an array', value);
-}

@@ -37,8 +37,8 @@ export const bound = {
   /** For URLs, dates and all texts that shoppers read. */
   text: bindable(text),
   /**
-   * An exact text, for values that the app sends to the backend or compares with others. An object is converted to its
-   * JSON string.
+   * For texts that shoppers don't read, such as the value of an option or the data of a barcode. An object is converted
+   * to its JSON string.
    */
   name: bindable(createConvertingCodec(convertToTextOrJsonOrThrow)),
   real: bindable(real),
@@ -93,9 +93,9 @@ export function parametersOfChildNode<T>(parameters: Codec<T>): FieldCodec<T> {
     const child: unknown = Array.isArray(value) ? value[0] : value;
     return child === undefined ? missingValue : parameters.read(parseMapOrThrow(child).parameters ?? {}, report);
   };
-  // Only `read` differs from the codec of `parameters`. The app reads these properties but never writes them into a
-  // document, so `write` needn't create a node. `structure` is for the manual, which says that documents give a node.
-  return withFieldFactory({ ...parameters, read, structure: ['written', node] });
+  const write = (childParameters: T) => ({ parameters: parameters.write(childParameters) });
+  // `structure` makes the manual show the property as a node.
+  return withFieldFactory({ read, write, format: parameters.format, structure: ['written', node] });
 }
 
 /**

@@ -57,18 +57,26 @@ function matchChangedNodes(previous: readonly ListedNode[], current: readonly Li
   matcher.matchUniqueIds((node) => collectIds(node).formId);
   matcher.matchUniqueIds(getRowId);
   matcher.matchUniqueIds((node) => collectIds(node).key);
-
-  // If exactly one node is left in each version, it is most likely the same node, even if its key contains a new total:
-  // "pay_27" and "pay_31". So the numbers in the key are ignored.
-  const isSingleChange = matcher.removed.size === 1 && matcher.added.size === 1;
-  const getName = ({ formId, key }: NodeIds) => {
-    const name = formId ?? key;
-    return isSingleChange ? name?.replace(/\d+/g, '') : name;
-  };
-  // The nodes that are left have no id, or share it with others. A row with another product, or a node with another
-  // `nodeId`, is always a new one, so these ids must be equal. Other nodes only need the same name.
-  matcher.matchInOrder((node) => getRowId(node) ?? collectIds(node).nodeId ?? getName(collectIds(node)));
+  matchRemainingNodesInOrder(matcher, getRowId);
   return matcher.matches;
+}
+
+/** Matches the nodes that have no id, or share their id with others. */
+function matchRemainingNodesInOrder(
+  matcher: NodeMatcher,
+  getRowId: (node: NodeDefinition) => string | undefined,
+): void {
+  const isSingleChange = matcher.removed.size === 1 && matcher.added.size === 1;
+  matcher.matchInOrder((node) => {
+    const { nodeId, formId, key } = collectIds(node);
+    // A row with another product, or a node with another `nodeId`, is never the same node.
+    const id = getRowId(node) ?? nodeId;
+    if (id !== undefined) return id;
+    const name = formId ?? key;
+    // If only one node has changed, it is most likely the same node, even if its key contains a new total: "pay_27" and
+    // "pay_31". So the numbers in the key are ignored.
+    return isSingleChange ? name?.replace(/\d+/g, '') : name;
+  });
 }
 
 /** Matches the nodes of two versions of a list. Each node keeps its first match. */
@@ -172,7 +180,7 @@ function findRowIdName(previousRows: readonly NodeIds[], rows: readonly NodeIds[
   const names = [...findCommonNames(previousRows)].filter((name) => commonNames.has(name));
   const comparisons = names.map((name) => compareValues(name, previousRows, rows));
   const candidates = comparisons.filter(({ canIdentifyRows }) => canIdentifyRows);
-  // The parameter that identifies rows best is the one whose values are still the same in most rows. If an amount
+  // Rows are best recognised by the parameter of which most values were already in the previous version. If an amount
   // recurs as often as a product id, the product id is preferred: amounts are numbers, and most ids contain letters.
   candidates.sort((a, b) => b.recurringCount - a.recurringCount || Number(b.hasLetters) - Number(a.hasLetters));
   return candidates[0]?.name ?? '';
@@ -188,7 +196,7 @@ function findCommonNames(rows: readonly NodeIds[]): ReadonlySet<string> {
 /**
  * Compares the values of one parameter in the previous and the current rows of a list, to find out whether the
  * parameter identifies a row. A "product" does. A "position" and a "total" don't: when a row is removed, the next row
- * gets its position, and a new total doesn't mean another row. Only values that a single row has are compared.
+ * gets its position, and a row whose total changes is still the same row. Values that several rows share are ignored.
  */
 function compareValues(name: string, previousRows: readonly NodeIds[], rows: readonly NodeIds[]) {
   const previousRowByValue = indexByUniqueId(previousRows.keys(), (row) => previousRows[row]?.sentValues.get(name));
@@ -196,15 +204,15 @@ function compareValues(name: string, previousRows: readonly NodeIds[], rows: rea
   const values = [...rowByValue.keys()];
   const recurringCount = values.filter((value) => previousRowByValue.has(value)).length;
   const hasLetters = values.some((value) => /\D/.test(value));
-  // If the rows have the numbers 1, 2, 3 before and after, these are positions.
+  // The values are positions if they number the rows (1, 2, 3) in the previous list and in the current one.
   const isPosition = areRowNumbers(previousRowByValue) && areRowNumbers(rowByValue);
-  // At most one row had a value of its own before, such as 27, and now there are only other numbers, such as 31. This
-  // may be a total that has changed.
+  // If the previous list had at most one unique value, such as 27, and the current list has only other numbers, such as
+  // 31, the value may be a total that has changed.
   const mayBeTotal = previousRowByValue.size <= 1 && recurringCount === 0 && !hasLetters;
   return { name, recurringCount, hasLetters, canIdentifyRows: !isPosition && !mayBeTotal };
 }
 
-/** Whether each value is the number of its row, counted from any start. */
+/** Whether the values number the rows, such as 0, 1, 2 or 5, 6, 7. */
 function areRowNumbers(rowByValue: ReadonlyMap<string, number>): boolean {
   const offsets = [...rowByValue].map(([value, row]) => Number(value) - row);
   return offsets.every((offset) => offset === offsets[0]);

@@ -13,8 +13,8 @@ export interface OlderFieldRule {
   /** Converts the older value to today's format. If the result is undefined, the older value counts as missing. */
   as?(value: unknown, report: Report): unknown;
   /**
-   * Pairs of an older key and a new value. The first pair whose key is given sets the value. A boolean key only counts
-   * if it is true.
+   * Pairs of an older key and the value that stands for it today. The first key that the document contains sets the
+   * value. A key with the value false counts as missing.
    */
   readonly valueByKey?: readonly (readonly [key: string, value: unknown])[];
   /** The older boolean keys that this field replaces. The new value is a list of the keys that are true. */
@@ -38,8 +38,8 @@ export interface OlderForm {
   /** If given, the older format is only read in documents that have one of the keys in this list. */
   readonly onlyWith?: readonly string[];
   /**
-   * Whether older keys may set nested styles only in documents without `styleOverrides` ("if absent"), or only in
-   * documents with `styleOverrides` ("if present"). Default: in all documents.
+   * The documents in which older keys may set nested styles: only those without `styleOverrides` ("if absent"), or only
+   * those with it ("if present"). Default: all documents.
    */
   readonly style?: 'if absent' | 'if present';
 }
@@ -63,6 +63,7 @@ export function readMergedWithOlderForm<F extends Fields>(
   const older = readOlderKeys(olderForm.record, parameters, type.fields);
   for (const error of older.errors) report(error);
   const merged = mergeOlderValues(type, given, older.values, olderForm, report);
+
   for (const [key, error] of errors) {
     const isMissing = parameters[key] === undefined;
     const isRequired = type.fields[key]?.isEssential;
@@ -80,20 +81,20 @@ export function readMergedWithOlderForm<F extends Fields>(
  * keys is used.
  */
 function readOlderKeys(record: RecordType<Fields>, parameters: JsonMap, currentFields: Fields) {
-  // An error makes a key unusable if the key is required but missing, or if its whole value is invalid. Errors inside a
-  // value, such as one wrong entry of a list, only make that entry unusable.
-  const errorsByUnusableKey = new Map<string, unknown>();
+  const isRequiredKeyMissing = Object.entries(record.fields).some(
+    ([key, { required }]) => required && parameters[key] === undefined,
+  );
+  if (isRequiredKeyMissing) return { values: {}, errors: [] };
+
+  const invalidKeyErrors: unknown[] = [];
   const errorsInsideValues: unknown[] = [];
   const given = record.readGiven(
     parameters,
-    (key, error) => errorsByUnusableKey.set(key, error),
+    (_, error) => invalidKeyErrors.push(error),
     (error) => errorsInsideValues.push(error),
   );
-  const isRequiredKeyMissing = [...errorsByUnusableKey.keys()].some((key) => parameters[key] === undefined);
-  if (isRequiredKeyMissing) return { values: {}, errors: [] };
-  const allErrors = [...errorsByUnusableKey.values(), ...errorsInsideValues];
   // Errors in keys that both formats share are already reported for the current format.
-  const errors = allErrors.filter((error) => !isErrorInField(error, currentFields));
+  const errors = [...invalidKeyErrors, ...errorsInsideValues].filter((error) => !isErrorInField(error, currentFields));
   return { values: { ...record.defaults, ...given }, errors };
 }
 

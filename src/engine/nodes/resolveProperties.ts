@@ -81,13 +81,13 @@ export function hasBindingsOrActionsOutsideNodes(value: unknown): boolean {
   return false;
 }
 
-/** Collects the names of the state entries to which a record is bound. */
-export function collectBoundStatePaths(value: unknown): readonly string[] {
+/** Collects the names of the state entries to which a record's properties are bound. */
+export function collectStatePathsForDrawing(value: unknown): readonly string[] {
   if (value instanceof ReactiveValue) return [value.reactivePath];
-  // Actions read the state only when they run, so their component needn't be drawn again when it changes.
+  // Actions read the state only when they run, so a change of the state needn't redraw their component.
   const isAction = recordTypeOf(value) === asAnyRecordType(ActionDefinition);
   if (isAction || !hasBindingsOrActionsOutsideNodes(value)) return [];
-  return Object.values(value as object).flatMap((inner) => collectBoundStatePaths(inner));
+  return Object.values(value as object).flatMap((inner) => collectStatePathsForDrawing(inner));
 }
 
 export function resolveBindingsAndActions<V>(value: V, source: PropertySource): Resolved<V> {

@@ -22,18 +22,18 @@ export class StableNodeKeys {
     return this.keys;
   }
 
-  /** Returns the previous keys of the nodes that were already in the list, and other keys for new nodes. */
+  /**
+   * Returns the previous keys of the nodes that were already in the list. A new node takes over the key of a node whose
+   * type has gone from the list, so that `NodeView` shows the old node until the code for the new type is loaded. The
+   * other new nodes get new keys.
+   */
   private keepOrCreateKeys(nodes: Nodes): readonly string[] {
-    // If the last node of a type was removed, a new node takes over its key. `NodeView` then shows the old node until
-    // the code for the new type is loaded. Each of these keys is used once, in the order of the list.
     const types = new Set(nodes.map(({ type }) => type));
     const keysOfRemovedTypes = this.keys.filter((_, index) => !types.has(this.nodes[index]?.type));
-    const keys: string[] = [];
-    for (const previousIndex of findPreviousIndexes(this.nodes, nodes)) {
-      const previousKey = previousIndex === undefined ? undefined : this.keys[previousIndex];
-      keys.push(previousKey ?? keysOfRemovedTypes.shift() ?? this.createKey());
-    }
-    return keys;
+    return findPreviousIndexes(this.nodes, nodes).map((previousIndex) => {
+      if (previousIndex !== undefined) return this.keys[previousIndex] as string;
+      return keysOfRemovedTypes.shift() ?? this.createKey();
+    });
   }
 
   private createKey(): string {

@@ -57,19 +57,14 @@ interface TemplateUse {
   readonly createdObjects: { count: number };
 }
 
-/**
- * A template that exceeds one of these limits counts as containing itself: the number of templates nested in each
- * other, and the number of objects created for the outermost one.
- */
+/** How deep templates may be nested in each other. A template at a deeper level counts as containing itself. */
 const maxNestingLevel = 250;
+/** How many objects the outermost template may create. Beyond this number, it counts as containing itself. */
 const maxObjectsPerTemplate = 100_000;
 
-/** The copies that were created for a node with a template. */
+/** For each node with a template: the copies of the template that were created for the node. */
 const copiesByNode = new WeakMap<NodeDefinition, readonly JsonMap[]>();
-/**
- * For nested templates: finds the copy of the outer template that contains an inner template. The key is the object
- * with the variables of the inner template.
- */
+/** For nested templates: maps the variables of the inner template to the copy of the outer template around it. */
 const outerUses = new WeakMap<JsonMap, TemplateUse>();
 
 /** Thrown when a node refers to a template that the configuration hasn't provided yet. */
@@ -82,8 +77,8 @@ export class MissingTemplateError extends Error {
 }
 
 /**
- * Returns the documents that a node with a template stands for, one for each set of parameters. The same node always
- * returns the same documents, so that their components keep their state.
+ * Returns copies of the node's template, one for each set of parameters. For the same node, always returns the same
+ * copies, so that their components keep their state.
  */
 export function getFilledTemplateCopiesOrThrow(
   storedTemplates: readonly StoredTemplate[],
@@ -137,8 +132,9 @@ export function getFilledTemplateCopiesOrEmpty(
 }
 
 /**
- * Applies `change` to each copy of a node's template, and returns a new node that stands for the results. Copies that
- * `change` leaves unchanged keep their state. If all copies are unchanged, returns the same node.
+ * Applies `change` to each copy of a node's template, and returns a new node that is drawn with the changed copies.
+ * Copies that `change` returns unchanged keep the state of their components. If all copies are unchanged, returns the
+ * same node.
  */
 export function changeTemplateCopies<N extends JsonMap | NodeDefinition>(
   storedTemplates: readonly StoredTemplate[],

@@ -41,7 +41,7 @@ function findDrawingError(node: NodeDefinition, scope: NodeScope, findContent?: 
   try {
     const content = findContent ? findContent(node, scope) : node;
     if (!content) return undefined;
-    // A template stands for several nodes. Even if one of them can't be drawn, the others can.
+    // A template creates several nodes. It isn't rejected as a whole, because some of them may be drawable.
     if (content.template) return undefined;
     // The properties can only be read with the component's code, which may still be loading.
     const type = content.type ?? '';

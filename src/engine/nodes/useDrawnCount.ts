@@ -12,7 +12,7 @@ import {
 import { findLastInnermostRowGroup } from './RestingRows';
 import { findScrollerAroundListNode } from './scroller';
 
-/** A number of nodes that fills the screen of any phone. */
+/** This many nodes fill the screen of any phone. */
 export const nodesPerScreen = 32;
 
 /**
@@ -136,7 +136,7 @@ function chooseNextStep(screensToEnd: number, ahead: number, isScrolling: boolea
 /** Estimates how many nodes fill a quarter of the screen, by the average height of the `count` nodes in the list. */
 function countNodesInQuarterScreen(list: HTMLElement | null, count: number): number {
   const averageHeight = (list?.offsetHeight ?? 0) / count;
-  // In a list that scrolls sideways, all nodes share one height, so the average is far too small.
+  // In a list that scrolls sideways, the nodes are side by side, so the average height is far too small.
   const minHeight = 20;
   return Math.ceil(innerHeight / 4 / Math.max(averageHeight, minHeight));
 }
@@ -154,7 +154,8 @@ const scrollTrackers = new WeakMap<Element, () => boolean>();
 function trackScrolling(scroller: Element): () => boolean {
   const knownTracker = scrollTrackers.get(scroller);
   if (knownTracker) return knownTracker;
-  // A page that has just opened counts as being scrolled, so that drawing more nodes doesn't delay the first tap.
+  // During scrolling, fewer nodes are drawn at once. A page that has just opened also counts as being scrolled, so that
+  // drawing more nodes doesn't delay the first tap.
   let lastScrollTime = performance.now();
   const updateTime = () => {
     lastScrollTime = performance.now();

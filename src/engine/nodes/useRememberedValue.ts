@@ -36,9 +36,9 @@ export function useRememberedValue<T>(
   const takeValue = useEffectEvent(() => {
     const [found, ...others] = findValues(unmountedValues, findName);
     if (found !== undefined) unmountedValues.set(findName(), others);
-    // If the component has moved within one render, its old instance stored the value only after the new instance was
-    // rendered, so the value is searched for again here. If another component with the same name has taken it
-    // meanwhile, a new value is created.
+    // When a component moves, React renders the new instance before the old one has stored its value. So the new
+    // instance looks for the value again here. If another component with the same name has taken the value that was
+    // found at the first render, this component gets a new one.
     const wasTakenByOther = found === undefined && valueAtFirstRender !== undefined;
     const value = found ?? (wasTakenByOther ? create() : remembered.value);
     if (value !== remembered.value) remembered.set(value);

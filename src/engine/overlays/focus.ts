@@ -9,7 +9,7 @@ interface FocusPosition {
 /** Matches all elements in which shoppers type. */
 export const textFieldSelector = 'input:not([type=checkbox], [type=radio], [type=range]), textarea';
 
-export function isTyping(): boolean {
+export function isTextFieldFocused(): boolean {
   return document.activeElement?.matches(textFieldSelector) ?? false;
 }
 

@@ -94,7 +94,7 @@ const unidentifiedComponent = { identity: undefined };
 function useOverlayState(self: IdentifiableComponent, onClose: (() => void) | undefined): OverlayState {
   const { memory } = useNodeScope();
   // While a tray is closed, its inputs are unmounted. They keep their text in the memory of the tray.
-  const create = () => new OverlayState(memory.createMemoryForTray(findComponentName(self)));
+  const create = () => new OverlayState(memory.restoreMemoryOfTray(findComponentName(self)));
   // `isTouched` tells whether the overlay has to be remembered. One that was never opened is as good as a new one.
   const isTouched = (overlay: OverlayState) => overlay.hasBeenOpened;
   const { value: overlay } = useRememberedValue('overlays', self, create, { isTouched });

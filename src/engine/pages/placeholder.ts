@@ -3,7 +3,7 @@ import { deepEqual } from '../../records/values';
 import type { ActionCall } from '../actions/actionCall';
 import type { QueueEntry } from '../actions/queueEntry';
 import type { NodeScope } from '../nodes/nodeScope';
-import { isTyping } from '../overlays/focus';
+import { isTextFieldFocused } from '../overlays/focus';
 import { loadVisibleComponentsFirst } from './loadComponents';
 import type { PageContent } from './PageContent';
 
@@ -81,7 +81,7 @@ export class Placeholder {
  */
 function wouldInterruptTyping({ call }: QueueEntry, { latestPage }: PageContent): boolean {
   const isSelfUpdate = latestPage !== undefined && !call.edit;
-  return isSelfUpdate && isTyping();
+  return isSelfUpdate && isTextFieldFocused();
 }
 
 /** Whether the placeholder must stay. `entry` is the request for which it was shown. */

@@ -1,12 +1,7 @@
 import { isMap, type JsonMap, real } from '../../records/codecs';
 import { parseNumber, roundTo15Digits } from '../../records/values';
 import type { Operator } from '../actions/records';
-import {
-  convertToTextOrJsonOrThrow,
-  parseMapOrThrow,
-  readBooleanOrTrueTextOrThrow,
-  toListOrThrow,
-} from '../nodes/convert';
+import { convertToTextOrJsonOrThrow, parseMapOrThrow, readBooleanOrTrueTextOrThrow } from '../nodes/convert';
 import { findDesignTokenFamily } from './findDesignTokenFamily';
 
 /** Returns the new value of an entry, or undefined to leave it unchanged. */
@@ -131,7 +126,7 @@ function convertToTypeOf(model: unknown, value: unknown): unknown {
     if (typeof model === 'string') return convertToTextOrJsonOrThrow(value);
     if (typeof model === 'number') return real.read(value);
     if (typeof model === 'boolean') return readBooleanOrTrueTextOrThrow(value);
-    if (Array.isArray(model)) return toListOrThrow(value);
+    if (Array.isArray(model)) return Array.isArray(value) ? value : undefined;
     return isMap(model) ? parseMapOrThrow(value) : undefined;
   } catch {
     return undefined;
