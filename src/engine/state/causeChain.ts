@@ -1,6 +1,9 @@
-/** How many steps may follow each other without a tap or key press. A longer chain counts as a loop. */
+/**
+ * How many requests and actions may trigger each other without a tap or key press. A longer chain counts as an endless
+ * loop.
+ */
 const maxChainLength = 10;
-/** The time between two requests of a loop. */
+/** The delay between requests that keep triggering each other. */
 const loopDelayMs = 1000;
 
 /** How often the shopper has tapped or typed. */
@@ -43,7 +46,7 @@ export class CauseChain {
     return this.length > maxChainLength;
   }
 
-  /** How long the next request has to wait. 0 unless this is a loop. */
+  /** How long the next request has to wait. 0 unless the chain is so long that it counts as an endless loop. */
   get requestDelayMs(): number {
     return Math.max(0, this.mayRequestAt - performance.now());
   }

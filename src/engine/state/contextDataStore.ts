@@ -27,8 +27,8 @@ export class ContextDataStore {
    */
   private readonly endedIds = new Set<Id>();
   /**
-   * The entries that the edit of a control has set, in states that were removed since. They are restored when the
-   * control is mounted again, for example in a tray that reopens.
+   * The entries that a control's edit had set in states which have since been removed. They are restored when the
+   * control is mounted again, for example because a tray reopens.
    */
   private readonly removedEntriesByEdit = new WeakMap<Edit, readonly EntrySetByUser[]>();
   /** Mounted states that a node is about to use, because the node is being rendered. */
@@ -94,7 +94,7 @@ export class ContextDataStore {
       this.reservedStates.add(usedState);
       return usedState;
     }
-    const state = this.prepared.get(context.id) ?? this.createAndRestoreStateUntilMounted(context);
+    const state = this.prepared.get(context.id) ?? this.createTemporaryState(context);
     // The node needs its start values for its first render.
     state.applyStartValuesOnce(context);
     return state;
@@ -122,8 +122,8 @@ export class ContextDataStore {
       if (usage.nodeCount > 0) return;
       // This was the last node of the page that used the state.
       if (state.isRemovedWithPage) this.keepEntriesOfRemovedState(state);
-      // Another node takes over the state, such as the next product in the same row. All values that it declares count
-      // as new.
+      // A reserved state is taken over by another node, for example when a row shows the next product. All start values
+      // of that node count as new.
       if (this.reservedStates.has(state)) state.forgetDeclaredValues();
       this.removeUsageUnlessLastOfGlobalState(usage);
     };
@@ -158,7 +158,7 @@ export class ContextDataStore {
   private findOnThisOrLatestPage(id: Id): ContextState | undefined {
     const stateOfThisPage = this.findStateMountedOnThisPage(id) ?? this.prepared.get(id);
     if (stateOfThisPage) return stateOfThisPage;
-    // If this page had a state of its own, the local states of other pages have nothing to do with it.
+    // Once this page has had a state of its own with this id, it no longer uses the local states of other pages.
     const mayUseLocalStates = !this.endedIds.has(id);
     return this.usagesOf(id).findLast(({ state }) => state.isGlobal || mayUseLocalStates)?.state;
   }
@@ -189,7 +189,8 @@ export class ContextDataStore {
   private removeUsageUnlessLastOfGlobalState(usage: Usage): void {
     const { state } = usage;
     const otherUsages = this.usagesOf(state.id).filter((other) => other !== usage);
-    // Pages find a global state by its last usage, even when no node uses the state.
+    // The last usage of a global state is kept even if no node uses the state any more, because pages find the state
+    // through it.
     if (state.isGlobal && !otherUsages.some((other) => other.state === state)) return;
     if (otherUsages.length > 0) this.usages.set(state.id, otherUsages);
     else this.usages.delete(state.id);
@@ -207,17 +208,20 @@ export class ContextDataStore {
     }
   }
 
-  /** Creates a state with the shopper's earlier entries. If React discards the node, the state is forgotten. */
-  private createAndRestoreStateUntilMounted(context: NodeContext): ContextState {
+  /**
+   * Creates a state with the shopper's earlier entries. It is removed after a while unless a node that uses it is
+   * mounted.
+   */
+  private createTemporaryState(context: NodeContext): ContextState {
     const stateOfOtherPage = this.findOnThisOrLatestPage(context.id);
     const state = new ContextState(context, stateOfOtherPage, this.timeline);
-    this.restoreEntriesInto(state);
+    this.moveRestoredEntriesInto(state);
     this.prepared.set(context.id, state);
     setTimeout(() => this.forgetPreparedState(state), unusedStateLifetimeMs);
     return state;
   }
 
-  private restoreEntriesInto(state: ContextState): void {
+  private moveRestoredEntriesInto(state: ContextState): void {
     const entries = this.restoredEntries.filter(({ id }) => id === state.id);
     if (entries.length === 0) return;
     this.restoredEntries = this.restoredEntries.filter(({ id }) => id !== state.id);

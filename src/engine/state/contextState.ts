@@ -20,7 +20,7 @@ type StartValue = readonly [path: string, value: unknown];
 /** The entries of a state. Several pages can share them. */
 interface SharedEntries {
   readonly entries: Map<string, OptimisticValue>;
-  /** The source of the latest change to any entry. */
+  /** The source of the latest change to any entry. It counts as the cause of what observers and components do next. */
   sourceOfLatestChange?: Source | undefined;
   /**
    * Previous values of entries that were changed without notifying listeners. The next notification includes these
@@ -31,8 +31,9 @@ interface SharedEntries {
 }
 
 /**
- * The state that all nodes of a page with the same context id share. It consists of named entries; documents call the
- * names paths. Listeners subscribe to single entries, so that a change costs little however many nodes use the state.
+ * The state that all nodes of a page with the same context id share. It consists of named entries. Documents call such
+ * a name a `path`. Listeners subscribe to single entries, so that a change costs little however many nodes use the
+ * state.
  */
 export class ContextState implements ValueHolder {
   private shared: SharedEntries;
@@ -41,10 +42,10 @@ export class ContextState implements ValueHolder {
   /** The latest value that documents have declared for each entry. */
   private readonly declaredValues = new Map<string, unknown>();
   /**
-   * Entries for which a response brought a new value, but was written before the backend knew the shopper's edit. The
-   * response's value is only shown if the edit is rolled back.
+   * Entries with a new value from a response that doesn't reflect the shopper's edit. This value is hidden, and only
+   * shown if the edit is rolled back.
    */
-  private readonly entriesWithNewRollBackValue = new Set<string>();
+  private readonly entriesWithHiddenNewValue = new Set<string>();
   /**
    * Whether the next start values replace the current ones, even in a global state. Set when the current values come
    * from a stored page.
@@ -69,7 +70,7 @@ export class ContextState implements ValueHolder {
     return this.firstContext.id;
   }
 
-  /** Whether the state is removed with its page. Other states are global, or still use the values of another page. */
+  /** Whether the state is removed with its page. False if it is global, or still uses the values of another page. */
   get isRemovedWithPage(): boolean {
     return this.inheritedFrom === undefined && !this.isGlobal;
   }
@@ -81,7 +82,7 @@ export class ContextState implements ValueHolder {
 
   /**
    * Applies the start values that a node declares, once for each context. Returns a function to call when the node is
-   * removed or gets another context.
+   * removed or gets another context. If the same context is used again after that, its start values are applied again.
    */
   applyStartValuesOnce(context: NodeContext): () => void {
     // A global state keeps the values of its first node, unless these come from a page that was stored on the phone.
@@ -89,49 +90,43 @@ export class ContextState implements ValueHolder {
     if (!keepsFirstValues && !this.appliedContexts.has(context)) {
       this.mayNextNodeResetValues = false;
       this.appliedContexts.add(context);
-      this.applyStartValuesOrKeepForRollBack(context);
+      this.applyStartValues(context);
     }
     return () => void this.appliedContexts.delete(context);
   }
 
-  /**
-   * Sets the values that a node declares. A declared value that can't replace the shopper's value is only stored. It is
-   * shown if the backend refuses the shopper's value.
-   */
-  private applyStartValuesOrKeepForRollBack(context: NodeContext): void {
+  /** Shows the start values of a node. Values that can't replace the shopper's edits are only kept for a rollback. */
+  private applyStartValues(context: NodeContext): void {
     const source = this.timeline.sourceOrCurrentlyDrawnSource(context);
     const startValues = readStartValues(context);
-    const newValues = startValues.filter(([path, value]) => this.mayStartValueOverwrite(context, path, value));
-    const valuesForRollBack = startValues.filter((startValue) => !newValues.includes(startValue));
-    for (const [path, value] of valuesForRollBack) this.keepForRollBackAndRecalculate(path, value, source);
-    // The new values are set last, because the declared values are compared with the edits that they may replace.
-    this.noteDeclaredValuesUnlessEditMayBeMissing(context, startValues);
+    const shownValues = startValues.filter(([path, value]) => this.mayStartValueOverwrite(context, path, value));
+    const hiddenValues = startValues.filter((startValue) => !shownValues.includes(startValue));
+    // The declared values are compared with the current edits, so this comes before `setAll`, which replaces the edits.
+    this.noteDeclaredValues(context, startValues);
+    for (const [path, value] of hiddenValues) this.keepForRollBackAndRecalculate(path, value, source);
     // Two product pages may use the same id. From now on, this page no longer changes the values of the other one.
-    if (newValues.length > 0) this.detachFromOtherPage();
-    this.setAll(newValues, source);
+    if (shownValues.length > 0) this.detachFromOtherPage();
+    this.setAll(shownValues, source);
   }
 
-  /**
-   * Notes the values of a document, because a document that only repeats them later doesn't undo the shopper's edits.
-   */
-  private noteDeclaredValuesUnlessEditMayBeMissing(context: NodeContext, startValues: readonly StartValue[]): void {
+  /** Remembers the values of a document. A later document that only repeats them must not undo the shopper's edits. */
+  private noteDeclaredValues(context: NodeContext, startValues: readonly StartValue[]): void {
     for (const [path, value] of startValues) {
-      // The document may have been written before the backend knew the shopper's edit. If the next document has the
-      // same value, the backend has kept this value in spite of the edit. So the value must still count as new then.
-      const mayMissEdit = this.timeline.wasRequestedWhileEditPending(context, this.sourceOfEntry(path));
-      if (!mayMissEdit) this.declaredValues.set(path, value);
+      // While the shopper's edit is on its way to the backend, documents can't replace it, and their values aren't
+      // remembered. If the next document still has the same value, the backend has kept that value in spite of the
+      // edit. So it then has to count as new, to replace the edit.
+      const isEditPending = this.timeline.wasRequestedWhileEditPending(context, this.sourceOfEntry(path));
+      if (!isEditPending) this.declaredValues.set(path, value);
     }
   }
 
+  /** Whether a value that a document declares may replace the current value of the entry. */
   private mayStartValueOverwrite(context: NodeContext, path: string, value: unknown): boolean {
-    // If the entries still belong to another page, changes made there don't protect them from the values that this page
-    // declares.
+    // While this page still uses the values of another page, its own document may replace them all, even edits.
     const currentSource = this.inheritedFrom ? undefined : this.sourceOfEntry(path);
-    // A value that the shopper had chosen before isn't new. Example: the response to choosing Monday arrives after the
-    // shopper has gone on to Tuesday.
-    const isNewValue =
-      !this.declaredValues.has(path) || !isDeclaredOrSetByUser(this.getDeclaredValueWithRollBacks(path), value);
-    return this.timeline.mayDocumentOverwrite(context, currentSource, isNewValue);
+    const isRepeated =
+      this.declaredValues.has(path) && isDeclaredOrSetByUser(this.getDeclaredValueWithRollBacks(path), value);
+    return this.timeline.mayDocumentOverwrite(context, currentSource, !isRepeated);
   }
 
   /** The entries that the shopper has set, each with what is needed to restore it later. */
@@ -145,8 +140,8 @@ export class ContextState implements ValueHolder {
   }
 
   /**
-   * The latest value that documents have declared for an entry. Its `rollBackTo` chain holds the values that the
-   * shopper set before.
+   * Returns the latest value that documents have declared for an entry, with the shopper's earlier values as its
+   * `rollBackTo` chain.
    */
   private getDeclaredValueWithRollBacks(path: string): OptimisticValue {
     return { value: this.declaredValues.get(path), rollBackTo: this.shared.entries.get(path)?.rollBackTo };
@@ -167,8 +162,8 @@ export class ContextState implements ValueHolder {
   }
 
   /**
-   * Restores an entry that the shopper had set before its nodes were removed, such as those of a tray. Does nothing if
-   * the page declares a new value since then, or the shopper has set one.
+   * Restores an entry that the shopper had set before the nodes that use it were removed, for example because a tray
+   * was closed. Does nothing if the page has declared a new value since, or the shopper has set one.
    */
   restoreUnlessChanged({ path, value, seen, edit }: EntrySetByUser): void {
     const hasNewDeclaredValue = !this.has(path) || !isDeclaredOrSetByUser(seen, this.declaredValues.get(path));
@@ -176,7 +171,7 @@ export class ContextState implements ValueHolder {
     if (!hasNewDeclaredValue && !hasNewerEdit) this.set(path, value, edit);
   }
 
-  /** Lets the values that the next node declares replace the current ones, even in a global state. */
+  /** Allows the next node to replace the current values with its start values, even in a global state. */
   letNextNodeResetValues(): void {
     this.mayNextNodeResetValues = true;
   }
@@ -248,37 +243,29 @@ export class ContextState implements ValueHolder {
 
   /**
    * Stores a value from a response that doesn't reflect the shopper's latest edit. The value is shown only if that edit
-   * is refused. If observers have calculated the current value, they run again.
+   * is refused. If observers have calculated the current value, they calculate it again.
    */
   keepForRollBackAndRecalculate(path: string, value: unknown, source: Source | undefined): void {
     const { entries } = this.shared;
     const current = entries.get(path);
     if (!current || !source) return;
     entries.set(path, insertBelowNewerEdits(current, value, source));
-    this.entriesWithNewRollBackValue.add(path);
+    this.entriesWithHiddenNewValue.add(path);
     const isCalculated = current.source instanceof Edit && current.source.cascadeDepth > 0;
-    if (isCalculated) this.rerunObserversUnlessResultIs(path, value);
+    // The response may also have changed a price in the calculation. Observers run if an entry differs from the
+    // previous value in the notification. This is the backend's value here, so they don't run if they have the same
+    // result.
+    if (isCalculated) this.notify(new Map([[path, value]]));
   }
 
   /**
-   * Lets observers calculate an entry again, because a response may have changed a price in their formula. If their
-   * current result is the same as the backend's, they needn't run.
-   */
-  private rerunObserversUnlessResultIs(path: string, resultOfBackend: unknown): void {
-    // Observers run if an entry differs from the previous value that listeners are told. So the backend's result is
-    // passed as the previous value, although the page has never shown it.
-    const previousValues = new Map([[path, resultOfBackend]]);
-    this.notify(previousValues);
-  }
-
-  /**
-   * Whether some values come from a new document, and others were calculated before it arrived. The page then has to be
-   * reloaded, because the document may have changed a price in the calculation.
+   * Whether the page shows results of the shopper's edits next to newer values from a response, such as an old total
+   * next to a new price. The page then has to be reloaded.
    */
   get hidesValuesBehindSettledEdits(): boolean {
-    return [...this.entriesWithNewRollBackValue].some((path) => {
+    return [...this.entriesWithHiddenNewValue].some((path) => {
       const source = this.sourceOfEntry(path);
-      // As long as the edit has no response, that response may still bring values that match.
+      // While the edit's own request has no response, that response may still bring the new value.
       return source instanceof Edit && source.ownCall !== undefined && !source.mayStillFail;
     });
   }
@@ -299,12 +286,11 @@ export class ContextState implements ValueHolder {
     for (const [path, entry] of values) {
       const previous = this.shared.entries.get(path);
       this.shared.entries.set(path, entry);
-      // The entry now shows the value of a response, so there is no newer response whose value is hidden behind an
-      // edit.
-      if (!(entry.source instanceof Edit)) this.entriesWithNewRollBackValue.delete(path);
-      const isChanged = !previous || !Object.is(previous.value, entry.value);
-      if (isChanged) previousValues.set(path, previous?.value);
-      if (isChanged) this.shared.sourceOfLatestChange = entry.source;
+      // Only an edit can hide the value of a newer response.
+      if (!(entry.source instanceof Edit)) this.entriesWithHiddenNewValue.delete(path);
+      if (previous && Object.is(previous.value, entry.value)) continue;
+      previousValues.set(path, previous?.value);
+      this.shared.sourceOfLatestChange = entry.source;
     }
     if (previousValues.size > 0) this.notifyAllPages(previousValues);
   }

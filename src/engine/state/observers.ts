@@ -13,7 +13,7 @@ export interface Observation {
   /** Returns the node's current observers. A response may have replaced them. */
   readonly observers: () => readonly StateObserver[];
   readonly page: { readonly isCoveredByOtherPage: boolean; readonly subscribe: (listener: Listener) => () => void };
-  /** The page's observer runs that are scheduled for the next frame. */
+  /** Schedules the observers of the page for the next frame. */
   readonly runs: ScheduledObserverRuns;
   /** Runs observers. The promise resolves when they have changed the state. */
   run(triggered: readonly StateObserver[], edit: Edit): Promise<void> | void;
@@ -45,11 +45,11 @@ export class ScheduledObserverRuns {
    * Runs everything that is scheduled, and what these runs schedule in turn. Returns undefined if nothing is scheduled.
    */
   runUntilNoneIsScheduled(): Promise<void> | undefined {
-    if (this.frames.size > 0) this.allDone ??= this.runInRounds();
+    if (this.frames.size > 0) this.allDone ??= this.runWhileAnyIsScheduled();
     return this.allDone;
   }
 
-  private async runInRounds(): Promise<void> {
+  private async runWhileAnyIsScheduled(): Promise<void> {
     while (this.frames.size > 0) await Promise.all([...this.frames.keys()].map((run) => this.runNow(run)));
     this.allDone = undefined;
   }
@@ -79,8 +79,8 @@ interface PendingChanges {
   /** The entries that have changed, with their values from before. */
   readonly previousValues: ReadonlyMap<string, unknown>;
   /**
-   * Of all these changes, the one with the fewest observer runs behind it. A change by the shopper has none, so it
-   * takes precedence over changes by observers.
+   * The change that was triggered through the fewest observer runs. A change by the shopper needs none, so it takes
+   * precedence over changes by observers.
    */
   readonly cause: Source | undefined;
 }
@@ -115,8 +115,8 @@ class ObserverTrigger {
   };
 
   /**
-   * Runs all observers of the node whose entry exists. Observers that keep triggering each other aren't run again until
-   * something else changes the state.
+   * Runs the node's observers, except those that listen to a missing entry. Observers that keep triggering each other
+   * aren't run again until something else changes the state.
    */
   private runObserversUnlessInCycle(cause: Source | undefined): Promise<void> | void {
     const { state, observers, run } = this.observation;
@@ -133,7 +133,7 @@ class ObserverTrigger {
   }
 }
 
-/** Of several changes to the same entry, the value from before the first one is kept. */
+/** Merges two sets of changes. If an entry is in both, its previous value from the earlier set is kept. */
 function mergeChanges(earlier: PendingChanges | undefined, later: PendingChanges): PendingChanges {
   if (!earlier) return later;
   return {
@@ -142,7 +142,7 @@ function mergeChanges(earlier: PendingChanges | undefined, later: PendingChanges
   };
 }
 
-/** Returns how many runs of observers have led to a change. */
+/** Returns how many observer runs, each triggered by the one before, led to a change. 0 for a change by the shopper. */
 function cascadeDepthOf(source: Source | undefined): number {
   return source?.cascadeDepth ?? 0;
 }

@@ -66,8 +66,8 @@ export const comparisons: Partial<Record<Operator, Compare>> = {
     if (bounds.length !== 2 || low === undefined || high === undefined || typeof current !== 'number') return false;
     return low <= current && current <= high;
   },
-  // The operands of "and" and "or" are the results of other conditions. A result is undefined if its entry doesn't
-  // exist: it counts as false, and "or" then ignores the conditions after it.
+  // "and" and "or" get the results of other conditions. A result is undefined if the condition's entry doesn't exist.
+  // "and" is then false. "or" is false, too, unless an earlier condition is true; later conditions don't matter.
   and: (_, results) => Array.isArray(results) && results.every((result) => result === true),
   or: (_, results) => Array.isArray(results) && results.find((result) => result !== false) === true,
 };

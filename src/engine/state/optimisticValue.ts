@@ -13,9 +13,9 @@ export interface OptimisticValue<T = unknown> {
 }
 
 /**
- * Whether a value in a document is nothing new. Example: the response to choosing Monday arrives after the shopper has
- * gone on to Tuesday. `declared` is the value of the previous document. Its `rollBackTo` chain has the values that the
- * shopper had set.
+ * Whether a document only repeats a value that an earlier document or the shopper had already set. Example: the shopper
+ * chooses Monday and then Tuesday, and the response to the first choice says Monday. `declared` is the value of the
+ * previous document, with the shopper's earlier values as its `rollBackTo` chain.
  */
 export function isDeclaredOrSetByUser(declared: OptimisticValue, value: unknown): boolean {
   return deepEqual(declared.value, value) || wasSetByUser(declared.rollBackTo, value);
@@ -48,34 +48,32 @@ export function makeValueWithRollBackIfEdit<T>(
  * `rollBackTo` is kept.
  */
 function findValueBefore<T>(edit: Edit, current: OptimisticValue<T> | undefined): OptimisticValue<T> | undefined {
-  // The edit sets the value a second time, so the value from before the first time is restored.
+  // The edit sets the value a second time. If it is refused, the value from before the first time returns.
   if (current?.source === edit) return current.rollBackTo;
   const earlier = current && findLatestUnrefusedValue(current);
   if (!(earlier?.source instanceof Edit)) return earlier;
   const { value, source, rollBackTo } = earlier;
-  if (source.isReplacedWithoutOwnCall) {
-    // A slider passes $5 on its way to $8. If $8 is refused, the slider returns to the value before $5. But if an order
-    // has included the $5, the next document may contain it, so it is kept with the values before it.
-    return source.includingCall ? earlier : findValueBefore(edit, rollBackTo);
-  }
-  // Once the backend has accepted a value, the values before it are never restored.
-  return source.mayStillFail ? earlier : { value, source };
+  // A slider passes $5 on its way to $8. If $8 is refused, the value from before $5 returns. But if an order has
+  // included the $5, a document may still repeat it, so it stays in the chain to be recognised as an old value.
+  if (source.isReplacedWithoutOwnCall && !source.includingCall) return findValueBefore(edit, rollBackTo);
+  // The values before this one are only needed if a rollback may skip it.
+  const maySkip = source.mayStillFail || source.isReplacedWithoutOwnCall;
+  return maySkip ? earlier : { value, source };
 }
 
 /**
- * Stores a value from a response that doesn't reflect the latest edit. It is shown only if that edit is refused.
- * Example: a page is requested at 0 ms, and the shopper chooses Tuesday at 100 ms. At 400 ms the response says Friday.
- * Tuesday stays, but if the backend refuses Tuesday, Friday is shown.
+ * Inserts the value of a late response into the `rollBackTo` chain, below all edits that the response doesn't reflect.
+ * The value is shown if the backend refuses these edits. Example: a page is requested at 0 ms, and the shopper chooses
+ * Tuesday at 100 ms. At 400 ms, the response says Friday. Tuesday stays, but if the backend refuses Tuesday, Friday is
+ * shown.
  */
 export function insertBelowNewerEdits<T>(current: OptimisticValue<T>, value: T, source: Source): OptimisticValue<T> {
+  // The backend can only refuse edits. The current value isn't one, so the late value is never needed.
   if (!(current.source instanceof Edit)) return current;
   const earlier = current.rollBackTo && findLatestUnrefusedValue(current.rollBackTo);
-  const reflectsEarlier = !earlier?.source || source.reflects(earlier.source);
-  if (reflectsEarlier) return { ...current, rollBackTo: { value, source } };
-  // The response doesn't reflect the edit before the latest one either, so its value is only shown if both are refused.
-  // Example: the shopper chose Tuesday and then Wednesday before Friday arrived. If only Wednesday is refused, Tuesday
-  // is shown.
-  return { ...current, rollBackTo: insertBelowNewerEdits(earlier, value, source) };
+  const replacesEarlier = !earlier?.source || source.reflects(earlier.source);
+  const rollBackTo = replacesEarlier ? { value, source } : insertBelowNewerEdits(earlier, value, source);
+  return { ...current, rollBackTo };
 }
 
 /**

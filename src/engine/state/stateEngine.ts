@@ -26,8 +26,8 @@ export class StateEngine {
   ) {}
 
   /**
-   * Changes one entry and returns whether its value is different now. A missing entry isn't created. A response that
-   * doesn't reflect the shopper's latest edit only changes the value for a rollback.
+   * Changes one entry and returns whether its value is different now. A missing entry isn't created. If a response
+   * doesn't reflect the shopper's latest edit, its value isn't shown, but kept in case the edit is rolled back.
    */
   applyBinding(
     { targetId, path, expression }: ExpressionBinding,
@@ -59,24 +59,16 @@ export class StateEngine {
    * undefined if the state or its entry doesn't exist. Neither branch of the condition runs then.
    */
   evaluateConditionIntoVariables(condition: Condition, variables: Variables): boolean | undefined {
-    const isCombined = condition.operation === 'and' || condition.operation === 'or';
-    return isCombined ? this.combineInnerConditions(condition, variables) : this.compareEntry(condition, variables);
-  }
-
-  /** Evaluates "and" or "or". An inner condition whose entry doesn't exist counts as false. */
-  private combineInnerConditions(condition: Condition, variables: Variables): boolean {
-    const evaluate = (inner: Condition) => this.evaluateConditionIntoVariables(inner, variables);
-    // These two operations compare no entry. Their operand is the list of results.
-    return compareAndStore(condition, undefined, condition.additionalOperations.map(evaluate), variables);
-  }
-
-  /** Returns undefined if the entry doesn't exist. */
-  private compareEntry(condition: Condition, variables: Variables): boolean | undefined {
+    if (condition.operation === 'and' || condition.operation === 'or') {
+      const evaluate = (inner: Condition) => this.evaluateConditionIntoVariables(inner, variables);
+      // "and" and "or" use no entry. They combine the results of the inner conditions.
+      return compareAndStore(condition, undefined, condition.additionalOperations.map(evaluate), variables);
+    }
     const state = this.findStateWithEntry(condition);
     if (!state) return undefined;
     const current = state.get(condition.path ?? '');
-    // Without an operation, a boolean entry itself is the result. It needs no variable: "[path:name]" already stands
-    // for it.
+    // Without an operation, the result is the boolean entry itself. It isn't stored as a variable, because documents
+    // can already use it as "[path:name]".
     if (!condition.operation && typeof current === 'boolean') return current;
     return compareAndStore(condition, current, resolveOperand(condition.value, variables, state), variables);
   }

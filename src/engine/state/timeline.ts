@@ -40,7 +40,7 @@ export class Edit {
    * The latest request that was made for something else, such as an order, and that includes the value of this edit.
    */
   includingCall: RoundTrip | undefined;
-  /** Whether the edit still has to be sent, or sent again. No response can reflect the edit before that. */
+  /** Whether the edit still has to be sent, or sent again. Until then, no response can reflect the edit. */
   isPostponed = false;
   /** Whether a control stores the value of this edit. */
   isInputValue = false;
@@ -65,8 +65,8 @@ export class Edit {
   }
 
   /**
-   * The edit that started the chain of observer runs leading to this edit, usually an edit by the shopper. If no other
-   * edit led to this one, it is this edit itself.
+   * The edit that started the chain of observer runs leading to this edit, usually an edit by the shopper. An edit that
+   * wasn't triggered by another edit is its own root.
    */
   get rootEdit(): Edit {
     return this.triggeredBy instanceof Edit ? this.triggeredBy.rootEdit : this;
@@ -298,8 +298,8 @@ interface OutdatedPeriod {
 export type Source = Edit | RoundTrip;
 
 /**
- * Decides which value of a page wins: that of the shopper's latest edit, then that of the newest response, even if
- * responses come late, twice or never. Every value remembers its source for this.
+ * Decides whether a new value replaces the current one, by comparing their sources. The shopper's edit wins until the
+ * backend has answered it. After that, the newest response wins, even if responses arrive late or in the wrong order.
  */
 export class Timeline {
   /** The source of the document that is being drawn. */
