@@ -1,8 +1,8 @@
 import { ComponentRegistry, type DrawnComponent } from '../engine/nodes/componentRegistry';
 
 /**
- * Groups of component types. Each group loads when a page first needs one of its types. Until then, the app only knows
- * the names of the types.
+ * The component types by the file that lists them. The code of such a file loads when a page first needs one of its
+ * types. Until then, the app only knows the names of the types.
  */
 const lazyFamilies = import.meta.glob<Readonly<Record<string, DrawnComponent>>>('./*/*omponents.ts', {
   import: 'components',
@@ -13,8 +13,11 @@ const typeNames = import.meta.glob<string[]>('./*/{firstPage,*omponents}.ts', {
   query: '?types',
 });
 
-/** The groups whose components take input from shoppers. A form can't be sent while the code of its inputs is loading. */
-const inputFamilies = /^\.\/(choices|dates|fields|quantity)\//;
+/**
+ * The folders with components that shoppers enter or choose something in. A form can only be sent after the code of all
+ * its inputs has loaded.
+ */
+const inputFolders = /^\.\/(choices|dates|fields|quantity)\//;
 
 /** Creates a registry of all component types. It knows their names, but has not loaded any of their code yet. */
 export function createLazyRegistry(): ComponentRegistry<DrawnComponent> {
@@ -23,7 +26,7 @@ export function createLazyRegistry(): ComponentRegistry<DrawnComponent> {
   const firstPageTypes = firstPageFamilies.flatMap((file) => typeNames[file] ?? []);
   registry.addLazy(firstPageTypes, () => import('./firstPage').then(({ components }) => components));
   for (const [file, load] of Object.entries(lazyFamilies)) {
-    const areInputs = inputFamilies.test(file);
+    const areInputs = inputFolders.test(file);
     registry.addLazy(typeNames[file] ?? [], load, areInputs);
   }
   return registry;

@@ -56,7 +56,10 @@ const InputTextProperties = record('InputTextDefinition', {
   ...header,
   /** The label above the field. */
   label: bound.text(),
-  /** An error message from the backend. The message stays until another document or the bound state changes it. */
+  /**
+   * An error message from the backend. The message stays when the shopper changes the text. To remove it, update the
+   * field, or the state that `errorText` is bound to.
+   */
   errorText: bound.text(''),
   /** A help text below the label. */
   hintText: bound.text(),
@@ -90,7 +93,7 @@ const InputTextProperties = record('InputTextDefinition', {
   size: bound.oneOf(inputTextSize)('large'),
   /** Has no effect: the browser chooses the character that hides a password. */
   obscureCharacter: bound.text('•'),
-  /** With 2 or more, the field is an "inputTextArea", which ignores `onBlur` and `validators`. */
+  /** With 2 or more, the field is drawn as an "inputTextArea", which ignores `onBlur` and `validators`. */
   maxLines: bound.integer(),
   /** Reduces the line height. */
   dense: bound.boolean(false),
@@ -110,15 +113,16 @@ const InputTextProperties = record('InputTextDefinition', {
   /** The action that runs when the shopper enters the field, and again when they leave it. */
   onFocusChange: action(),
   /**
-   * Rules that format the text while the shopper types. Each rule is an object with one entry, whose key is "mask",
-   * "currency", "range", "allow", "deny" or "noLeadingZeros". The examples show the values of "mask", "currency" and
-   * "range". The value of "allow" and "deny" is a regular expression, such as "[a-z]". The value of "noLeadingZeros"
-   * has no effect. Invalid rules are ignored.
+   * Rules that format the text while the shopper types. Each rule is an object with one entry: `{"mask": {"format":
+   * "##-##", "filter": {"#": "[0-9]"}}}`, `{"currency": {"format": "#.###,##"}}`, `{"range": {"min": 1, "max": 40}}`,
+   * `{"allow": "[a-z]"}`, `{"deny": "[0-9]"}` or `{"noLeadingZeros": true}`. The values of "allow" and "deny" are
+   * regular expressions. Invalid rules are ignored.
    */
   inputFormatters: bound.maps(),
   /**
-   * Rules that check the text. Each is an object with one entry. The key is "required" or a regular expression for text
-   * that is not allowed; the value is the error message. An empty field only breaks "required".
+   * Rules that check the text. Each rule is an object with one entry, such as `{"[0-9]": "A name has no digits."}`. The
+   * key is a regular expression for text that is not allowed, and the value is the error message. With the key
+   * "required", the message appears if the field is empty. Regular expressions aren't applied to an empty field.
    */
   validators: bound.maps(),
   /** A node before the text. */
@@ -141,8 +145,8 @@ export const InputTextDefinition: typeof InputTextProperties = {
 };
 
 /**
- * The properties of an "inputText" that have other names in a text area or a search field. An "inputText" can be drawn
- * as either of these, so its properties are converted.
+ * The properties of an "inputText" that have other names in an "inputTextArea" or a "search". Because an "inputText"
+ * can be drawn as either of them, its properties are converted.
  */
 export const TextFieldProperties = record('TextFieldProperties', {
   enabled: bound.boolean(true),

@@ -17,31 +17,32 @@ export const toLatinDigits: DigitConversion = (text) =>
 const digitPattern = /\p{Nd}/u;
 const foreignDigitPattern = /[^\P{Nd}0-9]/gu;
 
-export const keepDigits: DigitConversion = (text) => text;
+const keepDigits: DigitConversion = (text) => text;
+
 /** Replaces non-Latin digits, such as "٣", with a private-use character that no rule mentions. */
 const replaceForeignDigits: DigitConversion = (text) => text.replace(foreignDigitPattern, '\ue000');
 
 /**
- * Chooses whether digits such as "٣" are converted to Latin digits before a rule of a document is applied to the text.
- * A rule is a regular expression, so it can't be asked which digits it allows. Instead, three versions of the text are
+ * Whether digits such as "٣" must be converted to Latin digits before a rule of a document is applied to the text. A
+ * rule is a regular expression, so it can't be asked which digits it allows. Instead, three versions of the text are
  * tried out: as typed, with Latin digits, and with an unknown character in place of each digit. `applyRule` converts
  * the text with the given function, and returns the part that the rule allows.
  *
- * | The rule allows        | "٣" | "3" | unknown | Result for "٣"                      |
- * | ---------------------- | --- | --- | ------- | ----------------------------------- |
- * | only "[0-9]"           | no  | yes | no      | converted                           |
- * | only "\p{Nd}"          | yes | yes | no      | stays                               |
- * | only "[٠-٩]"           | yes | no  | no      | stays                               |
- * | everything but "[0-9]" | yes | no  | yes     | converted, so that the rule applies |
+ * | The rule allows        | "٣" | "3" | unknown | Result for "٣"                 |
+ * | ---------------------- | --- | --- | ------- | ------------------------------ |
+ * | only "[0-9]"           | no  | yes | no      | true                           |
+ * | only "\p{Nd}"          | yes | yes | no      | false                          |
+ * | only "[٠-٩]"           | yes | no  | no      | false                          |
+ * | everything but "[0-9]" | yes | no  | yes     | true, so that the rule applies |
  */
-export function chooseDigitConversion(text: string, applyRule: (convert: DigitConversion) => string): DigitConversion {
-  if (toLatinDigits(text) === text) return keepDigits;
+export function needsLatinDigits(text: string, applyRule: (convert: DigitConversion) => string): boolean {
+  if (toLatinDigits(text) === text) return false;
   const allowedAsTyped = applyRule(keepDigits);
   const treatsDigitsAlike = toLatinDigits(allowedAsTyped) === toLatinDigits(applyRule(toLatinDigits));
   const allowsTypedDigits = toLatinDigits(allowedAsTyped) !== allowedAsTyped;
   const allowsUnknownCharacter = applyRule(replaceForeignDigits) === replaceForeignDigits(allowedAsTyped);
   const isMadeForTypedDigits = allowsTypedDigits && !allowsUnknownCharacter;
-  return treatsDigitsAlike || isMadeForTypedDigits ? keepDigits : toLatinDigits;
+  return !treatsDigitsAlike && !isMadeForTypedDigits;
 }
 
 export function convertDigits({ text, caret }: TextWithCaret, convert: DigitConversion): TextWithCaret {

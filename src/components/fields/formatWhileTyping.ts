@@ -53,8 +53,8 @@ export function formatWhileTyping(input: Input, options: TypingOptions): () => v
 class FormattedInput {
   /** The text before the current edit. */
   private previous: TextWithCaret;
-  /** Whether the format has ever changed the text. The browser's own undo history is lost then. */
-  private isRewritten = false;
+  /** Whether the browser can still undo edits itself. It can't after `write` has changed the text. */
+  private canBrowserUndo = true;
   private readonly undoSteps: TextWithCaret[] = [];
   private readonly redoSteps: TextWithCaret[] = [];
 
@@ -68,8 +68,8 @@ class FormattedInput {
   readonly handleBeforeInput = (event: InputEvent): void => {
     const { inputType, isComposing } = event;
     const isForbiddenPaste = inputType === 'insertFromPaste' && this.options.format()?.allowsPaste === false;
-    if (inputType === 'historyUndo') this.undoOrRedo(event, this.undoSteps, this.redoSteps);
-    else if (inputType === 'historyRedo') this.undoOrRedo(event, this.redoSteps, this.undoSteps);
+    if (inputType === 'historyUndo') this.undoOrRedoIfBrowserCannot(event, this.undoSteps, this.redoSteps);
+    else if (inputType === 'historyRedo') this.undoOrRedoIfBrowserCannot(event, this.redoSteps, this.undoSteps);
     else if (isForbiddenPaste) event.preventDefault();
     else if (!isComposing) this.previous = readTextWithCaret(this.input);
   };
@@ -80,28 +80,26 @@ class FormattedInput {
     if (!isShortcut) return;
     const key = event.key.toLowerCase();
     const isRedo = key === 'y' || (key === 'z' && event.shiftKey);
-    if (isRedo) this.undoOrRedo(event, this.redoSteps, this.undoSteps);
-    else if (key === 'z') this.undoOrRedo(event, this.undoSteps, this.redoSteps);
+    if (isRedo) this.undoOrRedoIfBrowserCannot(event, this.redoSteps, this.undoSteps);
+    else if (key === 'z') this.undoOrRedoIfBrowserCannot(event, this.undoSteps, this.redoSteps);
   };
 
   readonly handleInput = ({ isComposing }: InputEvent): void => {
     if (isComposing) this.options.onTyped(this.format(readTextWithCaret(this.input)).text);
-    else this.applyFormatAndReport();
+    else this.finishEdit();
   };
 
-  readonly handleCompositionEnd = (): void => this.applyFormatAndReport();
+  readonly handleCompositionEnd = (): void => this.finishEdit();
 
   private format(now: TextWithCaret): TextWithCaret {
     return this.options.format()?.whileTyping(now, this.previous) ?? now;
   }
 
-  private applyFormatAndReport(): void {
-    const now = readTextWithCaret(this.input);
-    const formatted = this.format(now);
-    if (formatted.text !== now.text) {
-      this.isRewritten = true;
-      this.write(formatted);
-    }
+  /** Formats the text, and adds the edit to the undo history. */
+  private finishEdit(): void {
+    const typed = readTextWithCaret(this.input);
+    const formatted = this.format(typed);
+    if (formatted.text !== typed.text) this.write(formatted);
     if (formatted.text !== this.previous.text) this.addUndoStep(this.previous);
     this.previous = readTextWithCaret(this.input);
     this.options.onTyped(this.input.value);
@@ -113,11 +111,9 @@ class FormattedInput {
     this.redoSteps.length = 0;
   }
 
-  /** Restores the last text in `steps`. The current text is added to `oppositeSteps`, so that it can come back, too. */
-  private undoOrRedo(event: Event, steps: TextWithCaret[], oppositeSteps: TextWithCaret[]): void {
-    // The browser's own undo works until the format writes into the field for the first time. Writing clears the
-    // browser's history, so from then on this function replaces it.
-    if (!this.isRewritten) return;
+  /** Restores the last text in `steps`, and adds the current text to `oppositeSteps`, so that it can come back, too. */
+  private undoOrRedoIfBrowserCannot(event: Event, steps: TextWithCaret[], oppositeSteps: TextWithCaret[]): void {
+    if (this.canBrowserUndo) return;
     event.preventDefault();
     const next = steps.pop();
     if (!next) return;
@@ -128,6 +124,7 @@ class FormattedInput {
   }
 
   private write({ text, caret }: TextWithCaret): void {
+    this.canBrowserUndo = false;
     this.input.value = text;
     this.input.setSelectionRange(caret, caret);
   }

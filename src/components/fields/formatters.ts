@@ -11,8 +11,8 @@ import {
   toNumber,
 } from '../../records/codecs';
 import { record } from '../../records/record';
-import { chooseDigitConversion, convertDigits, removeInitialZero, toLatinDigits } from './digits';
-import type { Formatter, TextFormat } from './formatWhileTyping';
+import { convertDigits, needsLatinDigits, removeInitialZero, toLatinDigits } from './digits';
+import type { Formatter, TextFormat, TextWithCaret } from './formatWhileTyping';
 import { createShortestFittingMaskFormatter, Mask } from './mask';
 
 interface TextLimits {
@@ -39,11 +39,10 @@ export function createTextFormat(
   ];
   return {
     whileTyping(now, before) {
-      const formatWith = (convert: typeof toLatinDigits) =>
-        formatters.reduce((typed, format) => format(typed, before), convertDigits(now, convert));
-      // The rules decide whether digits such as "٣" are converted to Latin digits.
-      const conversion = chooseDigitConversion(now.text, (convert) => formatWith(convert).text);
-      return formatWith(conversion);
+      const applyFormatters = (typed: TextWithCaret) =>
+        formatters.reduce((text, format) => format(text, before), typed);
+      const needsLatin = needsLatinDigits(now.text, (convert) => applyFormatters(convertDigits(now, convert)).text);
+      return applyFormatters(needsLatin ? convertDigits(now, toLatinDigits) : now);
     },
     afterTyping: (typed) => rules.reduce(raiseToMinimum, typed),
     allowsPaste: !rules.some((rule) => findRuleKind(rule) === 'currency'),
@@ -94,14 +93,16 @@ function removeMatches(pattern: RegExp): Formatter {
   return ({ text, caret }) => ({ text: removeFrom(text), caret: removeFrom(text.slice(0, caret)).length });
 }
 
+/** Removes everything that the pattern doesn't match. The pattern needs the flag "g". */
 function keepMatches(pattern: RegExp): Formatter {
-  const matches = (part: string) => (part.match(pattern) ?? []).join('');
+  const keepFrom = (part: string) => (part.match(pattern) ?? []).join('');
   return ({ text, caret }, before) => {
-    const allowed = matches(text);
+    const allowed = keepFrom(text);
     // A pattern for the whole text, such as "^[0-9]{0,3}$", matches nothing after a single wrong character. In this
     // case, the edit is undone.
-    if (!allowed && text && matches(before.text)) return before;
-    return { text: allowed, caret: Math.min(allowed.length, matches(text.slice(0, caret)).length) };
+    if (!allowed && text && keepFrom(before.text)) return before;
+    const allowedBeforeCaret = keepFrom(text.slice(0, caret));
+    return { text: allowed, caret: Math.min(allowed.length, allowedBeforeCaret.length) };
   };
 }
 
@@ -112,8 +113,8 @@ const withoutLeadingZeros: Formatter = ({ text, caret }) => {
 };
 
 /**
- * Allows whole numbers up to `max`. `min` is only applied when the shopper leaves the field: with a minimum of 10, they
- * couldn't type the "1" of "15".
+ * Allows whole numbers up to `max`. `min` is only applied when the shopper leaves the field: with a minimum of 10,
+ * shoppers couldn't type the "1" of "15".
  */
 function createRangeFormatter(rule: unknown, report?: Report): Formatter {
   const { max = Number.POSITIVE_INFINITY } = Range.read(rule, report);
@@ -139,15 +140,24 @@ function createCurrencyFormatter(rule: unknown, report?: Report): Formatter {
     const digits = digitsIn(now.text).replace(/^0+/, '').padStart(length, '0');
     if (digits.length > maxDigits) return before;
     const text = fillFromRight(format, digits);
-    // The caret keeps the same number of digits after it. It stands directly after a digit, so that the next Backspace
-    // deletes this digit and not a separator.
-    const positionsAfterDigits = [...text].flatMap((char, index) => (isSeparator(char) ? [] : [index + 1]));
     const digitsAfterCaret = digitsIn(now.text.slice(now.caret)).length;
-    return { text, caret: positionsAfterDigits.at(-1 - digitsAfterCaret) ?? 0 };
+    return { text, caret: findCaretBeforeLastDigits(text, digitsAfterCaret, isSeparator) };
   };
 }
 
-/** Replaces the "#" of a format by digits, from right to left. The part before the first digit is left out. */
+/**
+ * Returns the caret position that has `count` digits after it. In "1.234", 3 digits are after the positions 1 and 2. The
+ * result is 1, directly after a digit, so that the next Backspace deletes this digit and not the separator.
+ */
+function findCaretBeforeLastDigits(text: string, count: number, isSeparator: (char: string) => boolean): number {
+  const positionsAfterDigits = [...text].flatMap((char, index) => (isSeparator(char) ? [] : [index + 1]));
+  return positionsAfterDigits.at(-1 - count) ?? 0;
+}
+
+/**
+ * Fills the "#" placeholders of a format with digits, from right to left. The unused beginning of the format is left
+ * out: "#.###,##" with the digits 537 gives "5,37".
+ */
 function fillFromRight(format: string, digits: string): string {
   const remainingDigits = [...digits];
   let text = '';

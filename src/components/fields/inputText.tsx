@@ -73,8 +73,7 @@ export const inputText = component(
           ) : (
             obscure &&
             toggle && (
-              // A press on this button must not take the focus from the field, as that would close the phone's
-              // keyboard.
+              // If a tap on this button took the focus from the field, the phone's keyboard would close.
               <UnstyledButton className={css.toggle} onPress={() => setHidden(!isHidden)} onMouseDown={preventDefault}>
                 <Text fontSize={style.obscureTextFontSize} testId={self.partName('text')}>
                   {toggle}
@@ -105,12 +104,12 @@ function useInputTextModel(properties: Properties, self: Self<Properties>): Text
     textInsteadOfInitial: useReadOnlyProductValue(properties),
     toRequestValues: (text) => ({ [formId]: text, value: text }),
     onTyped: (textField) => textField.runActionWithText(properties.onChanged),
-    onSaved: (text) => runWithoutValidation(properties.onSaved, text),
     onFocusChange(hasFocus, textField) {
       properties.onFocusChange?.(undefined, String(hasFocus));
       if (!hasFocus) textField.runActionWithText(properties.onBlur);
     },
-    onChecked: (isValid) => runAfterOtherActions(isValid ? onValid : onInvalid),
+    onSaved: (text) => runWithoutValidation(properties.onSaved, text),
+    onValidated: (isValid) => runAfterOtherActions(isValid ? onValid : onInvalid),
   });
 }
 
@@ -123,19 +122,25 @@ function runAfterOtherActions(action: Trigger | undefined): void {
   if (action) setTimeout(() => runWithoutValidation(action));
 }
 
-/** Runs an action in response to a validation. With `isFromForm`, the action doesn't validate the form once more. */
+/**
+ * Runs an action in response to a validation of the form. `isFromForm` prevents the action from validating the form
+ * once more.
+ */
 function runWithoutValidation(action: Trigger | undefined, text?: string): void {
   action?.(undefined, text, { isFromForm: true });
 }
 
-/** Returns the value of the surrounding product that a read-only field shows, such as the amount. */
+/**
+ * Returns the text that a read-only field inside a "productProvider" shows: the product value with the name
+ * `keyProvider`, such as the amount.
+ */
 function useReadOnlyProductValue({ readOnly, keyProvider = '' }: Properties): string | undefined {
   const value = useProductValue(keyProvider);
   const isShown = readOnly && value !== undefined && value !== null;
   return isShown ? toReadableTextOrEmpty(value) : undefined;
 }
 
-/** Keeps a password from being shown or stored with the other parameters of the page. */
+/** Marks the parameter as secret, so that a password is never shown or stored with the other parameters of the page. */
 function useSecretParameter(name: string, isSecret: boolean): void {
   const { inputValues } = useNodeScope();
   useLayoutEffect(() => {
@@ -195,7 +200,9 @@ function fieldBoxProps(
   } as const;
 }
 
-/** The colour of the border while the field has no focus. Documents can give it under several names. */
+/**
+ * Returns the colour of the border while the field has no focus. Documents can set this colour in several properties.
+ */
 function findBorderColor(enabled: boolean, overrides: Properties['styleOverrides'], style: InputTextStyle) {
   if (!enabled) return overrides?.disabledBorderColor ?? style.disabledLabelColor;
   const customColor = overrides?.enabledBorderColor ?? overrides?.defaultBorderColor ?? overrides?.enabledLabelColor;

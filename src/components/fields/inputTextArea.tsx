@@ -96,9 +96,12 @@ const InputTextAreaDefinition = record('InputTextAreaDefinition', {
   placeholder: bound.text(),
   /** If false, the `optionalText` is shown after the label. Even if true, shoppers can leave the field empty. */
   isRequired: bound.boolean(true),
-  /** Shows how many characters have been typed. It needs a `maxCharacter`. */
+  /** Shows how many characters have been typed. Only has an effect together with `maxCharacter`. */
   counter: bound.boolean(false),
-  /** An error message from the backend. The message stays until another document or the bound state changes it. */
+  /**
+   * An error message from the backend. The message stays when the shopper changes the text. To remove it, update the
+   * field, or the state that `errorText` is bound to.
+   */
   errorText: bound.text(),
   /** If true, shoppers can't change the text. */
   disabled: bound.boolean(false),

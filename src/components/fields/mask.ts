@@ -42,7 +42,8 @@ function shortenAddedText({ keptBefore, added, keptAfter, beginsWithPlus }: Mask
   // Autofill and pasted phone numbers often begin with characters that are already part of the format, such as the
   // country code.
   const withoutPrefix = added.startsWith(mask.fixedPrefix) ? added.slice(mask.fixedPrefix.length) : added;
-  // After a "+", the first digits are the country code, so the last digits are kept. Otherwise the first ones are kept.
+  // If there are too many digits after a "+", the first ones are dropped, because they are the country code. Otherwise
+  // the last ones are dropped.
   const excess = Math.max(0, withoutPrefix.length - room);
   return beginsWithPlus ? withoutPrefix.slice(excess) : withoutPrefix.slice(0, room);
 }
@@ -78,8 +79,8 @@ function readEditOfMaskedText(mask: Mask, now: TextWithCaret, before: TextWithCa
 }
 
 /**
- * Treats the whole text as newly typed. This is necessary if the previous text doesn't fit any mask, because the two
- * texts can't be compared then.
+ * Treats the whole text as newly typed. This is necessary if the previous text doesn't fit any mask: the edit can't be
+ * found then by comparing the two texts.
  */
 function readUnformattedText(mask: Mask, { text, caret }: TextWithCaret): MaskedEdit {
   const beforeCaret = text.slice(0, caret);
@@ -103,7 +104,7 @@ function findTextChange(now: TextWithCaret, before: TextWithCaret): { from: numb
 
 export class Mask {
   readonly format: string;
-  /** The positions in the format that the shopper's characters fill. */
+  /** The positions in `format` where typed characters go. */
   private readonly placeholders: readonly number[];
   /** The fixed letters and digits at the beginning of the format, such as a country code. */
   readonly fixedPrefix: string;
@@ -135,8 +136,8 @@ export class Mask {
   }
 
   /**
-   * Filters a typed or pasted text: returns the characters that the mask allows from `formatPosition` on. Fixed
-   * characters in the right place, such as a hyphen, are removed, too, because the format adds them itself.
+   * Filters a typed or pasted text that begins at `formatPosition`: returns the characters that fit the placeholders
+   * from there on. Fixed characters of the format, such as a hyphen, are removed, because the format adds them itself.
    */
   removeFixedAndDisallowedCharacters(text: string, formatPosition: number): string {
     let allowed = '';
@@ -144,15 +145,15 @@ export class Mask {
     let rest = text;
     while (rest !== '') {
       const fixed = this.fixedCharactersFrom(position);
-      if (fixed === '') {
-        const char = rest.charAt(0);
-        rest = rest.slice(1);
-        if (!this.isAllowedAtIndexOrPastEnd(char, position)) continue;
+      position += fixed.length;
+      if (rest.startsWith(fixed)) rest = rest.slice(fixed.length);
+      const char = rest.charAt(0);
+      rest = rest.slice(1);
+      // The text may be longer than the format: it is shortened later.
+      const isPastEnd = position >= this.format.length;
+      if (isPastEnd ? this.fitsAnyPlaceholder(char) : this.isAllowedAt(char, position)) {
         allowed += char;
         position++;
-      } else {
-        position += fixed.length;
-        if (rest.startsWith(fixed)) rest = rest.slice(fixed.length);
       }
     }
     return allowed;
@@ -201,12 +202,7 @@ export class Mask {
     return this.filters.get(place)?.test(char) ?? place === char;
   }
 
-  /**
-   * Whether a typed character is kept at this position. Beyond the end of the format, any character that fits one of
-   * the placeholders is kept, because the text is shortened later.
-   */
-  private isAllowedAtIndexOrPastEnd(char: string, index: number): boolean {
-    if (index < this.format.length) return this.isAllowedAt(char, index);
+  private fitsAnyPlaceholder(char: string): boolean {
     return [...this.filters.values()].some((filter) => filter.test(char));
   }
 

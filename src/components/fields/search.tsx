@@ -261,12 +261,11 @@ interface SearchPlacesProps extends Pick<Properties, 'onItemSelected' | 'disable
 
 /** The list of the parts of the shop to search in. It is a `<select>`, so that the phone shows its own list. */
 function SearchPlaces({ options, disabled, onItemSelected, self }: SearchPlacesProps): ReactNode {
-  const selection = useInput(
-    self,
-    () => 0,
-    (index) => ({ selectedItem: String(index) }),
-    self.identity && `${self.identity} options`,
-  );
+  const readInitialIndex = () => 0;
+  const toRequestValues = (index: number) => ({ selectedItem: String(index) });
+  // The search text is already stored under the identity of the component, so the selection needs another one.
+  const identity = self.identity && `${self.identity} options`;
+  const selection = useInput(self, readInitialIndex, toRequestValues, identity);
   const { searchFeldOptionsWidgetStyle: style } = useStyle(SearchStyle);
   // Documents have no label for the whole list, so the first option provides it.
   const label = options[0]?.semanticLabel ?? options[0]?.label;

@@ -16,15 +16,15 @@ export interface TextRules {
   readonly onSaved?: ((text: string) => void) | undefined;
   readonly onFocusChange?: ((hasFocus: boolean, field: TextFieldModel) => void) | undefined;
   /** Called after each validation. */
-  readonly onChecked?: ((isValid: boolean) => void) | undefined;
+  readonly onValidated?: ((isValid: boolean) => void) | undefined;
 }
 
-/** How long the shopper must pause before an error message appears. It disappears as soon as the error is corrected. */
+/** How long the shopper must stop typing before an error message appears. */
 const errorDelayMs = 1000;
 
 /**
- * How long an error message waits after the shopper has left the field. If it appeared at once, it could move the
- * button that they are just tapping.
+ * How long to wait before an error message appears after the shopper has left the field. An immediate message could
+ * move the button that the shopper is about to tap.
  */
 const errorDelayAfterBlurMs = 300;
 
@@ -119,7 +119,7 @@ export class TextFieldModel implements FormField {
     if (!this.element) return;
     this.element.value = '';
     this.element.focus();
-    this.storeText('');
+    this.storeTypedText('');
     this.validateNowAndShowErrorLater();
     this.listeners.notify();
   }
@@ -142,13 +142,13 @@ export class TextFieldModel implements FormField {
   }
 
   runValidationAndSaveActions(isSaved: boolean): void {
-    this.validateAndNotify();
+    this.findErrorAndReportValidity();
     if (isSaved) this.rules.onSaved?.(this.text);
   }
 
   /**
-   * Called when the shopper leaves the page or the app. A field in which they were typing then behaves as if it had
-   * lost the focus. They may come back and continue typing.
+   * Called when the shopper leaves the page or the app while typing. The field then behaves as if it had lost the
+   * focus. Shoppers who come back can continue typing.
    */
   readonly finishTyping = (): void => {
     if (this.hasChangedSinceFocus) this.finishTextOnBlurAndReportFocus(false);
@@ -165,13 +165,13 @@ export class TextFieldModel implements FormField {
   private handleNewText(typed: string): void {
     const text = this.rules.validator?.convertExpectedDigits(typed) ?? typed;
     if (text === this.text) return;
-    this.storeText(text);
+    this.storeTypedText(text);
     this.rules.onTyped(this);
     this.validateNowAndShowErrorLater();
     this.listeners.notify();
   }
 
-  private storeText(text: string): void {
+  private storeTypedText(text: string): void {
     this.text = text;
     this.isTyped = true;
     // The input and the page's state share one edit, so that both are rolled back if the backend refuses the text.
@@ -185,15 +185,16 @@ export class TextFieldModel implements FormField {
    * once.
    */
   private validateNowAndShowErrorLater(): void {
-    const error = this.validateAndNotify();
+    const error = this.findErrorAndReportValidity();
     const isErrorShown = this.shownError !== undefined;
     if (error === undefined || isErrorShown) this.setShownError(error);
     else this.showErrorAfter(errorDelayMs);
   }
 
-  private validateAndNotify(): string | undefined {
+  /** Validates the text, and tells `onValidated` whether it is valid. Doesn't show the error. */
+  private findErrorAndReportValidity(): string | undefined {
     const error = this.findError();
-    this.rules.onChecked?.(error === undefined);
+    this.rules.onValidated?.(error === undefined);
     return error;
   }
 

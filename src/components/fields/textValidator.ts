@@ -1,5 +1,5 @@
 import { type JsonMap, type Report, readNestedAndReportOrThrow, readValidEntries, text } from '../../records/codecs';
-import { chooseDigitConversion, keepDigits, toLatinDigits } from './digits';
+import { needsLatinDigits, toLatinDigits } from './digits';
 
 /** Checks a text by the rules of a field. */
 export interface TextValidator {
@@ -28,8 +28,8 @@ interface ValidationRule {
 
 /**
  * Creates a validator from the rules in a document. The first key of a rule is "required" or a regular expression for
- * text that is not allowed, and its value is the error message. An empty field only breaks "required". Invalid rules
- * are ignored.
+ * text that is not allowed, and its value is the error message. Regular expressions aren't applied to an empty field.
+ * Invalid rules are ignored.
  */
 export function createTextValidator(
   rulesInDocument: readonly JsonMap[] = [],
@@ -38,23 +38,26 @@ export function createTextValidator(
 ): TextValidator {
   const nonEmptyRules = rulesInDocument.filter((rule) => Object.keys(rule).length > 0);
   const rules = readValidEntries(nonEmptyRules, readValidationRule, report);
-  const chooseConversion = (typed: string, { isBrokenBy }: ValidationRule) => {
+  const needsLatinForRule = (typed: string, { isBrokenBy }: ValidationRule) => {
     // If a password also contains letters, its digits stay as typed: the sign-in page might not convert the digits, and
     // the password wouldn't match.
     const isPasswordWithLetters = isSecret && /\D/.test(toLatinDigits(typed));
-    if (isPasswordWithLetters) return keepDigits;
-    // A validation rule accepts or refuses the text as a whole. If the rule is broken, it allows no part of the text.
-    return chooseDigitConversion(typed, (convert) => (isBrokenBy(convert(typed)) ? '' : convert(typed)));
+    if (isPasswordWithLetters) return false;
+    // `needsLatinDigits` compares the parts of the text that a rule allows. A validation rule has no partial result: it
+    // allows the whole text or nothing.
+    return needsLatinDigits(typed, (convert) => (isBrokenBy(convert(typed)) ? '' : convert(typed)));
   };
   const findError = (typed: string) => {
-    const brokenRule = rules.find((rule) => rule.isBrokenBy(chooseConversion(typed, rule)(typed)));
+    const brokenRule = rules.find((rule) =>
+      rule.isBrokenBy(needsLatinForRule(typed, rule) ? toLatinDigits(typed) : typed),
+    );
     return brokenRule?.message;
   };
   return {
     findError,
     convertExpectedDigits(typed) {
       const latinText = toLatinDigits(typed);
-      const isExpectedByRule = rules.some((rule) => chooseConversion(typed, rule) === toLatinDigits);
+      const isExpectedByRule = rules.some((rule) => needsLatinForRule(typed, rule));
       const isValidNumber = isNumber && findError(latinText) === undefined;
       return isExpectedByRule || isValidNumber ? latinText : typed;
     },

@@ -1,8 +1,7 @@
 import { useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { type Self, useNodeScope } from '../../engine/nodes/component';
 import { addParentKeyToReports, type JsonMap } from '../../records/codecs';
-import type { SentValues } from '../input';
-import { useInputWithoutRedraw } from '../input';
+import { type Input, type SentValues, useInputWithoutRedraw } from '../input';
 import { useDocumentErrorReporter } from '../useReportFaultOfDocument';
 import { createTextFormat } from './formatters';
 import type { KeyboardType } from './keyboard';
@@ -27,36 +26,41 @@ interface Options<P> extends Omit<TextRules, 'format' | 'validator'> {
 }
 
 /**
- * Keyboards for numbers. In fields with such a keyboard, digits such as "٣" are converted to Latin digits even if no
- * rule requires it.
+ * Keyboards for numbers. Fields with such a keyboard convert digits such as "٣" to Latin digits even if no rule of the
+ * document requires it.
  */
 const numericKeyboards: ReadonlySet<KeyboardType> = new Set(['number', 'phone', 'datetime']);
 
 /**
- * Creates the model of a text field, which is connected with `<input ref={textField.attach} />`. The model outlives
- * each render. Typing doesn't render the component again, only a new error message does.
+ * Returns the model of a text field. `<input ref={textField.attach} />` connects it with the element. Typing doesn't
+ * render the component again, only a new error message does.
  */
 export function useTextFieldModel<P>(self: Self<P>, options: Options<P>): TextFieldModel {
   const { property, textInsteadOfInitial, toRequestValues, obscure: isSecret } = options;
   const readText = (latest: P) => textInsteadOfInitial ?? String(latest[property] ?? '');
   const value = useInputWithoutRedraw(self, readText, toRequestValues, { isText: true, isSecret });
-  const rules = { ...options, ...useFormatAndValidator(self, options) };
-  const [textField] = useState(() => new TextFieldModel(value, rules));
-  // The document may have new rules after each render, or another value for the field.
-  useLayoutEffect(() => textField.update(value, rules));
+  const formatAndValidator = useFormatAndValidator(self, options);
+  const textField = useUpdatedModel(value, { ...options, ...formatAndValidator });
   useConnectionWithPage(textField, self, property);
-  // Renders the component again when another error message is shown.
+  // Renders the component again when the error message changes.
   useSyncExternalStore(textField.subscribe, () => textField.shownError);
   return textField;
 }
 
+/** Creates the model once, and updates it after each render, because a new document may bring other rules or values. */
+function useUpdatedModel(value: Input<string>, rules: TextRules): TextFieldModel {
+  const [textField] = useState(() => new TextFieldModel(value, rules));
+  useLayoutEffect(() => textField.update(value, rules));
+  return textField;
+}
+
 /**
- * Connects a text field with its form and with the page's state, and finishes typing when the shopper leaves the page.
+ * Connects a text field with its form and with the page's state. If the shopper leaves the page while typing, the text
+ * is sent as if the shopper had left the field.
  */
 function useConnectionWithPage<P>(textField: TextFieldModel, self: Self<P>, property: keyof P & string): void {
   const { outbox, states } = useNodeScope();
   useFormField(textField);
-  // If the shopper leaves the page while typing, the text is sent as if they had left the field.
   useLayoutEffect(() => outbox.leaveListeners.add(textField.finishTyping), [outbox, textField]);
   // If the document binds the property to an entry of the page's state, the text field and the entry stay in sync.
   const state = states.findStateOnAnyPageOrCreateMissing(self.context?.id);
