@@ -14,42 +14,41 @@ export interface AppAction {
   readonly run: ActionHandler;
 }
 
-type Run<F extends Fields> = (
+type RunWithOneSet<F extends Fields> = (
   parameters: RecordOf<RecordType<F>>,
   app: AppServices,
   request: ActionRequest,
 ) => Promise<ActionResult | undefined>;
 
 /**
- * Creates an app action from the table of its parameters. `run` receives them as a record, without secrets. If a
- * required parameter is missing, an error is reported, and `run` isn't called. With `receivesForm`, the values of the
- * inputs on the page are parameters, too.
+ * Creates an app action from the table of its parameters. `runWithOneSet` receives them as a record, without secrets.
+ * If a required parameter is missing, an error is reported, and `runWithOneSet` isn't called. With `receivesForm`, the
+ * values of the inputs on the page are parameters, too.
  */
-export function appAction<F extends Fields>(fields: F, run: Run<F>, { receivesForm = false } = {}): AppAction {
+export function appAction<F extends Fields>(
+  fields: F,
+  runWithOneSet: RunWithOneSet<F>,
+  { receivesForm = false } = {},
+): AppAction {
   const parameterRecord = record('', fields);
-  const runWithOneSet: ActionHandler = async ({ filledIn: inputs, ...others }, app) => {
-    // A parameter of the action itself replaces an input of the same name.
-    const request = receivesForm ? { ...others, parameters: { ...inputs, ...others.parameters } } : others;
-    const withoutSecrets = omitSecretsAndCollectOthers(request, fields);
-    // The result is undefined if a required parameter is missing.
-    const parameters = readNestedAndReportOrThrow(parameterRecord, withoutSecrets, request.url ?? '', app.report);
-    return parameters ? run(parameters, app, request) : emptyResult;
+  const run: ActionHandler = async (request, app) => {
+    let result: ActionResult | undefined;
+    for (const requestWithOneSet of splitByParameterSets(request)) {
+      const complete = receivesForm ? addInputsToParameters(requestWithOneSet) : requestWithOneSet;
+      const values = omitSecretsAndCollectOthers(complete, fields);
+      // Undefined if a required parameter is missing.
+      const parameters = readNestedAndReportOrThrow(parameterRecord, values, request.url ?? '', app.report);
+      result = parameters ? await runWithOneSet(parameters, app, complete) : emptyResult;
+    }
+    // Only the last run can reload the page, so its result is the result of the whole action.
+    return result;
   };
-  return { parameterRecord, run: (request, app) => runForEachParameterSet(runWithOneSet, request, app) };
+  return { parameterRecord, run };
 }
 
-/**
- * Runs an action once for each set of parameters, one after the other. Returns the last result: only the last run
- * reloads the page, so that the shopper doesn't see several reloads.
- */
-async function runForEachParameterSet(
-  runWithOneSet: ActionHandler,
-  request: ActionRequest,
-  app: AppServices,
-): Promise<ActionResult | undefined> {
-  let result: ActionResult | undefined;
-  for (const requestWithOneSet of splitByParameterSets(request)) result = await runWithOneSet(requestWithOneSet, app);
-  return result;
+/** Adds the values of the page's inputs. A parameter of the action itself replaces an input of the same name. */
+function addInputsToParameters(request: ActionRequest): ActionRequest {
+  return { ...request, parameters: { ...request.filledIn, ...request.parameters } };
 }
 
 /**

@@ -130,8 +130,8 @@ async function confirmArrival({ result, call }: CallResult, app: AppServices): P
     url?.startsWith('/') ? parseAppAddress(url).path : [],
   );
   for (const path of nextPaths) {
-    const route = await findRouteOrReloadRoutes(path, app);
-    if (route === 'noSuchPage') return app.messages.show({ type: 'dialog', message: appText('arrivedMessage') });
+    const { isPageUnknown } = await findRouteOrReloadRoutes(path, app);
+    if (isPageUnknown) return app.messages.show({ type: 'dialog', message: appText('arrivedMessage') });
   }
 }
 

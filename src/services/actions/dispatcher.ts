@@ -21,8 +21,8 @@ import { listAllParametersInLastCall } from './mergeCalls';
 import { openPageOrSite } from './openPage';
 
 /**
- * Runs every call of a page with the handler that is responsible for it. A call always gets a result, even if its
- * handler throws an error.
+ * Runs the actions that a page starts, each with its own handler. Every action has a result, even if its handler throws
+ * an error.
  */
 export class ActionDispatcher {
   private readonly handlers: Readonly<Record<string, ActionHandler>>;
@@ -41,7 +41,7 @@ export class ActionDispatcher {
   readonly dispatch: Execute = async (calls) => {
     const events = calls.map(({ parameters }) => CompanionParameters.read(parameters, this.app.report));
     for (const { analyticsData } of events) this.trackEvent(analyticsData);
-    const results = await this.runAsOneRequestOrOneByOne(calls.map(omitEvents));
+    const results = await this.runMergedOrOneByOne(calls.map(omitEvents));
     for (const [index, { analyticsDataFail, analyticsDataSuccess }] of events.entries()) {
       this.trackEvent(results[index]?.outcome === 'done' ? analyticsDataSuccess : analyticsDataFail);
     }
@@ -49,18 +49,27 @@ export class ActionDispatcher {
   };
 
   /**
-   * Runs calls that are sent together. They have the same URL, so the same handler is responsible for all of them.
-   * Requests that have waited in a queue are merged into one. All other calls, such as app actions, run one by one.
+   * Runs calls with the same URL, and so with the same handler. If they are backend requests that have waited in a
+   * queue, they are sent as one request. All other calls, such as app actions, run one by one.
    */
-  private async runAsOneRequestOrOneByOne(calls: readonly ActionCall[]): Promise<readonly ActionResult[]> {
+  private async runMergedOrOneByOne(calls: readonly ActionCall[]): Promise<readonly ActionResult[]> {
     const last = calls.at(-1);
     if (!last || last.url === '') return calls.map(() => emptyResult);
     const handler = this.findHandler(last);
-    const isBackendRequest = handler === callBackendAndSignOutIfRequestSaysSo;
-    if (isBackendRequest && last.queue !== undefined) return this.sendMergedIntoLastCall(calls);
+    const areQueuedRequests = handler === callBackendAndSignOutIfRequestSaysSo && last.queue !== undefined;
+    return areQueuedRequests ? this.sendMergedIntoLastCall(calls) : this.runOneByOne(calls, handler);
+  }
+
+  private async runOneByOne(
+    calls: readonly ActionCall[],
+    handler: ActionHandler | undefined,
+  ): Promise<readonly ActionResult[]> {
     const results: ActionResult[] = [];
-    // Only the last call may reload the page. All others know that another call follows.
-    for (const call of calls) results.push(await this.runHandler(handler, call, { anotherCallFollows: call !== last }));
+    for (const call of calls) {
+      // Many actions reload the page at their end, but only the last one needs to.
+      const anotherCallFollows = call !== calls.at(-1);
+      results.push(await this.runHandler(handler, call, { anotherCallFollows }));
+    }
     return results;
   }
 

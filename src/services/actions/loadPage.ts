@@ -54,8 +54,8 @@ function callBackend(request: ActionRequest, skipCache: boolean, { network }: Ap
 }
 
 /**
- * Removes the parameters that the backend doesn't need: those that are meant for the app, and the values of inputs
- * without a `formId`, whose parameter has an empty name.
+ * Removes the parameters that the backend doesn't need: those that are meant for the app, and the one with an empty
+ * name, which comes from inputs without a `formId`.
  */
 export function omitAppParameters({ forceUpdate, '': nameless, ...others }: Texts): Texts {
   return Object.fromEntries(Object.entries(others).filter(([key]) => !key.toLowerCase().startsWith('galvor:')));
@@ -142,12 +142,12 @@ export async function changeParametersAndReloadPage(request: ActionRequest, app:
   navigation.updatePage(page.id, { parameters });
   const result = await callGivenUrlOrReloadPage({ ...request, page: request.page ?? page.id }, app);
 
-  // A refusal can come with new content. Without it, the page still shows the content for the earlier parameters.
+  // Without new content, the page still shows the content for the earlier parameters.
   const showsOldContent = isRefused(result) && !result.render;
-  // The shopper may have chosen another filter meanwhile, which must stay. `updatePage` puts the object from this call
-  // into the page, and a later call replaces it by its own object. So the same object means that no call has followed.
-  const stillHasTheseParameters = navigation.findPage(page.id)?.parameters === parameters;
-  if (showsOldContent && stillHasTheseParameters) navigation.updatePage(page.id, { parameters: page.parameters });
+  // Each choice of a filter puts its own `parameters` object into the page. If the page has another object by now, the
+  // shopper has chosen another filter in the meantime, which must stay.
+  const hasNewerFilter = navigation.findPage(page.id)?.parameters !== parameters;
+  if (showsOldContent && !hasNewerFilter) navigation.updatePage(page.id, { parameters: page.parameters });
   return result;
 }
 
@@ -165,26 +165,24 @@ function findPageToChange({ page: id, role }: ActionRequest, navigation: Navigat
  */
 async function requestPage(path: string, parameters: Texts, app: AppServices): Promise<ActionResult> {
   await app.lifecycle.configurationReady;
-  const routeOrReason = await findRouteOrReloadRoutes(path, app);
+  const search = await findRouteOrReloadRoutes(path, app);
   const isFirstPage = app.navigation.latestReferrerPath === undefined;
   // The first page may be cached from an earlier visit. The prices and the cart may have changed since.
   const request = { parameters, from: path, preferFresh: isFirstPage, opensPage: true };
-  const result = await requestRoute(routeOrReason, request, app);
-  // The path has no route, and `routeOrReason` is a text that says why. No page was loaded, so no tasks start.
-  if (typeof routeOrReason === 'string') return result;
-  if (isFirstPage && isPageMissing(result)) {
-    // The app opens its first page with the routes of the last visit, before the new ones arrive. The shop may have
-    // moved the page since. Later pages have the new routes.
-    const movedPage = await requestMovedFirstPage(path, routeOrReason, parameters, app);
-    if (movedPage) return movedPage;
-  }
+  const result = await requestRoute(search, request, app);
+  const { route } = search;
+  if (!route) return result;
+  const isFirstPageMissing = isFirstPage && isPageMissing(result);
+  const movedPage = isFirstPageMissing ? await requestMovedFirstPage(path, route, parameters, app) : undefined;
+  if (movedPage) return movedPage;
   runTasksAfterPageLoad(path, app, { hasFailed: result.outcome !== 'done' });
   return result;
 }
 
 /**
- * Loads the routes again after the first page was missing at its URL. Returns the page from its new URL, or an empty
- * result if the app opens another first page instead. Returns undefined if neither is possible.
+ * Looks for the first page with new routes. The app requests its first page with the routes of the last visit, and the
+ * shop may have moved the page since. Returns the page from its new URL, or an empty result if the app opens another
+ * first page instead. Returns undefined if neither is possible.
  */
 async function requestMovedFirstPage(
   path: string,
@@ -201,26 +199,32 @@ async function requestMovedFirstPage(
   return isReplaced ? emptyResult : undefined;
 }
 
-/** The route of a path, or the reason why there is none. */
-type RouteOrReason = Route | 'noSuchPage' | 'routesNotLoaded';
+interface RouteSearch {
+  readonly route?: Route | undefined;
+  /** Whether the shop has no page with this path. False if the routes are outdated and can't be loaded. */
+  readonly isPageUnknown: boolean;
+}
 
 /** Finds the route of a path. An unknown path may be new, so the routes are loaded again if they are old. */
-export async function findRouteOrReloadRoutes(path: string, app: AppServices): Promise<RouteOrReason> {
+export async function findRouteOrReloadRoutes(path: string, app: AppServices): Promise<RouteSearch> {
   const { routes } = app.device.documents;
   const storedRoute = await findRoute(routes, path);
-  if (storedRoute) return storedRoute;
+  if (storedRoute) return { route: storedRoute, isPageUnknown: false };
   const { areUpToDate } = await loadRoutesUnlessRecent(app);
-  return (await findRoute(routes, path)) ?? (areUpToDate ? 'noSuchPage' : 'routesNotLoaded');
+  const route = await findRoute(routes, path);
+  return { route, isPageUnknown: !route && areUpToDate };
 }
 
 /** Sends a request to the URL of a route. Without a route or a URL, the result says why the page can't be loaded. */
-async function requestRoute(route: RouteOrReason, request: ActionRequest, app: AppServices): Promise<ActionResult> {
-  if (route === 'noSuchPage') return missingResult;
-  // The app's own offline page has no URL. The app shows this page when the shop's routes couldn't be loaded, so the
-  // result depends on why loading the routes has failed.
-  if (route === 'routesNotLoaded' || !route.url)
-    return isUnreached(await waitForLatestRoutesResult(app)) ? unreachedResult : unansweredResult;
-  return callBackendAndSignOutIfRequestSaysSo({ ...request, url: route.url }, app);
+async function requestRoute(
+  { route, isPageUnknown }: RouteSearch,
+  request: ActionRequest,
+  app: AppServices,
+): Promise<ActionResult> {
+  if (isPageUnknown) return missingResult;
+  if (route?.url) return callBackendAndSignOutIfRequestSaysSo({ ...request, url: route.url }, app);
+  // The shop's routes couldn't be loaded. Without them, the app shows its own offline page, whose route has no URL.
+  return isUnreached(await waitForLatestRoutesResult(app)) ? unreachedResult : unansweredResult;
 }
 
 /** Whether the requested page doesn't exist, and the backend sent nothing else to show. */

@@ -34,20 +34,17 @@ async function openOrRequestTarget(request: ActionRequest, app: AppServices): Pr
   if (!url.startsWith('/')) return callBackendAndSignOutIfRequestSaysSo(request, app);
   const { path } = parseAppAddress(url);
   const { pagesInStack, bottomBarRoutes } = app.navigation;
+  // A tab replaces the whole navigation stack, so it needs none of the parameters below.
   const isOtherTab = pagesInStack.length > 1 && bottomBarRoutes.includes(path);
   if (isOtherTab) return openPageOrSite(request, app);
 
-  if (type === 'navigation') {
-    // The document says that this is a page. If the page is unknown, the phone's routes may be outdated, so they are
-    // loaded again. If the page is still unknown, there is nothing to open.
-    const route = await findRouteOrReloadRoutes(path, app);
-    const isUnknownPage = typeof route === 'string';
-    if (isUnknownPage) return emptyResult;
-  } else if (!(await findRoute(app.device.documents.routes, path))) {
-    // With any other type, a path without a route is a relative URL of the backend. This is the usual case, so it doesn't
-    // wait for new routes.
-    return callBackendAndSignOutIfRequestSaysSo(request, app);
-  }
+  // An action of the type "navigation" leads to a page. If the page is unknown, it may be new, so the routes are loaded
+  // again. With other types, an unknown path is usually a relative URL of the backend, which must not wait for routes.
+  const isPage = type === 'navigation';
+  const { route } = isPage
+    ? await findRouteOrReloadRoutes(path, app)
+    : { route: await findRoute(app.device.documents.routes, path) };
+  if (!route) return isPage ? emptyResult : callBackendAndSignOutIfRequestSaysSo(request, app);
   // If the page is already open, the new one replaces it, so that the shopper doesn't find it twice when going back.
   const parameters = { ...request.parameters, replaceRoute: 'true', introAnimation: 'fade' };
   return openPageOrSite({ ...request, parameters }, app);

@@ -32,24 +32,22 @@ function collectControlParameters(calls: readonly ActionCall[]): Texts {
 
 /**
  * Splits the request of an app action into one request for each set of parameters. The parameter "agregated" (the
- * backend's spelling) says how many there are:
- * - Without it, the parameters are the only set.
- * - "true": the same, but a request that the action sends afterwards must contain the parameters in a list. The flag
- *   `inList` says so.
+ * backend's spelling) defines the sets:
+ * - If it is missing, all parameters form one set.
+ * - "true": all parameters form one set. If the action sends a request afterwards, that request must contain the
+ *   parameters in a list, so `inList` is set.
  * - A JSON list, such as '[{"id": "1"}, {"id": "2"}]': each item is a set, and all other parameters are ignored.
  */
 export function splitByParameterSets(request: ActionRequest): readonly ActionRequest[] {
   const { agregated, ...others } = request.parameters ?? {};
   if (agregated === undefined) return [{ ...request, parameters: others }];
   if (agregated === 'true') return [{ ...request, parameters: others, inList: true }];
+  // The list comes from the document, so its sets contain neither secrets nor the values of inputs.
+  const requestForSets = { ...request, inList: true, secretKeys: [], filledIn: {} };
   return parseParameterSets(agregated).map((parameters, index, sets) => ({
-    ...request,
+    ...requestForSets,
     parameters,
-    // The list comes from the document, so it contains neither secrets nor the values of inputs.
-    secretKeys: [],
-    filledIn: {},
-    inList: true,
-    // Many actions reload the page at their end. With this flag they don't, so that only the last one reloads it.
+    // Many actions reload the page at their end, but only the last one needs to.
     anotherCallFollows: request.anotherCallFollows || index < sets.length - 1,
   }));
 }

@@ -82,8 +82,8 @@ export const actions = {
 };
 
 /**
- * Returns a failed result if the dialog can't be loaded. The shopper has asked for the dialog, so they must see that it
- * doesn't open.
+ * Returns a failed result if the dialog can't be loaded, so that the shopper who has asked for the dialog gets an error
+ * message.
  */
 async function showOrReportFailure(dialog: Promise<unknown>, { report }: AppServices): Promise<ActionResult> {
   try {

@@ -37,7 +37,7 @@ export const actions = {
    */
   'action:save_user_preferences_map': appAction(
     {
-      /** Each other parameter is stored as a setting of that name. An empty text deletes the setting. */
+      /** All other parameters are stored as settings, each under its own name. An empty text deletes the setting. */
       '*': otherParameters(),
       /** Stores all values together, as one JSON string, in the setting of this name. */
       zipName: parameter.text(),
@@ -89,9 +89,9 @@ export const actions = {
     {
       /** The beginning of the states' ids. All states whose id begins with this text are changed. */
       contextIdPrefix: required(parameter.text()),
-      /** The name of the entry to set. */
+      /** The name of the entry to set in each of these states. */
       path: required(parameter.text()),
-      /** The new value. */
+      /** The new value of the entry. */
       value: required(parameter.text()),
       /** Required, but not used. Any text is valid. */
       type: required(parameter.text()),
