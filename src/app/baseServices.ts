@@ -32,8 +32,8 @@ export interface BaseServices
   > {
   readonly incidents: Incidents;
   /**
-   * Resolves when the phone has read the stored data that an early request of the first page needs. Resolves at once if
-   * the app can't predict the first page.
+   * Resolves when the stored data for requesting the first page early has been read. Resolves at once if the app can't
+   * predict which page comes first.
    */
   readonly storedDataLoaded: Promise<unknown>;
   /** Undefined in builds for shoppers. */
@@ -122,8 +122,7 @@ async function warnDeveloperAboutMistakes(
   hasPageBelow: boolean,
 ): Promise<void> {
   const advice = await import('../developer/advice').catch(() => undefined);
-  // Errors are ignored here: if the response isn't a JSON document, the app has already reported that when it received
-  // the response.
+  // If the response isn't a JSON document, this check fails, too. The app has already reported that error.
   await advice?.warnAboutMistakes(exchange, await documents.routes.getAll(), hasPageBelow).catch(() => {});
 }
 

@@ -89,7 +89,7 @@ export class BrowserHistory {
     this.browser.addEventListener('popstate', () => {
       // The browser sends the same event when the app has gone back and when the shopper has pressed a browser button.
       if (this.backNavigation) this.endBackNavigation(this.backNavigation);
-      else this.showPagesOfCurrentEntryOrLeaveAppFromOnlyPage();
+      else this.followBrowserButton();
       this.updateHistoryToMatchOpenPages();
     });
     this.navigation.subscribe(() => this.updateHistoryToMatchOpenPages());
@@ -104,21 +104,26 @@ export class BrowserHistory {
   }
 
   /**
-   * Opens or closes pages after the shopper has used the browser's back or forward button. The browser is already at
-   * another history entry, which lists the pages to show. If the shopper has gone back from the only open page, leaves
-   * the app.
+   * Opens or closes pages after the shopper has pressed the browser's back or forward button. The browser is already at
+   * another history entry, which lists the pages to show.
    */
-  private showPagesOfCurrentEntryOrLeaveAppFromOnlyPage(): void {
+  private followBrowserButton(): void {
     const storedPages = this.readStoredPagesOrEmpty();
-    // The history entry contains no pages that this version of the app can read. So the open pages stay, and
-    // `updateHistoryToMatchOpenPages` writes them into the entry.
+    // This version of the app can't read the history entry. The open pages stay, and `updateHistoryToMatchOpenPages`
+    // writes them into the entry.
     if (storedPages.length === 0) return;
-    // Browsers mix up entries that are written during a reload, so an entry from before the reload may list the wrong
-    // pages. The shopper has reached it with one step back, so only the top page closes.
-    const pages = this.isInCurrentHistory ? this.reuseOpenOrCreatePages(storedPages) : this.pagesWithEntry.slice(0, -1);
-    if (pages.length > 0) this.navigation.restoreEntriesUnlessGuarded(pages);
-    // No page is left, so the shopper wants to leave the app. The browser is still at an entry of the app, and must go
-    // back once more.
+    if (this.isInCurrentHistory) this.navigation.restoreEntriesUnlessGuarded(this.reuseOpenOrCreatePages(storedPages));
+    else this.closeTopPageOrLeaveApp();
+  }
+
+  /**
+   * Handles a step back to a history entry from before a reload. Browsers mix up entries that are written during a
+   * reload, so the entry may list the wrong pages. Its list is ignored, and only the top page closes.
+   */
+  private closeTopPageOrLeaveApp(): void {
+    const remainingPages = this.pagesWithEntry.slice(0, -1);
+    if (remainingPages.length > 0) this.navigation.restoreEntriesUnlessGuarded(remainingPages);
+    // The shopper has gone back from the only open page, but the browser is still at an entry of the app.
     else this.browser.history.back();
   }
 
@@ -128,30 +133,31 @@ export class BrowserHistory {
   }
 
   /**
-   * Updates the browser's history after pages have opened or closed. For closed pages, the browser first goes back to
-   * the entry of the last page that is still open. Entries for new pages are then added behind this one.
+   * Updates the browser's history after pages have opened or closed. If pages have closed, the browser first goes back
+   * to the entry of the last page that is still open. Entries for new pages are added after that entry.
    */
   private updateHistoryToMatchOpenPages(): void {
     // The browser is still going back. When it is done, the `popstate` listener calls this function again.
     if (this.backNavigation) return;
     const wanted = this.pagesWithEntry.map(toStoredPage);
-    // An entry from before a reload doesn't count, because its neighbours are unknown. It is overwritten.
+    // An entry from before a reload is overwritten, because the entries before and after it are unknown.
     const current = this.isInCurrentHistory ? this.readStoredPagesOrEmpty() : [];
     if (deepEqual(current, wanted)) return;
     const stepsBack = countStepsToGoBack(current, wanted, this.hasFrames);
-    if (stepsBack > 0) this.navigation.historyUpdate = this.goBack(stepsBack);
+    // When the browser has gone back, the `popstate` listener calls this function again to add the new entries.
+    if (stepsBack > 0) this.navigation.historyUpdate = this.goBackAtMost(stepsBack);
     // A browser tab always has a current entry, so there is at least one to overwrite.
     else this.replaceLastAndAddEntries(wanted, Math.max(current.length, 1));
   }
 
-  /** Whether the app shows web pages in frames. Web pages can add entries to the history, too. */
+  /** Whether the app shows web pages in frames. Such web pages can add their own entries to the browser's history. */
   private get hasFrames(): boolean {
     return this.browser.length > 0;
   }
 
   /**
-   * Adds a history entry for each page after the first `existingLength` pages, which already have one. Of the existing
-   * entries, only the current one is written again.
+   * Adds a history entry for each page after the first `existingLength` pages, which already have an entry. Of the
+   * existing entries, only the current one is overwritten.
    */
   private replaceLastAndAddEntries(pages: readonly StoredPage[], existingLength: number): void {
     this.writePagesAndUrl('replaceState', pages.slice(0, existingLength));
@@ -159,8 +165,11 @@ export class BrowserHistory {
       this.writePagesAndUrl('pushState', pages.slice(0, length));
   }
 
-  /** Makes the browser go back. Resolves when it has reached the earlier entry. */
-  private goBack(stepsBack: number): Promise<void> {
+  /**
+   * Makes the browser go back, and resolves when it has reached an earlier entry. Without the Navigation API, the
+   * browser goes back only one step.
+   */
+  private goBackAtMost(stepsBack: number): Promise<void> {
     const { navigation } = this.browser;
     return new Promise((onEnd) => {
       const backNavigation = { hasEnded: false, onEnd };
@@ -260,17 +269,17 @@ function toStoredPage(entry: PageOrOverlay): StoredPage {
 }
 
 /**
- * Returns how many steps the browser must go back before the history can be written again. Each page has one entry:
- * `current` are the pages with an entry, and `wanted` are the open pages. If "/home", "/cart" and "/checkout" have
- * entries, and only "/home" is still open, the result is 2. The result is 0 if the browser can stay where it is, because
- * pages were only added, or because the current entry can be overwritten.
+ * Returns how many steps the browser must go back, so that the entries of closed pages can be overwritten. `current`
+ * are the pages that have an entry, and `wanted` are the open pages. If "/home", "/cart" and "/checkout" have entries,
+ * and only "/home" is still open, the result is 2. The result is 0 if pages were only added, or if only the current
+ * entry has to be overwritten.
  */
 function countStepsToGoBack(current: readonly StoredPage[], wanted: readonly StoredPage[], hasFrames: boolean): number {
   const firstClosed = current.findIndex(({ id }, index) => id !== wanted[index]?.id);
   if (firstClosed < 0) return 0;
   const isTopPageReplaced = firstClosed === current.length - 1 && wanted.length > firstClosed;
-  // The new page takes over the entry of the page that it replaces. That isn't possible if a web page in a frame has
-  // added entries to the history: they would remain in front of the new page's entry.
+  // The new page reuses the history entry of the page that it replaces. If a web page in a frame has added entries, the
+  // browser must go back first: otherwise those entries would stay in the history before the new page's entry.
   if (isTopPageReplaced && !hasFrames) return 0;
   // The browser goes back to the first entry at most, because one more step would leave the app. If the first page has
   // closed, its entry is overwritten.

@@ -29,12 +29,10 @@ export async function finishSignInOrTimeOutAndOpenPages(
   // The shopper has only left the app to sign in, so this start doesn't count as opening the app.
   app.lifecycle.hasJustOpened = false;
   const isFinishedInTime = (await withTimeout(signIn.result, timeLimits.signIn)) !== undefined;
-  // The choice of the first page would wait for the shopper's delivery address. They have already waited long enough, so
-  // the page is chosen without the address.
+  // Choosing the first page would mean waiting for the delivery address. The shopper has already waited long enough, so
+  // the first page is chosen without the address.
   if (!isFinishedInTime) treatDeliveryAddressChecksAsFailedForNow(app);
   await openPages();
-  // The pages are open now, so the result of the sign-in can be applied to them. After that, the actions run that had
-  // to wait for a page.
   const runPostponedActions = () => {
     for (const action of postponedActions) app.runOnPage(action);
   };
@@ -43,7 +41,7 @@ export async function finishSignInOrTimeOutAndOpenPages(
     .catch(app.report);
 }
 
-/** Handles the result of the sign-in as if the action that opened it had just finished on the top page. */
+/** Handles the result of the sign-in as if the top page had started the sign-in and had just received this result. */
 async function applySignInToOpenPages(
   signIn: ReturnedJourney,
   app: AppServices,

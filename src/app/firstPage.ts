@@ -12,7 +12,10 @@ import { BrowserHistory } from './browserHistory';
 import type { App } from './createApp';
 import { resendStoredChangesAndShowStoredMessages } from './unconfirmedChanges';
 
-/** Opens the app's pages. If the shopper comes back from the sign-in server, finishes the sign-in first. */
+/**
+ * Opens the app's pages. If the shopper comes back from the sign-in server, finishes the sign-in first. `resources` are
+ * the routes and texts, if they are already being loaded.
+ */
 export async function finishAnySignInAndOpenPages(app: App, resources?: Promise<unknown>): Promise<void> {
   const { store } = app.device;
   allowConsentBannerAfterSignOut(store);
@@ -26,8 +29,8 @@ export async function finishAnySignInAndOpenPages(app: App, resources?: Promise<
 }
 
 /**
- * A sign-out writes "true" to this setting, so that the entrance page doesn't ask for consent right afterwards. From the
- * next start of the app on, the page may ask again.
+ * Lets the entrance page ask for consent again. A sign-out sets `runNextExecution` to "true", so that the page doesn't
+ * ask right afterwards. The next start of the app resets it here.
  */
 function allowConsentBannerAfterSignOut(store: KeyValueStore): void {
   store.write('runNextExecution', 'false');
@@ -51,18 +54,23 @@ async function restoreOrOpenPages(app: App, resources: Promise<unknown> | undefi
  * product, the back button then leads to the home page.
  */
 async function openFirstAndLinkedPage(firstPath: string, app: App): Promise<void> {
-  const { navigation, device } = app;
   const { href, pathname, search } = location;
   const isLinkToOtherPage = pathname !== '/' && pathname !== firstPath;
-  // If the URL links to another page, its query belongs to that page and not to the first page.
-  const first = parseFirstPath(firstPath, isLinkToOtherPage ? '' : search);
-  // Analytics events name the campaign in the URL that has led the shopper to the app. For a link to another page,
-  // `resolveOrPostponeLink` sets it.
-  if (!isLinkToOtherPage) navigation.mediaSource = first.query.mediaSource;
-  const linked = isLinkToOtherPage ? await resolveOrPostponeLink(href, app) : undefined;
-  // The first page and the linked page are shown in the theme of the last visit until their responses arrive.
+  if (!isLinkToOtherPage) {
+    const first = parseFirstPath(firstPath, search);
+    // The campaign that has brought the shopper to the app, for analytics events.
+    app.navigation.mediaSource = first.query.mediaSource;
+    return openPagesBelowOverlays([first], app);
+  }
+  const linked = await resolveOrPostponeLink(href, app);
+  const first = parseFirstPath(firstPath);
+  openPagesBelowOverlays(linked ? [first, linked] : [first], app);
+}
+
+function openPagesBelowOverlays(addresses: readonly AppAddress[], { navigation, device }: App): void {
+  // The pages are shown in the theme of the last visit until their responses arrive.
   const theme = readStoredFirstTheme(device.store);
-  const pages = (linked ? [first, linked] : [first]).map((address) => createOpenPage(address, theme));
+  const pages = addresses.map((address) => createOpenPage(address, theme));
   // Anything that opened during the start, such as the dialog that asks for the shopper's address, stays on top.
   navigation.restoreEntriesUnlessGuarded([...pages, ...navigation.stack]);
 }
@@ -71,7 +79,7 @@ async function openFirstAndLinkedPage(firstPath: string, app: App): Promise<void
  * Parses the path of the first page. A wrong configuration may name a first page that isn't a path. The app starts
  * anyway and shows an error on that page.
  */
-function parseFirstPath(firstPath: string, query: string): AppAddress {
+function parseFirstPath(firstPath: string, query = ''): AppAddress {
   return firstPath.startsWith('/')
     ? parseUntrustedLink(firstPath + query)
     : { path: firstPath, address: '/', query: {} };

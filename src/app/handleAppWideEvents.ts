@@ -2,6 +2,7 @@ import type { CallQueue } from '../engine/actions/callQueue';
 import { onLinkWhileAppIsOpen } from '../platform/incomingLinks';
 import { retryWhileCodeFailsToLoad } from '../platform/loadChunk';
 import { onPushMessageFromServiceWorker } from '../platform/pushMessages';
+import { runWhenVisible } from '../platform/runWhenVisible';
 import { journeyAnswerKey } from '../platform/settings';
 import type { AppServices } from '../services/appServices';
 import { isConsentKey } from '../services/consent/permissions';
@@ -41,7 +42,7 @@ export function handleAppWideEvents(app: AppServices, pages: OpenPages, queue: C
 }
 
 /**
- * Prepares the app for its end each time it goes to the background, because the phone may then end it without notice.
+ * Saves the app's state each time the app goes to the background, because the phone may close it there without notice.
  * When the shopper comes back, updates the pages and looks for a new version of the app.
  */
 function handleLeavingAndReturning(app: AppServices, pages: OpenPages, queue: CallQueue): void {
@@ -49,18 +50,14 @@ function handleLeavingAndReturning(app: AppServices, pages: OpenPages, queue: Ca
   // After a reload, dialogs are closed, and only the page on top has its scroll position.
   const mayReload = () => navigation.stack.length === 1 && pages.canReloadWithoutLoss;
   const reloadOrLookForNewVersion = createNewVersionCheck(mayReload);
-  // Unconfirmed changes are stored each time the app goes to the background. The next start of the app sends them. If
-  // the phone hasn't ended the app, they are deleted when the shopper comes back, because the app still has them in its
-  // queue. Until the app was in the background, there is nothing to delete.
-  let deleteStoredChanges = () => {};
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) {
-      deleteStoredChanges = storeScrollPositionAndSendAndStoreChanges(app, pages, queue);
+      if (navigation.current) storeScrollPositionOfTopPage(navigation.current.id);
+      sendAndStoreChanges(app, pages, queue);
       reportEndOfVisit(app);
       return;
     }
     queue.setAppInBackgroundAndSendReady(false);
-    deleteStoredChanges();
     // Without a network, the check for a new version fails. It is repeated when the shopper comes back the next time.
     reloadOrLookForNewVersion().catch(() => {});
     resumePages(app, pages).catch(report);
@@ -68,17 +65,16 @@ function handleLeavingAndReturning(app: AppServices, pages: OpenPages, queue: Ca
 }
 
 /**
- * Stores what the next start of the app needs: the scroll position, and the shopper's changes that the backend hasn't
- * confirmed. Sends these changes, too. Returns a function that deletes the stored changes.
+ * Sends all changes, and stores those that the backend hasn't confirmed, so that the next start of the app sends them.
  */
-function storeScrollPositionAndSendAndStoreChanges(app: AppServices, pages: OpenPages, queue: CallQueue): () => void {
-  const { current } = app.navigation;
-  if (current) storeScrollPositionOfTopPage(current.id);
-  // Puts the typed texts into the queue, where they replace older texts of the same fields. The next line sends all
-  // changes without waiting for each other, so an older text could otherwise arrive last.
+function sendAndStoreChanges(app: AppServices, pages: OpenPages, queue: CallQueue): void {
+  // Typed texts are queued first, so that they replace older texts of the same fields. The next line sends all changes
+  // at the same time, and an older text could arrive last.
   pages.sendChangesAndRunLifecycleActions('onAppPaused');
   queue.setAppInBackgroundAndSendReady(true);
-  return storeUnconfirmedChangesAndMessages(app, queue);
+  const deleteStoredChanges = storeUnconfirmedChangesAndMessages(app, queue);
+  // If the shopper comes back before the phone closes the app, the changes are still in the queue.
+  runWhenVisible(deleteStoredChanges);
 }
 
 /** Reports to analytics that the shopper has left the app. */
@@ -103,7 +99,10 @@ function finishSignInAfterGoingForward({ device, lifecycle, runOnPage }: AppServ
   });
 }
 
-/** Starts or stops outside services as soon as the shopper has given or withdrawn consent, also in another tab. */
+/**
+ * Starts or stops outside services as soon as the shopper gives or withdraws consent, even if that happens in another
+ * tab.
+ */
 function applyConsentChangesOfAllTabs(app: AppServices): void {
   const { consentChanges, report } = app;
   consentChanges.add(() => void updateOutsideServicesAndPushAndTrackStart(app).catch(report));

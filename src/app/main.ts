@@ -41,17 +41,17 @@ async function start(): Promise<void> {
   // at once.
   const baseServices = createBaseServices(
     report,
-    // Reports the analytics events in responses. They wait for the whole app, because only the app can report them.
-    // `createdApp` is set a few lines below, before any response can arrive.
+    // Analytics events in responses wait for the whole app, because only the app can report them. `createdApp` is set a
+    // few lines below, before any response can arrive.
     (...event) => void createdApp.then(({ track }) => track(...event), report),
   );
-  const [appCode, firstPageCode, screenCode] = loadPartsAfter(baseServices.storedDataLoaded);
+  const { appCode, firstPageCode, screenCode } = loadPartsAfter(baseServices.storedDataLoaded);
   const createdApp = appCode.then(({ createApp }) => createApp(baseServices));
-  // The language and the routes need only the first services, so they don't wait for the app.
+  // Loading the texts and the routes only needs `baseServices`, so both start before the app is created.
   switchToStoredLanguage(baseServices.device).catch(report);
   const resources = loadRoutesUnlessStoredOrSigningIn(baseServices);
 
-  // The pages open and request their content while the code that draws them is still loading. Drawing waits for both.
+  // The pages open and request their content while `screenCode`, which draws them, is still loading.
   const [app, { finishAnySignInAndOpenPages }] = await Promise.all([createdApp, firstPageCode]);
   const [{ renderAppWhenReady }] = await Promise.all([screenCode, finishAnySignInAndOpenPages(app, resources)]);
   await renderAppWhenReady(app, showFailure);
@@ -69,15 +69,15 @@ async function startServicesThatWaitForFirstPage(app: App): Promise<void> {
 
 /**
  * Loads the other parts of the app in the order in which the app needs them, so that a slow connection loads the most
- * urgent one first. Waits for the stored data, because reading it takes many short steps, and each would have to wait
- * while new code runs.
+ * urgent one first. Starts only when the stored data has been read, because running new code would hold up that
+ * reading.
  */
 function loadPartsAfter(storedDataLoaded: Promise<unknown>) {
-  return [
-    storedDataLoaded.then(() => import('./createApp')),
-    storedDataLoaded.then(() => import('./firstPage')),
-    storedDataLoaded.then(() => import('./screen')),
-  ] as const;
+  return {
+    appCode: storedDataLoaded.then(() => import('./createApp')),
+    firstPageCode: storedDataLoaded.then(() => import('./firstPage')),
+    screenCode: storedDataLoaded.then(() => import('./screen')),
+  };
 }
 
 /**

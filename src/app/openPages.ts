@@ -44,7 +44,7 @@ export class OpenPages {
     return this.controllers.get(this.pages.at(-1)?.id ?? '');
   }
 
-  /** Whether a reload of the app would lose neither unfinished requests nor input on any page. */
+  /** Whether the app can reload without losing unfinished requests or input on any page. */
   get canReloadWithoutLoss(): boolean {
     return [...this.controllers.values()].every(({ canAppRestartWithoutLoss }) => canAppRestartWithoutLoss);
   }
@@ -92,51 +92,52 @@ export class OpenPages {
   }
 
   /**
-   * Loads, draws and closes pages after the shopper or the app has opened or closed some. The order matters:
-   * 1. Closed and covered pages send their changes.
-   * 2. The new top page is requested, so its response contains these changes. If the shopper changes an amount and goes
-   *    back, the page below already shows the new total.
-   * 3. The pages are drawn, and only then are the closed pages' controllers deleted: the closed page on top is still
-   *    drawn with its controller while it slides out.
+   * Loads, draws and closes pages after the shopper or the app has opened or closed some. The order of the steps
+   * matters.
    */
   private updatePagesAfterNavigation(): void {
     const { pages: previousPages, pagesOfOtherTabs: previousTabs, openPagesOfAllTabs: previouslyOpen } = this;
     this.pages = this.navigation.pagesInStack;
     this.pagesOfOtherTabs = this.navigation.backgroundTabs;
     const openPages = this.openPagesOfAllTabs;
-    // After a change of the language, for example, no open page is valid. Each page reloads when it is next on top. It is
-    // marked first, because the new top page reloads below.
-    for (const { id, valid } of openPages) if (!valid) this.controllers.get(id)?.markForLaterReload('visibly');
-
     const closedPages = previouslyOpen.filter((page) => !includesPage(openPages, page));
-    for (const { id } of closedPages) this.controllers.get(id)?.sendChangesAndRememberUnconfirmedInput();
     const [from, to] = [previousPages.at(-1), this.pages.at(-1)];
     const isGoingBack = to !== undefined && includesPage(previousPages, to);
+
+    // After a change of the language, for example, all open pages are invalid. Each of them reloads when it is next on
+    // top, so the new top page must be marked before it resumes.
+    for (const { id, valid } of openPages) if (!valid) this.controllers.get(id)?.markForLaterReload('visibly');
+
+    // Closed and covered pages send their changes before the new top page is requested, so that its response contains
+    // these changes. If the shopper changes an amount and goes back, the page below already shows the new total.
+    for (const { id } of closedPages) this.controllers.get(id)?.sendChangesAndRememberUnconfirmedInput();
     if (to && from?.id !== to.id) {
       if (from) this.transition = { from, to, isGoingBack };
       // The page that the shopper leaves stays open if it is now covered or in another tab.
       if (from && includesPage(openPages, from)) this.controllers.get(from.id)?.pauseAndSendChanges();
       this.resumeOrStartPage(to, includesPage(previousTabs, to));
     }
+
+    // The closed page on top is still drawn with its controller while it slides out, so controllers are deleted last.
     this.updateDrawnPages();
-    this.sendChangesAndCloseControllers(closedPages, isGoingBack ? from : undefined);
+    this.runPoppedActionsAndCloseControllers(closedPages, isGoingBack ? from : undefined);
   }
 
   /**
-   * Loads the page if it is on top for the first time, and otherwise resumes it. With `mustReload`, a resumed page also
-   * reloads.
+   * Loads the page if it is on top for the first time, and otherwise resumes it. When the shopper has switched to the
+   * page from another tab, it also reloads.
    */
-  private resumeOrStartPage(page: OpenPage, mustReload: boolean): void {
+  private resumeOrStartPage(page: OpenPage, isTabSwitch: boolean): void {
     const existing = this.controllers.get(page.id);
     const controller = existing ?? this.create(page);
     this.controllers.set(page.id, controller);
-    if (mustReload) controller.markForLaterReload('quietly');
+    if (isTabSwitch) controller.markForLaterReload('quietly');
     if (existing) controller.resumeAndReloadIfNeeded();
     else controller.startLoading();
   }
 
-  /** Ends the controllers of closed pages. `poppedPage` is the one from which the shopper has gone back. */
-  private sendChangesAndCloseControllers(closedPages: readonly OpenPage[], poppedPage: OpenPage | undefined): void {
+  /** Closes the controllers of closed pages. `poppedPage` is the page from which the shopper has gone back. */
+  private runPoppedActionsAndCloseControllers(closedPages: readonly OpenPage[], poppedPage?: OpenPage): void {
     for (const page of closedPages) {
       const controller = this.controllers.get(page.id);
       if (page === poppedPage) controller?.runActionsFor('onPagePopped');
@@ -145,14 +146,15 @@ export class OpenPages {
     }
   }
 
-  /** Draws all open pages, and the page that has just been closed until its animation has ended. */
+  /** Draws all open pages. A page that has just been closed is also drawn, until its animation has ended. */
   private updateDrawnPages(): void {
     const openPages = this.openPagesOfAllTabs;
     const leftPage = this.transition?.from;
     // The closed page is on top of the others, because it slides out in front of them.
     const closingPages = leftPage && !includesPage(openPages, leftPage) ? [leftPage] : [];
     this.currentDrawnPages = [...openPages, ...closingPages].flatMap((page) => {
-      // The controller of a closed page is no longer in `controllers`, but was drawn until now.
+      // The controller of a closed page is no longer in `controllers`, so it is taken from the pages that were drawn
+      // last.
       const controller = this.controllers.get(page.id) ?? this.findControllerOfDrawnPage(page);
       // A page gets its controller when it is on top for the first time. Before that, the page isn't drawn.
       if (!controller) return [];
@@ -161,7 +163,6 @@ export class OpenPages {
     this.listeners.notify();
   }
 
-  /** A closed page keeps its controller until its animation has ended. */
   private findControllerOfDrawnPage({ id }: OpenPage): PageController | undefined {
     return this.currentDrawnPages.find(({ page }) => page.id === id)?.controller;
   }

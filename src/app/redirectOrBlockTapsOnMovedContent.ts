@@ -6,7 +6,7 @@ import { findElementMeantByTap } from '../services/messages/headroom';
 /** How far apart repeated taps of a finger may be and still be meant for the same control. */
 const maxFingerDriftPx = 30;
 
-/** The control at which the shopper has aimed a tap, or several taps in a row. */
+/** The control that the shopper wants to press with a tap, or with several quick taps. */
 interface Aim {
   readonly x: number;
   readonly y: number;
@@ -21,7 +21,10 @@ interface Aim {
 
 let latestAim: Aim | undefined;
 
-/** A page that has just been replaced by another one. The shopper needs a moment to notice this. */
+/**
+ * The cached copy of the first page, after the new page has replaced it. The shopper needs a moment to notice the new
+ * page, and until then taps what was on the cached one.
+ */
 interface ReplacedPage {
   readonly controls: readonly { readonly name: string; readonly box: DOMRect }[];
   /** When the new page appeared on the screen, by `performance.now()`. Undefined until the browser has drawn it. */
@@ -31,10 +34,11 @@ interface ReplacedPage {
 let replacedPage: ReplacedPage | undefined;
 
 /**
- * Makes each tap press the control that the shopper meant, even if the page changes under the finger. Repeated taps are
- * meant for the control that was there at the first tap. If this control has moved, because something above it has
- * opened, it is still pressed. If it has disappeared, the taps do nothing: one tap too many on "minus" doesn't press
- * the "Add" button that replaces it. After a dialog or tray has closed, taps soon press the page behind it.
+ * Makes each tap press the control that the shopper meant, even if the page changes under the finger. Quick taps on the
+ * same point are meant for the control that was there at the first tap. If this control has moved, because something
+ * above it has opened, it is still pressed. If it has disappeared, the taps do nothing: one tap too many on "minus"
+ * doesn't press the "Add" button that replaces it. After a dialog or tray has closed, taps are ignored for a moment,
+ * and then reach the page behind it.
  */
 export function redirectOrBlockTapsOnMovedContent(): void {
   document.addEventListener('pointerdown', rememberAim, { capture: true });
@@ -48,34 +52,33 @@ export function redirectOrBlockTapsOnMovedContent(): void {
 }
 
 /**
- * Ignores taps that were aimed at the cached copy of the first page, but hit the new page, which has just replaced the
- * copy. Returns a function that stops this.
+ * Ignores taps that were meant for the cached copy of the first page, but hit the new page that has just replaced it.
+ * Returns a function that stops watching for the new page.
  */
 export function ignoreTapsMeantForCachedPage(content: Pick<PageContent, 'current' | 'subscribe'>): () => void {
   const unsubscribe = content.subscribe(() => {
     if (content.current().remembered) return;
     unsubscribe();
-    // While the logo covers the cached copy, nobody can have tapped its controls on purpose.
+    // While the logo still covers the cached page, nobody can have tapped a control of that page on purpose.
     if (!document.getElementById('splash')) rememberReplacedPage();
   });
   return unsubscribe;
 }
 
 /**
- * Remembers where the controls of the cached copy were. For a short time after the new page has replaced the copy, the
- * shopper still taps what they saw in the copy, and `findAim` looks up what was there. Call this before the new page is
- * drawn, because the controls of the copy are still in the document then.
+ * Remembers where the controls of the cached page were, so that `findAim` can look up for which of them a tap was
+ * meant. Call this before the new page is drawn, while the controls of the cached page are still in the document.
  */
 function rememberReplacedPage(): void {
   const page: ReplacedPage = { controls: findControlsOfCachedPage() };
   replacedPage = page;
-  // The shopper can't notice the new page before the browser has drawn it, which may take a while on a slow phone. Until
-  // then, `newPageDrawnAt` is undefined, and every tap is meant for the copy.
+  // Drawing the new page may take a while on a slow phone. Until then, `newPageDrawnAt` is undefined, and every tap is
+  // meant for the cached page, which is still on the screen.
   requestAnimationFrame(() => {
     page.newPageDrawnAt = performance.now();
   });
-  // The shopper may have put a finger down on the copy, and lift it on the new page. This tap is meant for a control of
-  // the copy, too.
+  // The shopper may have touched the cached page, and may lift the finger only on the new page. Such a tap is also
+  // meant for a control of the cached page.
   if (latestAim) latestAim = moveAimToReplacedPage(latestAim, page.controls);
 }
 
@@ -98,8 +101,8 @@ function rememberAim(event: PointerEvent): void {
 }
 
 /**
- * Extends the time in which the next tap counts as repeated. After the dialog of the first tap has closed, the time is
- * not extended, so that the shopper can soon use the page behind it.
+ * Extends the time in which another tap counts as a repetition of the first one. If the first tap was in a dialog that
+ * has closed since, the time isn't extended, so that the shopper can soon use the page behind the dialog.
  */
 function extendAim(aim: Aim, tappedAt: number): Aim {
   const isOverlayClosed = aim.overlay && !isReachable(aim.overlay);
@@ -107,8 +110,8 @@ function extendAim(aim: Aim, tappedAt: number): Aim {
 }
 
 /**
- * Whether the tap belongs to a row of taps on a control that has moved or disappeared since. If the first tap hit no
- * control, the next one is a new attempt.
+ * Whether this tap repeats an earlier tap on a control that has since moved or disappeared. If the earlier tap hit no
+ * control, this tap is not a repetition.
  */
 function isRepeatedTapOnMovedControl({ clientX, clientY, timeStamp }: PointerEvent, aim: Aim): boolean {
   const isClose = Math.hypot(clientX - aim.x, clientY - aim.y) < maxFingerDriftPx;
@@ -140,8 +143,8 @@ function moveAimToReplacedPage(aim: Aim, controls: ReplacedPage['controls']): Ai
 }
 
 /**
- * Blocks a `mousedown` or `click` on a control at which the shopper did not aim. Instead of a blocked `click`, presses
- * the intended control if that is still possible.
+ * Blocks a `mousedown` or `click` on a control that the shopper did not want to press. Instead of a blocked `click`,
+ * presses the intended control if that is still possible.
  */
 function blockOrRedirectIfMisplaced(event: MouseEvent): void {
   if (!latestAim || isMeantForTarget(event, latestAim)) return;

@@ -30,7 +30,7 @@ const lastStartMarker = '/last-start';
 /** The picture on the offline page. It is cached in advance, because it can't be loaded without a network. */
 const offlinePicture = '/trelliq_zuvo/empty_states/empty_state_connection.svg';
 
-/** The message that a page sends to the service worker after the start. */
+/** The message that a page sends to the service worker once the app has started. */
 export interface StartMessage {
   /** The URL of the page's first script, which is different in each build. */
   readonly script: string;

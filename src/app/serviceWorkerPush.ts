@@ -38,7 +38,7 @@ export async function openAppFromNotification(message: PushMessage): Promise<voi
 function parsePushMessage(content: string): PushMessage | undefined {
   try {
     const { notification, data, ...flat } = JSON.parse(content);
-    // Either { notification: { title, body }, data: { ab_uri } } or { t, a, uri }.
+    // A push message has one of two formats: { notification: { title, body }, data: { ab_uri } } or { t, a, uri }.
     const isNested = notification || data;
     const values: readonly unknown[] = isNested
       ? [notification?.title, notification?.body, data?.ab_uri]

@@ -42,7 +42,8 @@ function requestRenewal({ url, headers }: Request, body: string): Promise<Respon
 }
 
 /**
- * Keeps the response until a page has stored the new tokens. If the page was closed before, waits for the next page.
+ * Keeps the response in memory until a page has stored the new tokens. If the page that requested them has closed,
+ * keeps the response for the next page.
  */
 async function keepResponseForNextPage(body: string, response: Promise<Response>, pageId: string): Promise<void> {
   const isSuccessful = await response.then(({ ok }) => ok).catch(() => false);

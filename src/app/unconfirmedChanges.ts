@@ -31,12 +31,12 @@ const resentOnce: ChangeCallbacks = { neverRetry: true };
 interface UnconfirmedState {
   readonly leftAt: number;
   readonly shopper: string;
-  /** Amounts, choices and typed texts without a response. Any of them may or may not have reached the backend. */
-  readonly settings: readonly Pick<ActionCall, 'type' | 'url' | 'parameters' | 'queue' | 'role' | 'from'>[];
   /**
-   * Messages to show at the next start: those that the shopper hasn't seen yet, and a warning for each order that may
-   * have reached the shop.
+   * Changes of amounts, choices and texts that the backend hasn't confirmed. Each of them may or may not have arrived
+   * there.
    */
+  readonly settings: readonly Pick<ActionCall, 'type' | 'url' | 'parameters' | 'queue' | 'role' | 'from'>[];
+  /** Messages to show at the next start: unread ones, and a warning for each order that may have reached the shop. */
   readonly news: readonly MessageContent[];
 }
 
@@ -48,10 +48,13 @@ export function storeUnconfirmedChangesAndMessages({ device, messages }: AppServ
   const { store, withLock } = device;
   const key = storageKeyPrefix + randomId();
   const storeState = () => {
-    const settings = findChangesToResend(queue);
-    const news = findMessagesForNextStart(messages, queue);
-    const state: UnconfirmedState = { leftAt: Date.now(), shopper: shopperKey(store), settings, news };
-    if (settings.length + news.length > 0) store.write(key, JSON.stringify(state));
+    const state: UnconfirmedState = {
+      leftAt: Date.now(),
+      shopper: shopperKey(store),
+      settings: findChangesToResend(queue),
+      news: findMessagesForNextStart(messages, queue),
+    };
+    if (state.settings.length + state.news.length > 0) store.write(key, JSON.stringify(state));
     else store.remove(key);
   };
   storeState();
@@ -116,35 +119,35 @@ export function resendStoredChangesAndShowStoredMessages(
 /** Restores what was stored under this key, unless another shopper has signed in since. */
 async function restoreState(key: string, app: AppServices, queue: CallQueue, reloadPage: () => void): Promise<void> {
   const { store } = app.device;
-  // If another tab has already restored this state, it is missing.
+  // The state is missing if another tab has already restored it.
   const state: UnconfirmedState | null = JSON.parse(store.read(key) ?? 'null');
   if (state?.shopper === shopperKey(store)) {
-    // The queue takes over the changes, and stores them itself if the shopper leaves again.
+    // The app may close again before the shopper can read the messages, so they stay stored until then. The changes are
+    // removed now, because the queue sends them, and they must not be sent a second time.
     store.write(key, JSON.stringify({ ...state, settings: [] }));
     resendRecentChangesAndReloadPage(state, app, queue, reloadPage);
-    // The messages stay stored until the shopper can read them.
     await showMissedMessages(state.news, app, reloadPage);
   }
   store.remove(key);
 }
 
 function resendRecentChangesAndReloadPage(
-  { leftAt, settings }: UnconfirmedState,
+  { leftAt, settings: changes }: UnconfirmedState,
   app: AppServices,
   queue: CallQueue,
   reloadPage: () => void,
 ): void {
   // If the first page is already shown, the shopper may have set newer values on it.
   const mayResend = isRecent(leftAt, maxResendAgeMs) && !app.lifecycle.isFirstPageShown;
-  if (!mayResend || settings.length === 0) return;
-  for (const setting of settings) resendChange(setting, app, queue).catch(app.report);
+  if (!mayResend || changes.length === 0) return;
+  for (const change of changes) resendChange(change, app, queue).catch(app.report);
   // The page is outdated until it shows these changes, and orders wait until it is up to date.
   reloadPage();
 }
 
 /** Shows the messages from before a restart, as soon as the shopper can read them. */
 async function showMissedMessages(
-  news: readonly MessageContent[],
+  missedMessages: readonly MessageContent[],
   { lifecycle, messages }: AppServices,
   reloadPage: () => void,
 ): Promise<void> {
@@ -152,8 +155,8 @@ async function showMissedMessages(
   await new Promise<void>((resolve) => void runWhenVisible(resolve));
   // A message may say that an order might have reached the shop. The shopper then looks at the page to find out, so the
   // page must be up to date.
-  if (news.length > 0) reloadPage();
-  for (const message of news) messages.show(message);
+  if (missedMessages.length > 0) reloadPage();
+  for (const message of missedMessages) messages.show(message);
 }
 
 /**
