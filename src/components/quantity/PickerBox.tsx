@@ -29,17 +29,14 @@ export function PickerBox({ self, label, children }: BoxProps): ReactNode {
 
 interface PickerMessageProps {
   readonly error: string | undefined;
-  /**
-   * A warning that is only visible while `isWarning` is true. Its space is always reserved, so that no button moves
-   * under a finger when the warning appears.
-   */
+  /** A warning about high amounts. It is only visible while `showsWarning` is true. */
   readonly warning?: string | undefined;
-  readonly isWarning?: boolean | undefined;
+  readonly showsWarning?: boolean | undefined;
   readonly testId?: string | undefined;
 }
 
 /** An error or a warning above a picker. */
-export function PickerMessage({ error, warning, isWarning = false, testId }: PickerMessageProps): ReactNode {
+export function PickerMessage({ error, warning, showsWarning = false, testId }: PickerMessageProps): ReactNode {
   const text = error ?? warning;
   if (!text) return null;
   const line = (
@@ -52,10 +49,10 @@ export function PickerMessage({ error, warning, isWarning = false, testId }: Pic
       {text}
     </Text>
   );
-  const isShown = error !== undefined || isWarning;
+  const isShown = error !== undefined || showsWarning;
   return (
     <div className={css.message}>
-      {/* An invisible copy reserves the space of the warning, so that no button moves when the warning appears. */}
+      {/* An invisible copy reserves the space of the warning, so that no button moves under a finger when it appears. */}
       {!isShown && <div className={css.place}>{line}</div>}
       {/* This element always exists, because screen readers only announce texts that are added to an existing one. */}
       <div role="status">{isShown && line}</div>

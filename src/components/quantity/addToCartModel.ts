@@ -101,7 +101,7 @@ export class AddToCartModel {
   private showSelectionAsInCart(): void {
     for (const { amount } of this.pickers) {
       amount.markAsBeingAdded();
-      amount.showOnAllPages();
+      amount.showEditOnAllPages();
     }
     this.page.inputValues.readFrom(this.picker);
   }
@@ -147,7 +147,7 @@ function createPickerOptions(properties: AddToCartProperties): PickerOptions {
   const { identifier, hType, parameters, start, end, onAddPressed } = properties;
   const { initialValue: amountInCart = 0, suggestValue = 0, forceSuggested = false } = properties;
   const limits = { start, end, allowOverflow: false };
-  // A suggestion is meant for shoppers who don't have the product yet, unless the document insists on it.
+  // The suggested amount is only shown if the cart doesn't contain the product yet, or if the document forces it.
   const showsSuggestion = amountInCart === 0 || forceSuggested;
   return {
     ...limits,

@@ -16,9 +16,10 @@ interface AddToCartButtonProps {
 export function AddToCartButton({ model, properties, size, testId }: AddToCartButtonProps): ReactNode {
   const { addButtonText, updateButtonText, isLoading, disabled, semanticLabel } = properties;
   const effectOfTap = useSyncExternalStore(model.subscribe, () => model.effectOfTap);
-  const texts = { add: addButtonText, update: updateButtonText, alreadyInCart: '', noneSelected: addButtonText };
-  const text = texts[effectOfTap];
-  // The check mark has no text, so screen readers read the usual text of the button.
+  const isInCart = effectOfTap === 'alreadyInCart';
+  const usualText = effectOfTap === 'update' ? updateButtonText : addButtonText;
+  // A check mark takes the place of the text. Screen readers then read the text for adding the product.
+  const text = isInCart ? '' : usualText;
   const label = text === '' ? addButtonText || semanticLabel || '✓' : undefined;
   return (
     <Button
@@ -26,7 +27,7 @@ export function AddToCartButton({ model, properties, size, testId }: AddToCartBu
       semanticLabel={label}
       size={size}
       shrinkWrapText={false}
-      selected={effectOfTap === 'alreadyInCart' && !isLoading}
+      selected={isInCart && !isLoading}
       loading={isLoading}
       disabled={disabled || effectOfTap === 'noneSelected'}
       // While it is loading, the large button of a "customQuantityAdd" keeps its colour, even if it is disabled.

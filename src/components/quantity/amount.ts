@@ -13,8 +13,8 @@ export interface DocumentAmount {
 }
 
 /**
- * Merges the callbacks of several amounts that are sent with one request, after a tap on a button. If there is no
- * response, the request isn't repeated: it counts as refused, so that the shopper can tap again.
+ * Merges the callbacks of several changes that one tap on a button sends in a single request. If there is no response,
+ * the request counts as refused and isn't repeated, because the shopper can tap again.
  */
 export function mergeCallbacksAndForbidRetry(allCallbacks: readonly ChangeCallbacks[]): ChangeCallbacks {
   return {
@@ -52,11 +52,11 @@ export class Amount {
   private confirmed: SourcedQuantity;
   /** The quantity that a running request is putting into the cart. */
   private quantityBeingAdded: number | undefined;
-  /** The edit or request that last changed the quantity on all pages. */
-  private sharedSource: Source | undefined;
+  /** The shopper's last edit that was shown on all pages. */
+  private sharedEdit: Edit | undefined;
   /** The logical time at which the quantity appeared on the screen. */
   private visibleSince = 0;
-  /** Returns this product's amounts on all pages that send the amount with the same action. */
+  /** Returns the amounts of the same product on all pages whose pickers run the same action. */
   findAmountsElsewhere: () => readonly Amount[] = () => [];
   /** Called when the quantity changes, so that the product list can update its totals. */
   private onQuantityChange: QuantityListener = () => {};
@@ -107,16 +107,15 @@ export class Amount {
 
   /**
    * Applies the quantity from the page's state, which an action has changed. A new quantity counts as an edit, so that
-   * the late response to an older request doesn't replace it.
+   * the late response to an older request doesn't replace it. If the shopper's own quantity still has to be sent, that
+   * quantity stays.
    */
-  adoptStateQuantityUnlessEarlierEditPostponed({ amount, confirmed }: DocumentAmount): void {
+  adoptStateAmountUnlessEditUnsent({ amount, confirmed }: DocumentAmount): void {
     const edit = this.editThatSetQuantity;
-    const isNewQuantity = amount !== this.shown.quantity;
-    // The shopper's quantity still has to be sent, for example because they have just tapped "+". Until then, it takes
-    // precedence over the state.
     if (edit?.isPostponed) return;
-    // The shopper's 3 was sent, and the state now contains this 3, too. That doesn't mean that the backend has accepted
-    // it: only the response to the request confirms the quantity.
+    const isNewQuantity = amount !== this.shown.quantity;
+    // The state can repeat the quantity that the shopper has sent before the backend has accepted that quantity. Only the
+    // response to the request confirms it.
     if (edit?.sentIn && !isNewQuantity) return;
     this.confirmed = { ...this.confirmed, quantity: confirmed };
     if (isNewQuantity) this.setShown({ quantity: amount, source: new Edit() });
@@ -125,61 +124,59 @@ export class Amount {
 
   /**
    * Shows the quantity from a document, unless the shopper has changed the quantity since the document was requested.
-   * If the shopper pressed an order button while the screen still showed an outdated quantity, the order isn't sent,
-   * because they may not want to order the new quantity. `isNew` is false if the previous document had the same
-   * quantity.
+   * The quantity that the document has for the cart is stored in any case: it is shown if the backend refuses the
+   * shopper's quantity. `isNew` is false if the previous document had the same quantity.
    */
-  adoptDocumentAmountUnlessEditIsNewer(document: JsonMap, { amount, confirmed }: DocumentAmount, isNew: boolean): void {
+  adoptDocumentAmountIfNewer(document: JsonMap, { amount, confirmed }: DocumentAmount, isNew: boolean): void {
     const { timeline, shown } = this;
     const inCart = { quantity: confirmed, source: timeline.sourceOrCurrentlyDrawnSource(document) };
     // A document that only confirms the quantity that the shopper has sent doesn't count as new.
     const onlyConfirms = amount === confirmed && confirmed === this.confirmed.quantity;
     const isReplaced = timeline.mayDocumentOverwrite(document, shown.source, isNew && !onlyConfirms);
-    if (isReplaced) this.replaceOnPagesWithSameEditAndBlockOrders(amount, inCart);
-    else this.keepShownButUpdateConfirmedQuantity(document, amount, inCart);
+    if (amount !== shown.quantity) this.blockOrdersForOutdatedQuantity(amount, isReplaced);
+    if (isReplaced) this.replaceOnPagesWithSameEdit(amount, inCart);
+    else this.setConfirmedIfNewer(document, inCart);
+  }
+
+  /**
+   * Blocks orders that the shopper placed while the screen showed an outdated quantity, because they may not want to
+   * order the quantity from the document. `isReplaced` tells whether the document replaces the quantity on the screen.
+   */
+  private blockOrdersForOutdatedQuantity(documentQuantity: number, isReplaced: boolean): void {
+    const { timeline, visibleSince, editThatSetQuantity: edit } = this;
+    // Example: the screen showed 1, the shopper selected 2, and the document says 5. So the 1 was already outdated.
+    const wasOutdatedBeforeEdit = documentQuantity !== this.confirmed.quantity;
+    if (isReplaced) timeline.blockOrdersUntilChangeNoticed(visibleSince);
+    else if (edit && wasOutdatedBeforeEdit) timeline.blockOrdersPressedBetween(visibleSince, edit.createdAt);
   }
 
   /**
    * Shows the quantity from a document. Other pages that show the same edit get the document's quantity, too, because
-   * the document is newer than the edit. Orders that the shopper pressed while the old quantity was shown are blocked.
+   * the document is newer than the edit.
    */
-  private replaceOnPagesWithSameEditAndBlockOrders(quantity: number, inCart: SourcedQuantity): void {
+  private replaceOnPagesWithSameEdit(quantity: number, inCart: SourcedQuantity): void {
     const { source } = this.shown;
-    if (quantity !== this.shown.quantity) this.timeline.blockOrdersUntilChangeNoticed(this.visibleSince);
-    const affected = source ? [...this.amountsOnAllPages].filter(({ shown }) => shown.source === source) : [this];
+    const affected = source ? this.amountsOnAllPages.filter(({ shown }) => shown.source === source) : [this];
     for (const amount of affected) {
       amount.confirmed = inCart;
       amount.setShown({ ...inCart, quantity });
     }
   }
 
-  /**
-   * Keeps the shopper's quantity on the screen, because it is newer than the document. The quantity that the document
-   * has for the cart, `inCart`, is stored in `confirmed`: it is shown if the backend refuses the shopper's quantity.
-   */
-  private keepShownButUpdateConfirmedQuantity(
-    document: JsonMap,
-    documentQuantity: number,
-    inCart: SourcedQuantity,
-  ): void {
-    const { timeline, shown, confirmed, editThatSetQuantity: edit } = this;
-    // The screen showed 1, the shopper selected 2, and the document says 5. So the 1 was outdated, and orders that the
-    // shopper pressed while it was shown aren't sent.
-    const wasOutdatedBeforeEdit = documentQuantity !== shown.quantity && documentQuantity !== confirmed.quantity;
-    if (edit && wasOutdatedBeforeEdit) timeline.blockOrdersPressedBetween(this.visibleSince, edit.createdAt);
-    // Responses can arrive in the wrong order. A document from before the last confirmation doesn't replace it.
-    const isNewerThanConfirmed = !confirmed.source || timeline.documentReflects(document, confirmed.source);
-    if (isNewerThanConfirmed) this.confirmed = inCart;
+  /** Responses can arrive in the wrong order. A document that is older than the confirmed quantity changes nothing. */
+  private setConfirmedIfNewer(document: JsonMap, inCart: SourcedQuantity): void {
+    const { source } = this.confirmed;
+    if (!source || this.timeline.documentReflects(document, source)) this.confirmed = inCart;
     this.listeners.notify();
   }
 
   /**
-   * Called when this amount appears on the screen again. If the backend has refused this amount's edit in the meantime,
-   * the edit is undone here, too. The amount on the other pages, `latest`, then no longer has the edit.
+   * Called when this amount appears on the screen again. If `latest`, the amount on the other pages, no longer has this
+   * amount's edit, then the backend has refused the edit, and it is undone here, too.
    */
   rollBackToConfirmedIfRefusedElsewhere(latest: Amount): void {
     const edit = this.editThatSetQuantity;
-    const wasOnAllPages = edit !== undefined && edit === this.sharedSource;
+    const wasOnAllPages = edit !== undefined && edit === this.sharedEdit;
     if (wasOnAllPages && edit !== latest.shown.source) this.rollBackUnlessChangedSince(edit);
   }
 
@@ -192,27 +189,28 @@ export class Amount {
     const isNewer = latest.source && source && !isMadeAfter(source, latest.source);
     if (!isNewer) return;
     this.setShown(latest);
-    this.sharedSource = latest.source;
+    this.sharedEdit = this.editThatSetQuantity;
     if (confirmed.source === latest.source) this.setConfirmed(latest);
   }
 
-  /** Called before the quantity is sent, so that all pages with this product show the same quantity. */
-  showOnAllPages(): void {
-    const { shown } = this;
-    for (const amount of this.findAmountsSharingEdit(shown.source)) {
+  /** Called before the shopper's quantity is sent, so that all pages with this product show the same quantity. */
+  showEditOnAllPages(): void {
+    const { shown, editThatSetQuantity: edit } = this;
+    if (!edit) return;
+    for (const amount of this.amountsOnAllPages) {
       if (amount !== this) amount.setShown(shown);
-      amount.sharedSource = shown.source;
+      amount.sharedEdit = edit;
     }
   }
 
   /**
-   * Returns the callbacks for a request that sends the quantity. If the backend refuses the quantity, all pages show
-   * the confirmed quantity again.
+   * Returns the callbacks for a request that sends the quantity. If the backend refuses the shopper's quantity, all
+   * pages show the confirmed quantity again.
    */
   createRequestCallbacks(): ChangeCallbacks {
     const { shown: sent, editThatSetQuantity: edit } = this;
     // Pages may open and close before the response arrives, so their amounts are only looked up at that moment.
-    const findAmounts = () => this.findAmountsSharingEdit(sent.source);
+    const findAmounts = () => (edit ? this.amountsOnAllPages : [this]);
     return {
       edits: edit ? [edit] : [],
       // The shopper may have changed the quantity on another page since the request was sent.
@@ -235,17 +233,9 @@ export class Amount {
     this.setWithNewEdit(this.shown.quantity);
   }
 
-  /**
-   * Returns the amounts to update after a quantity was sent. If the quantity comes from an edit, these are the
-   * product's amounts on all pages. Otherwise it is only this amount.
-   */
-  private findAmountsSharingEdit(source: Source | undefined): readonly Amount[] {
-    return source instanceof Edit ? [...this.amountsOnAllPages] : [this];
-  }
-
   /** This amount, and those of the same product on other pages. */
-  private get amountsOnAllPages(): ReadonlySet<Amount> {
-    return new Set([this, ...this.findAmountsElsewhere()]);
+  private get amountsOnAllPages(): readonly Amount[] {
+    return [...new Set([this, ...this.findAmountsElsewhere()])];
   }
 
   /** Called when the backend has accepted a quantity. */

@@ -11,15 +11,15 @@ export const amountFormat: TextFormat = {
 
 /** Allows only whole numbers up to `maxTypedAmount`. An empty field becomes 0, and any other edit is undone. */
 function correctAmountWhileTyping(now: TextWithCaret, before: TextWithCaret): TextWithCaret {
-  const current = convertDigits(now, toLatinDigits);
+  // An empty field shows "0". A "5" that is typed before this zero gives "50", but means 5.
+  const typed = removeInitialZero(convertDigits(now, toLatinDigits), before);
   // If a shopper selects the whole number and types a point or a minus, only this sign is left. It counts as an empty
   // field.
-  const isEmptyOrSign = /^[^\p{L}\p{N}]?$/u.test(current.text);
+  const isEmptyOrSign = /^[^\p{L}\p{N}]?$/u.test(typed.text);
   if (isEmptyOrSign) return { text: '0', caret: 1 };
-  const number = parseTypedAmount(current.text);
-  if (number === undefined || number > maxTypedAmount) return before;
-  // An empty field shows "0". A "5" that is typed before this zero gives "50", but means 5.
-  return removeSpacesAndLeadingZeros(removeInitialZero(current, before));
+  const number = parseTypedAmount(typed.text);
+  const isAllowed = number !== undefined && number <= maxTypedAmount;
+  return isAllowed ? removeSpacesAndLeadingZeros(typed) : before;
 }
 
 /** Turns a pasted " 007" into "7". The caret keeps its distance from the end of the text. */

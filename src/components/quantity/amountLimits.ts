@@ -13,7 +13,7 @@ export const amount = bound.integer;
  * Reads an amount from the values of a product, where it can be a number or a text such as "3". Returns undefined if
  * the amount isn't a whole number.
  */
-export function toWholeNumberOrUndefined(value: unknown): number | undefined {
+export function readWholeNumber(value: unknown): number | undefined {
   const number = toNumber(value);
   return Number.isInteger(number) ? number : undefined;
 }

@@ -65,6 +65,7 @@ test.each<[before: string, text: string, after: string]>([
   ['0', '05|', '5|'],
   ['0', '5|0', '5|'],
   ['0', '50|', '50|'],
+  ['0', '1234|0', '1234|'],
   ['0', '0100|', '100|'],
   ['12', '1|2', '1|2'],
   ['12', '0|12', '|12'],
@@ -87,7 +88,7 @@ test.each<[before: string, text: string, after: string]>([
 
 /** Shows the amount on all pages, and returns the callbacks for the request that sends it. */
 function startSending({ amount }: AmountPicker) {
-  amount.showOnAllPages();
+  amount.showEditOnAllPages();
   return amount.createRequestCallbacks();
 }
 
@@ -363,7 +364,7 @@ test('a picker outside a productProvider adds its product to the list when the s
   performSteps(cola.picker, ['+']);
   performSteps(beer.picker, ['+', '+']);
   expect(list.state()).toBe('enabled');
-  expect(list.createRequestValues()).toMatchObject({ itemIdentifiers: 'beer,cola', cola: '3', beer: '3' });
+  expect(list.createRequestValuesOfAllProducts()).toMatchObject({ itemIdentifiers: 'beer,cola', cola: '3', beer: '3' });
   list.markAsSent();
   expect(list.state()).toBe('pressed');
   performSteps(cola.picker, ['-']);
@@ -371,7 +372,7 @@ test('a picker outside a productProvider adds its product to the list when the s
   // The page gets another list, but keeps its pickers.
   const next = new ProductList({});
   cola.picker.mount({ list: next });
-  expect([next.state(), next.createRequestValues().cola]).toEqual(['enabled', '2']);
+  expect([next.state(), next.createRequestValuesOfAllProducts().cola]).toEqual(['enabled', '2']);
 });
 
 test.each<[what: string, quantity: JsonMap, shown: number]>([

@@ -20,17 +20,14 @@ import type { SharedAmount } from './sharedAmount';
 
 /** The settings of a picker in the current document or state. */
 export interface PickerOptions extends AmountLimits, DocumentAmount {
-  /** The id of the product. Missing or empty for a number that doesn't belong to a product. */
+  /** The id of the product. Missing or empty if the picker doesn't belong to a product. */
   readonly identifier?: string;
   /** The amount that all pages show for this product. Undefined if the picker has no action that sends the amount. */
   readonly sharedAmount?: SharedAmount | undefined;
   /** The parameters of the node. Each new document creates a new object, even if its values are the same. */
   readonly parameters: JsonMap;
-  /**
-   * Identifies the items that are counted, such as the empty bottles of a crate. If this text changes, the picker shows
-   * the amount from the document again.
-   */
-  readonly countedItem?: string;
+  /** Any text. If this text changes, the picker shows the amount from the document again. */
+  readonly resetKey?: string;
 }
 
 export interface AmountChange {
@@ -43,7 +40,7 @@ export interface AmountChange {
 /** What the picker shows, and what the shopper can do with it. */
 interface PickerView {
   readonly amount: number;
-  /** The amount that the backend has stored, as far as the app knows. */
+  /** The amount that the backend has stored, or that a running request is adding to the cart. */
   readonly confirmed: number;
   /** The text in the field. During typing, it can be an invalid amount. */
   readonly text: string;
@@ -63,8 +60,8 @@ export interface PickerSurroundings {
 }
 
 /**
- * Lets shoppers change an amount within its limits. All components that show an amount between a plus and a minus
- * button use it.
+ * Lets shoppers change an amount within its limits. Every component that shows an amount between a plus and a minus
+ * button uses this class.
  */
 export class AmountPicker implements PageInput {
   /** Called when the shopper has changed the amount, or when it was reduced because the maximum has dropped. */
@@ -72,8 +69,8 @@ export class AmountPicker implements PageInput {
   /** Returns the values to add to all requests of the page once the shopper has changed the amount. */
   sent: PageInput['sent'] = () => ({});
   /**
-   * Always undefined, because no edit waits for a confirmation: the page's requests contain the amount, but the backend
-   * doesn't store it in the cart.
+   * Always undefined, because the backend doesn't confirm this value: the page's requests contain the amount, but don't
+   * put it into the cart.
    */
   readonly edit = undefined;
   isShown = false;
@@ -101,7 +98,7 @@ export class AmountPicker implements PageInput {
     const { product, list } = surroundings;
     // The amount comes from the first of these that has one: the product's other pickers, the product's document, the
     // list, the picker's own document.
-    const documentAmount = product?.chooseAmountOfProductOrPicker(options, options.confirmed);
+    const documentAmount = product?.preferProductAmount(options, options.confirmed);
     const { identifier } = options;
     const listAmount = product && identifier && !documentAmount ? list?.findAmount(identifier) : undefined;
     const existingAmount = product?.amountOfPickers ?? listAmount;
@@ -118,7 +115,8 @@ export class AmountPicker implements PageInput {
     return this.currentAmount;
   }
 
-  get wasTouchedByShopper(): boolean {
+  /** Whether the picker shows what the shopper has entered, here or in another picker of the same product. */
+  get hasShopperInput(): boolean {
     return this.isChanged || this.typing !== undefined || this.currentAmount.editThatSetQuantity !== undefined;
   }
 
@@ -159,8 +157,8 @@ export class AmountPicker implements PageInput {
   }
 
   /**
-   * Makes all pickers of a product show the same amount: the list's amount, or else the amount of the product's first
-   * picker. If this picker is the first one, the product and the list take over its amount.
+   * Makes all pickers of a product show the same amount: that of the first picker. With a list around them, this also
+   * applies to pickers in several "productProvider"s with the same product.
    */
   private registerInListAndAdoptSharedAmount(): void {
     const { product, list } = this.surroundings;
@@ -175,7 +173,7 @@ export class AmountPicker implements PageInput {
     const previous = this.options;
     this.options = options;
     if (this.isShown && options.sharedAmount !== previous.sharedAmount) this.joinSharedAmount();
-    this.updateAmountUnlessChangedByShopper(previous);
+    this.adoptAmountFromOptions(previous);
     this.reduceAmountIfLimitIsLower(previous);
     this.updateView();
   }
@@ -184,18 +182,20 @@ export class AmountPicker implements PageInput {
    * Applies the amount from the new settings, unless the shopper has changed the amount in the meantime. The settings
    * come from a new document, or from the same document after an action has changed the page's state.
    */
-  private updateAmountUnlessChangedByShopper(previous: PickerOptions): void {
+  private adoptAmountFromOptions(previous: PickerOptions): void {
     const { options, currentAmount } = this;
-    const names = ['amount', 'confirmed', 'countedItem'] as const;
+    const names = ['amount', 'confirmed', 'resetKey'] as const;
     const hasNewAmount = names.some((name) => options[name] !== previous[name]);
-    // Each document creates a new `parameters` object.
     const isNewDocument = options.parameters !== previous.parameters;
-    // A document that repeats the amount of the previous one can mean that the backend has refused the shopper's change.
-    // This only counts for the picker's own amount. An amount of the "productProvider" or the list has its own document.
+    if (!isNewDocument) {
+      if (hasNewAmount) currentAmount.adoptStateAmountUnlessEditUnsent(options);
+      return;
+    }
+    // If a new document repeats the previous amount, the backend may have refused the shopper's change. But an amount of
+    // the "productProvider" or the list doesn't come from this document, so this document can't undo its changes.
     const mayUndoChange = currentAmount === this.amountFromParameters;
-    if (isNewDocument && (hasNewAmount || mayUndoChange))
-      currentAmount.adoptDocumentAmountUnlessEditIsNewer(options.parameters, options, hasNewAmount);
-    else if (!isNewDocument && hasNewAmount) currentAmount.adoptStateQuantityUnlessEarlierEditPostponed(options);
+    if (hasNewAmount || mayUndoChange)
+      currentAmount.adoptDocumentAmountIfNewer(options.parameters, options, hasNewAmount);
   }
 
   /**
@@ -254,8 +254,8 @@ export class AmountPicker implements PageInput {
     const { shownQuantity } = this.currentAmount;
     const wanted = parseTypedAmount(this.typing.text) ?? shownQuantity;
     this.typing = undefined;
-    // An unchanged 0 isn't raised to the minimum. After the shopper has left the page, no amount is changed, because
-    // they wouldn't see the change.
+    // If the shopper hasn't changed the number, a 0 isn't raised to the minimum. After the shopper has left the page, no
+    // amount is changed, because they wouldn't see the change.
     if (wanted !== shownQuantity && !this.page.outbox.isLeft)
       this.changeAmount(this.limitAmountOrKeepPreviousIfGroupFull(Math.max(wanted, this.options.start)), 'edit');
     this.updateView();
@@ -268,7 +268,7 @@ export class AmountPicker implements PageInput {
 
   /**
    * Shows another amount, sends it with all further requests of the page, and runs the picker's action. The action comes
-   * last, because its request already contains the new amount.
+   * last, so that its request contains the new amount.
    */
   private changeAmount(amount: number, method: AmountChange['method']): void {
     const previousAmount = this.currentAmount.shownQuantity;
@@ -276,7 +276,7 @@ export class AmountPicker implements PageInput {
     this.isChanged = true;
     this.currentAmount.setWithNewEdit(amount);
     this.addToListUnlessInsideProvider(previousAmount);
-    // The view must be updated before `readFrom`, which takes the amount from the view.
+    // `sent` and `onChange` take the amount from the view.
     this.updateView();
     this.page.inputValues.readFrom(this);
     // An amount that the app has reduced by itself doesn't count as the shopper's input.
@@ -285,13 +285,13 @@ export class AmountPicker implements PageInput {
   }
 
   /**
-   * Adds the product to the list. `sentQuantity` is the quantity that the list regards as already sent. Inside a
+   * Adds the product to the list. `sentQuantity` is the quantity that the backend already has. Inside a
    * "productProvider", the product was already added when the picker appeared on the screen.
    */
   private addToListUnlessInsideProvider(sentQuantity: number): void {
     const { product, list } = this.surroundings;
     const { identifier } = this.options;
-    if (!product && identifier) list?.addProductOfPickerOutsideProvider(identifier, this.currentAmount, sentQuantity);
+    if (!product && identifier) list?.addOrUpdateProduct(identifier, this.currentAmount, sentQuantity);
   }
 
   /** Returns the amount nearest to `wanted` that the limits of the picker and of the list allow. */
@@ -313,9 +313,8 @@ export class AmountPicker implements PageInput {
   }
 
   private createView(): PickerView {
-    const { typing, amountAddedByPlus, listedProduct } = this;
+    const { typing } = this;
     const { shownQuantity: amount, quantityBeingAddedOrConfirmed: confirmed } = this.currentAmount;
-    const isPlusWithinLimits = amount + amountAddedByPlus <= getMaxAmount(this.options);
     return {
       amount,
       confirmed,
@@ -323,8 +322,15 @@ export class AmountPicker implements PageInput {
       isTyping: typing !== undefined,
       isChanged: this.isChanged,
       canMinus: amount > 0,
-      canPlus: isPlusWithinLimits && (!listedProduct || listedProduct.canAdd(amountAddedByPlus)),
+      canPlus: this.isPlusWithinLimits,
     };
+  }
+
+  /** Whether the limits of the picker and of the list allow another tap on the plus button. */
+  private get isPlusWithinLimits(): boolean {
+    const { amountAddedByPlus, listedProduct } = this;
+    if (this.currentAmount.shownQuantity + amountAddedByPlus > getMaxAmount(this.options)) return false;
+    return !listedProduct || listedProduct.canAdd(amountAddedByPlus);
   }
 
   /** How much a tap on the plus button adds: 1, or the minimum amount if the amount is still 0. */

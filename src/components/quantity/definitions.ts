@@ -35,7 +35,7 @@ const pickerFields = {
   end: amount(9999),
   /** The lowest amount for which the `warningMessage` is shown. */
   warningValue: amount(10000),
-  /** A text above the control for high amounts, such as "More than 4 arrive in two deliveries". */
+  /** A warning about high amounts, such as "More than 4 arrive in two deliveries". It is shown above the control. */
   warningMessage: bound.text(),
   /** An error message above the control. It is shown as long as the document contains it. */
   errorMessage: bound.text(),
@@ -72,7 +72,7 @@ const quantityAddFields = {
   suggestValue: amount(),
   /** Has no effect. */
   onWarning: action(),
-  /** Shows moving dots in the button, and ignores taps on it. Set it while a request is running. */
+  /** Shows moving dots in the button and ignores taps. Use this while a request is running. */
   isLoading: bound.boolean(false),
   /** Has no effect. */
   allowOverflow: bound.boolean(false),

@@ -64,7 +64,7 @@ export class ListedProduct {
    */
   markAsSentOnAllPagesWithoutRollback(): ChangeCallbacks {
     this.setSentQuantityAndUpdateList(this.currentAmount.shownQuantity);
-    this.currentAmount.showOnAllPages();
+    this.currentAmount.showEditOnAllPages();
     return { ...this.currentAmount.createRequestCallbacks(), onRefused: undefined };
   }
 

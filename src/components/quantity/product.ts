@@ -2,7 +2,7 @@ import { type Listener, Listeners } from '../../engine/state/listeners';
 import type { JsonMap } from '../../records/codecs';
 import { deepEqual } from '../../records/values';
 import type { Amount, DocumentAmount } from './amount';
-import { isTrue, toWholeNumberOrUndefined } from './amountLimits';
+import { isTrue, readWholeNumber } from './amountLimits';
 
 /** The state of a "productProvider". All pickers, prices and texts inside share one amount. */
 export class Product {
@@ -27,18 +27,18 @@ export class Product {
   }
 
   get shownQuantity(): number {
-    return this.sharedAmount?.shownQuantity ?? toWholeNumberOrUndefined(this.documentValues.quantity) ?? 0;
+    return this.sharedAmount?.shownQuantity ?? readWholeNumber(this.documentValues.quantity) ?? 0;
   }
 
   /**
-   * Returns the amount in the product's document, which takes precedence over the one in the picker's document. Returns
-   * undefined if the product's document has no amount.
+   * Returns the amount in the product's document, which takes precedence over `pickerAmount`, the one in the picker's
+   * document. Returns undefined if the product's document has no amount.
    */
-  chooseAmountOfProductOrPicker(pickerAmount: DocumentAmount, quantityInCart: number): DocumentAmount | undefined {
-    const amount = toWholeNumberOrUndefined(this.documentValues.quantity);
+  preferProductAmount(pickerAmount: DocumentAmount, quantityInCart: number): DocumentAmount | undefined {
+    const amount = readWholeNumber(this.documentValues.quantity);
     if (amount === undefined) return undefined;
-    // The picker's document and the product's document agree on the amount in the cart. So the picker can show its own
-    // amount, which may be a suggestion.
+    // If both documents name the same amount in the cart, the picker's document has more to say: it may also suggest an
+    // amount.
     if (amount === pickerAmount.confirmed) return pickerAmount;
     return { amount, confirmed: this.isAmountOnlySuggested ? quantityInCart : amount };
   }
@@ -68,7 +68,7 @@ export class Product {
     this.documentValues = values;
     const changes = Object.entries(values).filter(([key, value]) => !deepEqual(value, previousValues[key]));
     this.mergeValues(Object.fromEntries(changes));
-    this.applyDocumentAmountAndBlockOutdatedOrders(previousValues);
+    this.applyDocumentAmountIfNewer(previousValues);
   }
 
   /**
@@ -76,20 +76,20 @@ export class Product {
    * amount of this product.
    */
   applyDocumentAmountIfPickerChangedProduct(previousProduct: Product | undefined): void {
-    if (previousProduct !== this) this.applyDocumentAmountAndBlockOutdatedOrders(previousProduct?.documentValues);
+    if (previousProduct !== this) this.applyDocumentAmountIfNewer(previousProduct?.documentValues);
   }
 
   /**
    * Applies the amount in the product's document to all pickers. An amount that is still being sent is only overwritten
    * if the document's amount differs from the one in the previous document.
    */
-  private applyDocumentAmountAndBlockOutdatedOrders(previousValues: JsonMap = {}): void {
+  private applyDocumentAmountIfNewer(previousValues: JsonMap = {}): void {
     const { sharedAmount, documentValues } = this;
     if (!sharedAmount) return;
     const { quantityBeingAddedOrConfirmed: quantityInCart } = sharedAmount;
-    const documentAmount = this.chooseAmountOfProductOrPicker(this.readPickerAmount(), quantityInCart);
+    const documentAmount = this.preferProductAmount(this.readPickerAmount(), quantityInCart);
     const isNew = documentValues.quantity !== previousValues.quantity;
-    if (documentAmount) sharedAmount.adoptDocumentAmountUnlessEditIsNewer(documentValues, documentAmount, isNew);
+    if (documentAmount) sharedAmount.adoptDocumentAmountIfNewer(documentValues, documentAmount, isNew);
   }
 
   mergeValues(changes: JsonMap): void {

@@ -98,7 +98,7 @@ test('sends the products in the order in which they were added', () => {
   ] as const) {
     addPicker(list, identifier, { quantity });
   }
-  expect(list.createRequestValues()).toEqual({
+  expect(list.createRequestValuesOfAllProducts()).toEqual({
     identifier: 'weekly',
     type: 'combo',
     itemIdentifiers: '30,7,a',

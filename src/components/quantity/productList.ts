@@ -4,7 +4,7 @@ import { Timeline } from '../../engine/state/timeline';
 import { isMap, type JsonMap } from '../../records/codecs';
 import { formatAnyValue } from '../../records/values';
 import { Amount, mergeCallbacksAndForbidRetry } from './amount';
-import { isTrue, toWholeNumberOrUndefined } from './amountLimits';
+import { isTrue, readWholeNumber } from './amountLimits';
 import { ListedProduct } from './listedProduct';
 import type { Product } from './product';
 import { SharedLimit } from './sharedLimit';
@@ -25,8 +25,8 @@ interface Combination {
 /** A request that sends the list. */
 interface ListRequest {
   readonly products: readonly ListedProduct[];
-  /** Whether the request was the first to send an amount that the document had suggested. */
-  readonly hadSuggestion: boolean;
+  /** Whether the request sends a suggested amount that no earlier request has sent. */
+  readonly hasSuggestion: boolean;
 }
 
 /**
@@ -43,9 +43,8 @@ export class ProductList {
   private readonly selectedProducts = new Set<ListedProduct>();
   /** The products whose amount has changed since the list was sent. */
   private readonly changedProducts = new Set<ListedProduct>();
-  /** The latest request that sent the list. Undefined if that request has failed. */
-  private latestRequest: ListRequest | undefined;
-  private wasAccepted = false;
+  /** All requests that have sent the list, except failed ones. */
+  private readonly sentRequests = new Set<ListRequest>();
   /**
    * Whether the list contains a suggested amount that wasn't sent yet. The button then offers to send the list, not to
    * update it.
@@ -57,7 +56,7 @@ export class ProductList {
   constructor(data: JsonMap, timeline = new Timeline()) {
     this.values = { points: 0, maxPoints: 0, ...data };
     const { productsQuantity, maxPoints, enablePoints, combinations } = data;
-    this.pointBudget = isTrue(enablePoints) ? new SharedLimit(toWholeNumberOrUndefined(maxPoints) ?? 0) : undefined;
+    this.pointBudget = isTrue(enablePoints) ? new SharedLimit(readWholeNumber(maxPoints) ?? 0) : undefined;
     this.combinations = Array.isArray(combinations) ? combinations.map(parseCombination) : [];
     for (const [identifier, amount] of parseQuantities(productsQuantity))
       this.addProduct(identifier, new Amount(timeline, { amount, confirmed: amount }));
@@ -72,8 +71,7 @@ export class ProductList {
     const isEmpty = this.selectedProducts.size === 0 && this.changedProducts.size === 0;
     const isBelowMinimum = this.combinations.some(({ limit, minQuantity }) => limit.used < minQuantity);
     if (isEmpty || isBelowMinimum) return 'disabled';
-    const wasSent = this.latestRequest !== undefined || this.wasAccepted;
-    if (!wasSent) return 'enabled';
+    if (this.sentRequests.size === 0) return 'enabled';
     if (this.changedProducts.size === 0) return 'pressed';
     return this.hasSuggestion ? 'enabled' : 'update';
   };
@@ -94,8 +92,8 @@ export class ProductList {
   }
 
   /**
-   * Called when a picker inside a "productProvider" appears on the screen. Returns the product in the list, with the
-   * amount that the picker must show: its own if it is the product's first picker, otherwise that of the first one.
+   * Called when a picker inside a "productProvider" appears on the screen. Returns the product in the list. All pickers
+   * of a product show the amount of its first picker.
    */
   registerPicker(identifier: string, product: Product, amount: Amount): ListedProduct {
     const listedProduct = this.products.get(identifier) ?? this.addProduct(identifier, amount);
@@ -105,16 +103,16 @@ export class ProductList {
     return listedProduct;
   }
 
-  /** Applies the price in points and the group from the document of a "productProvider". */
+  /** Sets the product's price in points and its group, which are both values of the "productProvider". */
   private applyPointsAndGroup(product: ListedProduct, { points, groupIndex }: JsonMap): void {
-    const combinationIndex = toWholeNumberOrUndefined(groupIndex);
+    const combinationIndex = readWholeNumber(groupIndex);
     const combination = combinationIndex === undefined ? undefined : this.combinations[combinationIndex];
-    product.setPointsAndGroup(toWholeNumberOrUndefined(points) ?? 0, combination?.limit);
+    product.setPointsAndGroup(readWholeNumber(points) ?? 0, combination?.limit);
   }
 
   /**
-   * Makes the amount of the first picker the amount of the product. The backend already has an amount from a document,
-   * so the button needn't send it. Only a suggested amount must still be sent.
+   * Uses the amount of the first picker for the product. The amount comes from the backend, so it counts as sent. Only a
+   * suggested amount must still be sent.
    */
   private adoptFirstPickerAsSentUnlessSuggested(
     product: ListedProduct,
@@ -127,11 +125,11 @@ export class ProductList {
   }
 
   /**
-   * Called when the shopper has changed the `amount` of a picker outside of a "productProvider". Adds the picker's
-   * product to the list. `sentQuantity` is the quantity that the list regards as already sent, usually the quantity
-   * before the change.
+   * Called when the shopper has changed the amount of a picker that isn't inside a "productProvider". Adds the picker's
+   * product to the list, or updates the product. `sentQuantity` is the quantity that the backend already has, usually the
+   * quantity before the change.
    */
-  addProductOfPickerOutsideProvider(identifier: string, amount: Amount, sentQuantity: number): void {
+  addOrUpdateProduct(identifier: string, amount: Amount, sentQuantity: number): void {
     const listedProduct = this.products.get(identifier) ?? this.addProduct(identifier, amount);
     if (!listedProduct.hasPicker) listedProduct.adoptAmountOfFirstPicker(amount, sentQuantity);
     // If another picker has already added the product, the list uses the amount of that picker. So that amount must
@@ -145,34 +143,29 @@ export class ProductList {
    * request by itself, because the shopper can tap the button again.
    */
   markAsSent(): ChangeCallbacks {
-    const request = { products: [...this.products.values()], hadSuggestion: this.hasSuggestion };
-    this.latestRequest = request;
+    const request: ListRequest = { products: [...this.products.values()], hasSuggestion: this.hasSuggestion };
+    this.sentRequests.add(request);
     this.hasSuggestion = false;
     const productCallbacks = request.products.map((product) => product.markAsSentOnAllPagesWithoutRollback());
     this.listeners.notify();
-    const listCallbacks: ChangeCallbacks = {
-      onAccepted: () => {
-        this.wasAccepted = true;
-      },
-      onRefused: () => this.undoMarkAsSentUnlessSentAgain(request),
-    };
-    return mergeCallbacksAndForbidRetry([...productCallbacks, listCallbacks]);
+    return mergeCallbacksAndForbidRetry([...productCallbacks, { onRefused: () => this.removeFailedRequest(request) }]);
   }
 
   /**
-   * Called when a request has failed, so that the shopper can send the list again. If they have already done so, only
-   * the result of the newer request matters, because it contains all amounts.
+   * Lets the shopper send the list again. If they have already done so, only the result of the newer request matters,
+   * because it contains all amounts.
    */
-  private undoMarkAsSentUnlessSentAgain(failed: ListRequest): void {
-    if (failed !== this.latestRequest) return;
-    this.latestRequest = undefined;
-    this.hasSuggestion ||= failed.hadSuggestion;
+  private removeFailedRequest(failed: ListRequest): void {
+    const isLatest = failed === [...this.sentRequests].at(-1);
+    this.sentRequests.delete(failed);
+    if (!isLatest) return;
+    this.hasSuggestion ||= failed.hasSuggestion;
     for (const product of failed.products) product.undoMarkAsSent();
     this.listeners.notify();
   }
 
-  /** Returns the values for a request that sends the list. */
-  createRequestValues(): Readonly<Record<string, string>> {
+  /** Returns the values for a request that sends the list. Products with the amount 0 are also included. */
+  createRequestValuesOfAllProducts(): Readonly<Record<string, string>> {
     const { identifier, type } = this.values;
     const amounts = [...this.products].map(([name, { amount }]) => [name, String(amount.shownQuantity)] as const);
     return {
@@ -202,7 +195,7 @@ function addOrRemove<T>(set: Set<T>, item: T, isIn: boolean): void {
 /** Reads the initial amounts of a list, by product. An amount that isn't a whole number counts as 0. */
 function parseQuantities(quantities: unknown): (readonly [identifier: string, quantity: number])[] {
   const entries = Object.entries(isMap(quantities) ? quantities : {});
-  return entries.map(([identifier, quantity]) => [identifier, toWholeNumberOrUndefined(quantity) ?? 0]);
+  return entries.map(([identifier, quantity]) => [identifier, readWholeNumber(quantity) ?? 0]);
 }
 
 /**
@@ -212,10 +205,10 @@ function parseQuantities(quantities: unknown): (readonly [identifier: string, qu
 function parseCombination(combination: unknown): Combination {
   const { products, minQuantity, maxQuantity } = isMap(combination) ? combination : {};
   const identifiers = Array.isArray(products) ? products.filter(isMap).map(({ id }) => String(id)) : [];
-  const max = toWholeNumberOrUndefined(maxQuantity) ?? 0;
+  const max = readWholeNumber(maxQuantity) ?? 0;
   return {
     identifiers: new Set(identifiers),
-    minQuantity: toWholeNumberOrUndefined(minQuantity) ?? 0,
+    minQuantity: readWholeNumber(minQuantity) ?? 0,
     // With a `maxQuantity` of 0 or less, there is no upper limit.
     limit: new SharedLimit(max > 0 ? max : undefined),
   };

@@ -43,7 +43,7 @@ export const productsActionDispatcher = component(
       outbox.sendLostAndPostponedChanges();
       const callbacks = list.markAsSent();
       if (!action) return;
-      const values = list.createRequestValues();
+      const values = list.createRequestValuesOfAllProducts();
       const run: UnsentChange['run'] = (callbacksAndEdit) =>
         action(values, undefined, { sendsOnlyOwnValues: true, ...callbacksAndEdit });
       new DebouncedChange(outbox).scheduleOrSend({ run, ...callbacks });

@@ -33,7 +33,10 @@ const ProductsProviderDefinition = record('ProductsProviderDefinition', {
   child: required(node()),
 });
 
-/** Provides a list of products to the components inside it. It can also contain the whole content of a page. */
+/**
+ * Provides a list of products to the components inside it. To provide the list to a whole page, use the page's
+ * `productsProviderData` instead.
+ */
 export const productsProvider = component(
   ProductsProviderDefinition,
   ({ data, child }, { wrapped }) => {

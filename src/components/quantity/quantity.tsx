@@ -52,7 +52,7 @@ export const quantity = component(
 function Quantity({ properties, self }: { properties: QuantityProperties; self: Self }): ReactNode {
   const { picker } = useRememberedPickerModel(QuantityModel, properties, self);
   const { semanticLabel, eventOnWarning, warningMessage, errorMessage, size, disabled, initialValidation } = properties;
-  const isWarning = useSyncExternalStore(picker.subscribe, () => {
+  const showsWarning = useSyncExternalStore(picker.subscribe, () => {
     const { amount, isChanged } = picker.view();
     return (isChanged || initialValidation) && findWarningForAmount(amount, properties) !== undefined;
   });
@@ -61,7 +61,7 @@ function Quantity({ properties, self }: { properties: QuantityProperties; self: 
       <PickerMessage
         error={errorMessage}
         warning={eventOnWarning ? undefined : warningMessage}
-        isWarning={isWarning}
+        showsWarning={showsWarning}
         testId={self.partName('warning_message')}
       />
       <Stepper

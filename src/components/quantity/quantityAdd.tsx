@@ -66,11 +66,11 @@ export const quantityAdd = component(
 function QuantityAdd({ properties, self }: { properties: Properties; self: Self }): ReactNode {
   const model = useRememberedPickerModel(AddToCartModel, properties, self);
   const { suggestedItems, disabled, semanticLabel, errorMessage, warningMessage } = properties;
-  const isWarning = useSyncExternalStore(model.picker.subscribe, () => model.showsWarning);
+  const showsWarning = useSyncExternalStore(model.picker.subscribe, () => model.showsWarning);
   const isLarge = suggestedItems !== undefined;
   return (
     <PickerBox self={self} label={semanticLabel}>
-      <PickerMessage error={errorMessage} warning={warningMessage} isWarning={isWarning} />
+      <PickerMessage error={errorMessage} warning={warningMessage} showsWarning={showsWarning} />
       <div className={isLarge ? css.column : css.row}>
         <Stepper
           picker={model.picker}

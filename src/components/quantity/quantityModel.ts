@@ -12,8 +12,8 @@ export type QuantityProperties = Resolved<RecordOf<typeof QuantityDefinition>>;
 export class QuantityModel {
   readonly picker: AmountPicker;
   readonly pendingChange: DebouncedChange;
-  /** The `amountAndLimitsKey` for which the actions last ran. */
-  private lastReportedKey: string | undefined;
+  /** The `amountAndLimitsKey` for which the actions last ran, at the beginning or after a change by the shopper. */
+  private lastKeyWithActions: string | undefined;
 
   constructor(
     private properties: QuantityProperties,
@@ -22,7 +22,7 @@ export class QuantityModel {
   ) {
     this.pendingChange = new DebouncedChange(page.outbox);
     this.picker = new AmountPicker(createPickerOptions(properties), surroundings, page);
-    this.picker.onChange = () => this.runWarningActionAndScheduleChangeAction();
+    this.picker.onChange = () => this.runActionsForAmount();
     this.picker.sent = () => this.createRequestValues();
   }
 
@@ -40,26 +40,26 @@ export class QuantityModel {
   }
 
   get hasRunActions(): boolean {
-    return this.lastReportedKey !== undefined;
+    return this.lastKeyWithActions !== undefined;
   }
 
   /**
    * Called after each render. With `initialValidation`, treats the amount on the screen as if the shopper had just
-   * selected it: runs the document's actions, and adds the amount to all further requests of the page.
+   * selected it: runs the document's actions, and adds the amount to all further requests of the page. This happens once
+   * for the same amount and limits.
    */
-  runActionsForInitialAmountOncePerLimits(): void {
-    // `runWarningActionAndScheduleChangeAction` sets `lastReportedKey`, also when the shopper changes the amount. So the
-    // actions don't run again for the same amount and limits.
-    const isDone = this.lastReportedKey === this.amountAndLimitsKey;
-    if (!this.properties.initialValidation || isDone) return;
-    const { amount, confirmed } = this.picker.view();
-    // An amount that is only suggested doesn't count before the shopper selects it.
-    const isSuggestion = amount !== confirmed;
-    const isAllowed = amount === clampToLimitsUnlessZero(amount, this.properties);
-    if (isSuggestion || !isAllowed) return;
+  runActionsOnceForInitialAmount(): void {
+    const haveActionsRun = this.lastKeyWithActions === this.amountAndLimitsKey;
+    if (!this.properties.initialValidation || haveActionsRun || !this.isAmountConfirmedAndAllowed) return;
     // This comes first, because the requests of the actions contain the amount, too.
     this.page.inputValues.readFrom(this.picker);
-    this.runWarningActionAndScheduleChangeAction();
+    this.runActionsForAmount();
+  }
+
+  /** False for an amount that is only suggested: it doesn't count before the shopper selects it. */
+  private get isAmountConfirmedAndAllowed(): boolean {
+    const { amount, confirmed } = this.picker.view();
+    return amount === confirmed && amount === clampToLimitsUnlessZero(amount, this.properties);
   }
 
   /** Identifies the combination of the selected amount and its limits. */
@@ -73,11 +73,11 @@ export class QuantityModel {
     return { identifier, type, quantity: String(this.picker.view().amount) };
   }
 
-  private runWarningActionAndScheduleChangeAction(): void {
-    this.lastReportedKey = this.amountAndLimitsKey;
+  private runActionsForAmount(): void {
+    this.lastKeyWithActions = this.amountAndLimitsKey;
     if (this.properties.eventOnWarning) this.runWarningActionWithTextOrEmpty();
     if (!findChangeAction(this.properties)) return;
-    this.picker.amount.showOnAllPages();
+    this.picker.amount.showEditOnAllPages();
     this.scheduleChangeAction();
   }
 
@@ -93,13 +93,15 @@ export class QuantityModel {
   private scheduleChangeAction(): void {
     const { debounceMs, initialValue } = this.properties;
     const values = { ...this.createRequestValues(), oldQuantity: String(initialValue) };
-    const runAfterDelay: UnsentChange['run'] = (callbacksAndEdit) => {
-      // A new document may have replaced the action during the delay, for example by one with another price.
-      const action = findChangeAction(this.properties);
-      action?.(values, values.quantity, callbacksAndEdit);
+    const change: UnsentChange = {
+      ...this.picker.amount.createRequestCallbacks(),
+      run: (callbacksAndEdit) => {
+        // A new document may have replaced the action during the delay, for example by one with another price.
+        const action = findChangeAction(this.properties);
+        action?.(values, values.quantity, callbacksAndEdit);
+      },
     };
-    const confirmOrRollBack = this.picker.amount.createRequestCallbacks();
-    this.pendingChange.scheduleOrSend({ run: runAfterDelay, ...confirmOrRollBack }, debounceMs);
+    this.pendingChange.scheduleOrSend(change, debounceMs);
   }
 }
 

@@ -99,9 +99,9 @@ export class ReturnableModel extends AddToCartModel {
     const { initialValue: amountInCart, packSize } = this.properties;
     return {
       parameters,
-      // The number of returned containers in the document is only valid for this amount in the cart and this pack size.
-      // If the amount or the pack size changes, the picker shows the number from the document again.
-      countedItem: `${amountInCart} ${packSize}`,
+      // The shopper's number of containers only holds for this amount in the cart and this pack size. When either changes,
+      // the picker goes back to the number in the document.
+      resetKey: `${amountInCart} ${packSize}`,
       amount,
       confirmed: amount,
       start,

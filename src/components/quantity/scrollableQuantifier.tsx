@@ -177,8 +177,8 @@ function useScrollStrip(
     else strip.scrollTop += y;
   };
   /**
-   * Browsers may move the strip to any position when its size changes or it becomes visible. The strip is then scrolled
-   * back to the selected number, instead of selecting the number in its middle. Returns whether that was necessary.
+   * Browsers may move the strip to any position when its size changes or when it becomes visible. This function then
+   * scrolls back to the selected number and returns true, so that the number in the middle isn't selected.
    */
   const scrollBackIfResized = (strip: HTMLElement): boolean => {
     const size = `${strip.clientWidth} ${strip.clientHeight}`;

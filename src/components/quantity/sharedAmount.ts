@@ -4,8 +4,8 @@ import type { JsonMap } from '../../records/codecs';
 import { Amount } from './amount';
 
 /**
- * The amount of one product, shared by all pages that send it with the same action. Each page shows what the shopper
- * has selected last, until a newer document arrives.
+ * The amount of one product. All pages whose pickers run the same action share it: each page shows the amount that the
+ * shopper has selected last, until a newer document arrives.
  */
 export class SharedAmount {
   /** The latest amount, for pickers that appear later. */
@@ -14,7 +14,7 @@ export class SharedAmount {
 
   /**
    * Called when a picker appears on the screen, with the parameters of its node. The returned function is called when
-   * it disappears.
+   * the picker disappears.
    */
   addPickerWithLatestAmount(picker: { readonly amount: Amount }, document: JsonMap): () => void {
     picker.amount.findAmountsElsewhere = this.listAmounts;
@@ -36,7 +36,7 @@ export function findOrCreateSharedAmount(
   action: Trigger | undefined,
 ): SharedAmount | undefined {
   if (identifier === '' || !action?.url) return undefined;
-  // A cart can have the same product in two lines. Their actions have different parameters.
+  // A cart can have two lines with the same product. Only the parameters of their actions tell the lines apart.
   const name = JSON.stringify([identifier, hType, action.url, action.parameters]);
   const sharedAmount = sharedAmounts.get(name) ?? new SharedAmount();
   sharedAmounts.set(name, sharedAmount);

@@ -31,10 +31,10 @@ interface PickerModel<P> {
   mount(surroundings: PickerSurroundings): () => void;
   update(properties: P): void;
   /**
-   * Called after the component has appeared or changed. Some documents contain actions that must run before the shopper
-   * changes the amount.
+   * Called after the component has appeared or changed. Some documents contain actions that run for the initial amount,
+   * even if the shopper never changes it.
    */
-  runActionsForInitialAmountOncePerLimits?(): void;
+  runActionsOnceForInitialAmount?(): void;
   readonly pickers: readonly AmountPicker[];
   /** Whether the model has run actions that must not run again when its component is drawn again. */
   readonly hasRunActions?: boolean;
@@ -74,7 +74,7 @@ export function useRememberedPickerModel<P extends Properties, M extends PickerM
   const createModel = () => new modelClass(properties, page, surroundings);
   const remembered = useRememberedValue('pickers', component, createModel, {
     isTouched: ({ pickers, hasRunActions = false }) =>
-      hasRunActions || pickers.some((picker) => picker.wasTouchedByShopper),
+      hasRunActions || pickers.some((picker) => picker.hasShopperInput),
     givenBy: amountFields,
   });
   useMountedModel(remembered, properties, surroundings);
@@ -93,7 +93,7 @@ function useMountedModel<P>(
     // If the model of an earlier component was just restored, the next render uses that model, and this one is dropped.
     if (model !== remembered.value) return undefined;
     const unmount = model.mount({ product, list });
-    model.runActionsForInitialAmountOncePerLimits?.();
+    model.runActionsOnceForInitialAmount?.();
     return () => {
       unmount();
       model.pendingChange.sendUnlessObsolete();
@@ -102,7 +102,7 @@ function useMountedModel<P>(
   useLayoutEffect(() => {
     if (model !== remembered.value) return;
     model.update(properties);
-    model.runActionsForInitialAmountOncePerLimits?.();
+    model.runActionsOnceForInitialAmount?.();
   }, [remembered, model, properties]);
 }
 
