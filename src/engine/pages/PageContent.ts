@@ -120,8 +120,8 @@ export class PageContent extends ContentStore {
 
   /**
    * Shows a document as the page. The backend may have written it before some nodes were replaced, so these nodes are
-   * replaced in the new page again. Example: the page reloads, and the shopper taps "+" meanwhile. The document says
-   * "1 in the cart", and must show 2. `isSame` tells whether the document equals the latest one that was shown. `source`
+   * replaced in the new page again. Example: the page reloads, and the shopper taps "+" meanwhile. The document says "1
+   * in the cart", and must show 2. `isSame` tells whether the document equals the latest one that was shown. `source`
    * is the request that returned the document, and undefined for an error page.
    */
   private showPageWithNewerReplacements(document: JsonMap, isSame: boolean, source: RoundTrip | undefined): void {

@@ -23,7 +23,7 @@ import { type AnswerOptions, changesPage, PageAnswers } from './pageAnswers';
 import { PageForm } from './pageForm';
 import { PageLoads, type ReloadMode } from './pageLoads';
 import { Placeholder, type PlaceholderOptions } from './placeholder';
-import { hasEndedWithoutResult, Refetcher } from './refetcher';
+import { hasFailedOrIsReplaced, Refetcher } from './refetcher';
 import { StaleOrderGuard } from './staleOrderGuard';
 
 export interface PageOptions
@@ -353,7 +353,7 @@ export class PageController implements Caller {
     const call = createActionCall(action, { loadMore: 'true' }, this.scope.states, 'page');
     const entry = pendingEntry ?? this.addToQueueAndSend({ ...call, retry });
     await entry.done;
-    return hasEndedWithoutResult(entry);
+    return hasFailedOrIsReplaced(entry);
   };
 
   /**

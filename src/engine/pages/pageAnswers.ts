@@ -75,8 +75,8 @@ export class PageAnswers {
     if (!answer) return page.placeholder.removeSoonUnlessNeeded();
     await this.applyToStatesAndPage(entry, answer).catch((error) => this.options.report({ type: 'page', error }));
     await page.content.waitUntilDrawn(roundTrip);
-    // Drawing the new nodes has updated the page's states. A new price may now stand next to a total that was calculated
-    // from the old price. If the page is outdated anyway, its next reload brings the new total.
+    // Drawing the new nodes has updated the page's states. A new price may now stand next to a total that was
+    // calculated from the old price. If the page is outdated anyway, its next reload brings the new total.
     if (page.isUpToDate && mayTotalBeOutdated(page)) page.reloadQuietly();
     // The shopper needs a moment to read the result. Until then, another tap counts as part of the same order.
     const hasNews = answer.outcome !== 'done' || answer.message || answer.overlayMessage;
@@ -109,7 +109,7 @@ export class PageAnswers {
   private async applyAnswerToOpenPage(entry: QueueEntry, answer: ActionResult): Promise<void> {
     const { page } = this;
     page.loads.updateFreshnessAfterAnswer(entry);
-    page.refetcher.rollBackRefusedSearchOrRememberFailedPart(entry, answer);
+    page.refetcher.rollBackRefusedOrTrackFailed(entry, answer);
     if (mayLeavePageOutdated(entry, answer)) page.reloadQuietly();
     // If the shopper has searched for something else since, the results of this search aren't shown.
     if (!entry.isReplaced)

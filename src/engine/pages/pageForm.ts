@@ -82,8 +82,8 @@ export class PageForm {
 
   /**
    * Call this when an action sends the form. Adds the values of all fields to the request, unless an invalid field
-   * prevents that. If the shopper has pressed a button, also shows the errors and focuses the first invalid field. After
-   * a choice in a field (`isBeingFilledIn`), errors stay hidden. Returns whether errors were shown.
+   * prevents that. If the shopper has pressed a button, also shows the errors and focuses the first invalid field.
+   * After a choice in a field (`isBeingFilledIn`), errors stay hidden. Returns whether errors were shown.
    */
   addValuesAndShowErrors(isBeingFilledIn: boolean): boolean {
     const invalid = this.addValuesIfSendableAndFindInvalidFields();

@@ -10,9 +10,9 @@ import type { PageContent } from './PageContent';
 /**
  * What to do with a search after the page has changed:
  *
- * - "repeat": the page has lost its result, and the shopper still wants it.
- * - "forget": its result is no longer wanted, so the search is never repeated.
- * - "keep": nothing is to be done now, but a later event may make it necessary to repeat the search.
+ * - "repeat": the page has lost the result of the search, and the shopper still wants it.
+ * - "forget": the shopper no longer wants the result, so the search is never repeated.
+ * - "keep": nothing is to be done now, but the search may have to be repeated later.
  */
 type Decision = 'repeat' | 'forget' | 'keep';
 
@@ -35,39 +35,42 @@ export class Refetcher {
   ) {}
 
   /**
-   * Call this for each new request. With a new search, earlier searches that have failed are repeated, because they may
-   * succeed together with it: "size: large" may exist only with "colour: red".
+   * Call this for each new request. A new search also repeats earlier searches that have failed, because all of them
+   * together may have results: size "large" may exist only in red.
    */
   trackNewSearchAndRepeatFailedOnes(entry: QueueEntry): void {
     if (!isSearch(entry)) return;
     // A repeated search doesn't repeat others, or two refused searches would repeat each other forever.
-    if (!entry.call.isRefetch) void this.repeatNeededSearches(this.searches.filter(hasEndedWithoutResult));
+    if (!entry.call.isRefetch) void this.repeatNeededSearches(this.searches.filter(hasFailedOrIsReplaced));
     this.searches = [...this.searches, entry];
   }
 
   /** Call this when a response has arrived, before the page is drawn with it. */
-  rollBackRefusedSearchOrRememberFailedPart(entry: QueueEntry, answer: ActionResult): void {
+  rollBackRefusedOrTrackFailed(entry: QueueEntry, answer: ActionResult): void {
     if (entry.isReplaced) return;
-    if (isSearch(entry)) this.rollBackRefusedSearchOrForgetReplaced(entry, answer);
-    else if (entry.call.retry && hasEndedWithoutResult(entry)) this.failedParts = [...this.failedParts, entry];
+    if (isSearch(entry)) this.confirmOrRollBackSearch(entry, answer);
+    else if (entry.call.retry && hasFailedOrIsReplaced(entry)) this.failedParts = [...this.failedParts, entry];
   }
 
-  /**
-   * If a search has succeeded, forgets the earlier searches that it replaces. If the backend has refused it, restores
-   * the previous value of its control, and repeats the searches of other controls, because their requests contained the
-   * refused value. Example: the shopper chooses "size: large" and then "colour: red", and there is nothing large.
-   */
-  private rollBackRefusedSearchOrForgetReplaced(search: QueueEntry, answer: ActionResult): void {
-    const hasFailed = hasEndedWithoutResult(search);
+  private confirmOrRollBackSearch(search: QueueEntry, answer: ActionResult): void {
+    const hasFailed = hasFailedOrIsReplaced(search);
     // After a successful search, its control is never rolled back to an earlier value, so the searches for the earlier
     // values aren't needed any more.
     if (!hasFailed) this.forget(this.searches.filter((earlier) => isReplacedBy(earlier, search)));
     // Without a readable response, it is unknown whether the backend accepts the search.
     if (isUnansweredOrUnreadable(answer)) return;
     search.call.edit?.finishSearchOrRollBack(hasFailed);
-    // A refused text stays in its field, so that the shopper can correct it. Until then, other searches aren't
-    // repeated: they would contain the refused text and fail again.
-    if (!hasFailed || this.isValueStillInControl(search)) return;
+    if (hasFailed) this.repeatSearchesSentWithRefusedValue(search);
+  }
+
+  /**
+   * Repeats the searches of other controls after a search was refused, because their requests contained the refused
+   * value. Example: the shopper chooses size "large" and then the colour red, and there is nothing large.
+   */
+  private repeatSearchesSentWithRefusedValue(refused: QueueEntry): void {
+    // A refused text stays in its field, so that the shopper can correct it. Until then, other searches would contain
+    // the refused text and fail again.
+    if (this.isValueStillInControl(refused)) return;
     void this.repeatNeededSearches(this.searches.filter((other) => this.isValueStillInControl(other)));
   }
 
@@ -90,30 +93,19 @@ export class Refetcher {
     return isOverwritten ? this.decideAboutOverwritten(search, latest) : 'keep';
   }
 
-  /**
-   * Decides what to do with a search whose result was overwritten by the response to `latest`. A search is kept as long
-   * as its result may be wanted again. It is forgotten if the shopper has chosen to see something else, or if repeating
-   * it would show a message a second time.
-   */
+  /** Decides what to do with a search whose result was overwritten by the response to `latest`. */
   private decideAboutOverwritten(search: QueueEntry, latest: QueueEntry): Decision {
     // The page must show the results for the values that its controls have.
     if (search === latest || this.isValueStillInControl(search)) return 'repeat';
-    // The control has a newer value. If the backend refuses that one, the control returns to the value of this search,
-    // whose result is then needed again.
-    const hasNewerValue = this.searches.some((other) => isReplacedBy(search, other));
-    if (hasNewerValue) return 'keep';
-    // No control has the value of this search, so a button started it. Its result is only lost if the whole page was
-    // replaced. If the page has refreshed itself, the search is repeated. If the shopper has reloaded or filtered the
-    // page, the search is forgotten.
-    const { role } = latest.call;
-    const isWholePageReplaced = roles[role].loadsPage;
-    if (!isWholePageReplaced) return 'keep';
-    return role === 'refresh' && isSafeToRefetch(search) ? 'repeat' : 'forget';
+    // If the backend refuses the newer value of a control, the control returns to the value of this search, and needs
+    // its result again.
+    const hasControlNewerValue = this.searches.some((other) => isReplacedBy(search, other));
+    return hasControlNewerValue ? 'keep' : decideAboutOverwrittenSearchOfButton(search, latest);
   }
 
   /** Call this when the network may be back. */
   repeatFailedSearchesAndParts(): void {
-    void this.repeatNeededSearches(this.searches.filter(hasEndedWithoutResult));
+    void this.repeatNeededSearches(this.searches.filter(hasFailedOrIsReplaced));
     // Only parts of the current page are retried. A page that arrived after the failure has requested its own parts.
     const missingParts = this.failedParts.filter(({ roundTrip }) => this.content.happenedOnCurrentPage(roundTrip));
     this.failedParts = [];
@@ -131,16 +123,14 @@ export class Refetcher {
    * message, and can press the button again.
    */
   private async repeatNeededSearches(searches: readonly QueueEntry[]): Promise<void> {
-    // Controls and buttons are told apart before the new page is drawn. If a control is missing there, its search would
-    // otherwise look like that of a button.
+    // The searches are sorted before the new page is drawn. If a control is missing on the new page, its search would
+    // otherwise be mistaken for the search of a button.
     const ofControls = searches.filter((search) => this.isValueStillInControl(search));
-    const ofButtons = searches.filter((search) => !ofControls.includes(search) && !hasEndedWithoutResult(search));
-    // Stops tracking these searches. Those that are still needed are sent again below, and the new requests are tracked
-    // instead.
+    const ofButtons = searches.filter((search) => !ofControls.includes(search) && !hasFailedOrIsReplaced(search));
+    // Each search that is sent again below is tracked as a new one.
     this.forget([...ofControls, ...ofButtons]);
-    // The response that has just arrived may replace the whole page. React mounts the controls of the new page in the
-    // next microtask, which has passed after this `await`. If a control is missing there, its search isn't needed any
-    // more.
+    // React mounts the controls of a new page in the next microtask. If a control is missing on the new page, its
+    // search isn't needed any more.
     await undefined;
     const stillNeeded = [...ofControls.filter((search) => this.isValueStillInControl(search)), ...ofButtons];
     for (const { call } of stillNeeded) this.run({ ...call.repeat(), skeleton: '', isRefetch: true });
@@ -151,12 +141,12 @@ export class Refetcher {
   }
 
   /**
-   * Returns the sources of the content that this search replaces. Before its response arrives, that could be the whole
-   * page, so the page's source is returned.
+   * Returns the sources of the content that a search replaces. Before its response arrives, the search could replace
+   * the whole page, so the source of the page is returned.
    */
   private findSourcesShownInsteadOf(search: QueueEntry): readonly (Source | undefined)[] {
     const { answer } = search;
-    const mayBeWholePage = !answer || answer.render || hasEndedWithoutResult(search);
+    const mayBeWholePage = !answer || answer.render || hasFailedOrIsReplaced(search);
     if (mayBeWholePage) return [this.content.latestPageRequest];
     return answer.partialUpdates.map(({ targetNodeId }) => this.content.findSourceOfNode(targetNodeId));
   }
@@ -168,16 +158,27 @@ export class Refetcher {
 }
 
 /**
- * Whether a newer search has replaced a request, or the request has failed and the response has no content to show
- * instead. Such a request may be sent again later.
+ * Whether a newer search has replaced a request, or the request has failed. A failed request whose response contains
+ * nodes for the page counts as successful, because the page shows these nodes.
  */
-export function hasEndedWithoutResult(entry: QueueEntry): boolean {
+export function hasFailedOrIsReplaced(entry: QueueEntry): boolean {
   const { answer, isReplaced } = entry;
   if (isReplaced) return true;
   if (!answer || answer.outcome === 'done') return false;
   // The backend has answered that this part of the page doesn't exist, so it isn't requested again.
   if (answer.outcome === 'missing' && !isSearch(entry)) return false;
   return !answer.render && answer.partialUpdates.length === 0;
+}
+
+/**
+ * Decides what to do with the search of a button after the response to `latest` has overwritten its result. Most
+ * responses only replace some nodes, and the page keeps them as they are.
+ */
+function decideAboutOverwrittenSearchOfButton(search: QueueEntry, { call: { role } }: QueueEntry): Decision {
+  if (!roles[role].loadsPage) return 'keep';
+  // A page that has refreshed itself must show the result again. If the shopper has reloaded or filtered the page, they
+  // no longer want the result.
+  return role === 'refresh' && isSafeToRefetch(search) ? 'repeat' : 'forget';
 }
 
 /** Whether the same control has started a later search. */
@@ -197,10 +198,12 @@ function isFromLaterSearch(source: Source | undefined, { roundTrip: { searchedAt
   return source instanceof RoundTrip && source.reflectsSearchesUntil > searchedAt;
 }
 
-/** Whether the content from `source` has replaced the result of a search, although it doesn't reflect the search. */
+/**
+ * Whether the result of a search has been replaced by content from `source` that doesn't take the search into account.
+ */
 function hasOverwritten(source: Source | undefined, search: QueueEntry): boolean {
   const { roundTrip, isUnsent } = search;
-  const hasOrAwaitsResult = !isUnsent && !hasEndedWithoutResult(search);
+  const hasOrAwaitsResult = !isUnsent && !hasFailedOrIsReplaced(search);
   if (!hasOrAwaitsResult || !(source instanceof RoundTrip)) return false;
   return source.reflectsSearchesUntil < (roundTrip.searchedAt ?? 0) && !roundTrip.reflects(source);
 }
