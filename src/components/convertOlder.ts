@@ -1,4 +1,4 @@
-import { resolveColorName } from '../design/colors';
+import { findColorTokenByAnyName } from '../design/colors';
 import { findNearestFontSize, findSpaceTokenNearPixels, type SpaceToken } from '../design/tokens';
 import { type Bindable, ReactiveValue } from '../engine/nodes/reactiveValue';
 import { integer, text, toNumber } from '../records/codecs';
@@ -14,7 +14,7 @@ export const LegacyIconProperties = record('LegacyIconProperties', {
 
 /** Converts values from older documents to current ones. The result is undefined if there is no matching value. */
 export const convertOlder = {
-  color: resolveColorName,
+  color: findColorTokenByAnyName,
   space: (pixels: number | string): SpaceToken | undefined => findSpaceTokenNearPixels(toNumber(pixels) ?? Number.NaN),
   fontSize: findNearestFontSize,
   /** `iconFontPackage` is ignored. */

@@ -24,8 +24,8 @@ interface ThemeOverrideProps {
   readonly tokens?: PTokens | undefined;
   readonly styles?: ThemeStyles | undefined;
   /**
-   * The properties of the <div> around the children, for a node that takes part in the layout. Without them, the
-   * element only defines the tokens and doesn't affect the layout.
+   * Properties of the <div> around the children. Without them, the <div> has no box of its own: it only sets the design
+   * tokens for its children.
    */
   readonly divProps?: HTMLAttributes<HTMLElement> | undefined;
   readonly children: ReactNode;
@@ -40,7 +40,7 @@ export function ThemeOverride({ tokens, styles, divProps, children }: ThemeOverr
   const usedTokens = tokens ?? theme.tokens;
   const mode = wantedOrFirstMode(usedTokens, theme.mode);
   const tokensClass = useMemo(() => themeClass(usedTokens, mode), [usedTokens, mode]);
-  // With this class, an element only defines the tokens for its children, and doesn't affect their layout.
+  // With this class, an element has no box of its own: it only sets the design tokens for its children.
   const layoutNeutralClass = `${tokensClass} ${cssClass({ display: 'contents' })}`;
   const elementClass = divProps ? `${tokensClass} ${divProps.className}` : layoutNeutralClass;
   const stylesByName = useStylesByName(styles ?? theme.styles);
@@ -92,7 +92,7 @@ export function useThemeClassForOverlays(): string {
   return useContext(OverlayClassContext);
 }
 
-/** Returns the current mode. Colours adapt to it without this hook. It is for pictures that have a dark version. */
+/** Returns the current mode, for pictures that have a dark version. Colours adapt to the mode without this hook. */
 export function useThemeMode(): ThemeMode {
   return useContext(ThemeModeContext);
 }

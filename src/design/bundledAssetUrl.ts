@@ -1,6 +1,6 @@
 /**
- * Returns the URL of a picture that is part of the app. Documents and themes name it by a path that begins with
- * "assets/", and by the package that contains it. Returns undefined for any other path.
+ * Returns the URL of a picture that is part of the app. Documents and themes give a `path` that begins with "assets/",
+ * and the name of the package that contains the picture. Returns undefined for any other path.
  */
 export function bundledAssetUrl(path: string, packageName?: string): string | undefined {
   const file = `${packageName || appPackage}/${path.replace('|locale|', logoLanguage).replace(/^assets\//, '')}`;
@@ -11,7 +11,7 @@ export function bundledAssetUrl(path: string, packageName?: string): string | un
 const appPackage = 'trelliq_zuvo';
 
 /**
- * The folder for "|locale|" in the path of a logo. The app's logo is the same in all languages, so there is only this
- * folder.
+ * The folder that replaces the placeholder "|locale|" in the path of a logo. The logo is the same in all languages, so
+ * there is only this folder.
  */
 const logoLanguage = 'es';

@@ -6,7 +6,7 @@ import { argb, argbToCssColor } from './values';
  * Returns the token for a colour in a document, such as "qx-color-neutral-10", "qxColorNeutral10" or an older name like
  * "primary".
  */
-export function resolveColorName(name: unknown): ColorToken | undefined {
+export function findColorTokenByAnyName(name: unknown): ColorToken | undefined {
   if (typeof name !== 'string') return undefined;
   const token = camelCaseToKebabCase(name) ?? name;
   if (Object.hasOwn(tokenValues.color, token)) return token as ColorToken;

@@ -5,35 +5,35 @@ export type IconFontFamily = (typeof iconFontFamily.names)[number];
 
 interface Icon {
   /**
-   * The SVG path of an icon of the app's own family. The paths are part of the code, because files would arrive after
-   * the page, and take far longer to draw.
+   * The SVG path of an icon from the app's own icon set, "PavoIcons". These paths are part of the code, because
+   * separate files would arrive after the page and take far longer to draw.
    */
   readonly lines?: string | undefined;
   /**
-   * The URL of an icon of another family. The file is drawn as a mask, so that it takes the colour of the text around
-   * it.
+   * The URL of an icon from another icon set. The file is drawn as a mask, so that the icon has the colour of the text
+   * around it.
    */
   readonly url?: string | undefined;
 }
 
 /**
- * Returns the icon with this name, or undefined if there is none. Only the names of the app's own family are checked.
- * The other families are too large to list, so an unknown name leads to a missing file (see `detectMissingIcon`).
+ * Returns the icon with this name, or undefined if there is none. Only the names in the app's own icon set are checked.
+ * The other sets are too large to list, so an unknown name leads to a missing file (see `detectMissingIcon`).
  */
 export function findIcon(name: string, family: IconFontFamily = 'PavoIcons'): Icon | undefined {
   if (family === 'PavoIcons') return findPavoIcon(name);
   return /^[a-z0-9_]+$/.test(name) ? createIconFromFile(family, name) : undefined;
 }
 
-/** Returns the icon with this code point in the font of its family. */
+/** Returns the icon with this code point in the icon font `family`. */
 export function findIconByCodePoint(codePoint: number, family: IconFontFamily): Icon | undefined {
   if (family === 'PavoIcons') return findPavoIcon(Object.keys(ownLines)[codePoint - firstPavoCodePoint] ?? '');
   return createIconFromFile(family, `u-${codePoint.toString(16)}`);
 }
 
 /**
- * Returns what screen readers say for an icon without a label. Numbers at the end of a name, as in "edit_2", are left
- * out.
+ * Returns the text that screen readers say for an icon without a label. A number at the end of the name, as in
+ * "edit_2", is left out.
  */
 export function iconNameForScreenReaders(name: string): string {
   return name.replace(/_\d+$/, '').replaceAll('_', ' ');

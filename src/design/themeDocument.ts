@@ -6,13 +6,13 @@ import { PTokens } from './tokenSet';
 import { nestedWithDefaults } from './values';
 
 /*
- * Themes and styles in documents. Import this file only when there is such a document: it contains the styles of all
- * components, which would be a tenth of the code for the first page.
+ * Themes and styles in documents. Import this file only when a document contains a theme or a style: the file contains
+ * the styles of all components, which would be a tenth of the code for the first page.
  */
 
 /**
- * A theme that the backend sends. Properties that it leaves out get the default values, and not those of the built-in
- * theme.
+ * A theme that the backend sends. Missing properties get the defaults of their records, and not the values of the
+ * built-in theme.
  */
 export const ThemeDocument = record('TrelliqTheme', {
   name: required(text()),

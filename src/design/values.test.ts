@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Codec } from '../records/codecs';
-import { parseArgbToCss, resolveColorName } from './colors';
+import { findColorTokenByAnyName, parseArgbToCss } from './colors';
 import { camelCaseToKebabCase, findNearestFontSize, findSpaceTokenNearPixels, tokenToCamelCase } from './tokens';
 import { tokenValues } from './tokenValues';
 import { argb, dimensions, durationMs, offset, scrollMode } from './values';
@@ -52,7 +52,7 @@ test.each([
   ['constructor', undefined],
   [null, undefined],
 ])('the colour name %j means %j', (name, token) => {
-  expect(resolveColorName(name)).toBe(token);
+  expect(findColorTokenByAnyName(name)).toBe(token);
 });
 
 test('a colour in a document is converted to CSS, with the alpha value last', () => {

@@ -136,7 +136,7 @@ const scrollModeTexts = {
 type ScrollMode = keyof typeof scrollModeTexts;
 
 /**
- * How a component scrolls. Styles write the modes as "neverScrollableScrollPhysics" and the like. Any other text means
+ * How a component scrolls. In styles, the modes have names such as "neverScrollableScrollPhysics". Any other text means
  * normal scrolling.
  */
 export const scrollMode = withFieldFactory<ScrollMode>({

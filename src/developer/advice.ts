@@ -48,7 +48,7 @@ const keysOfAllComponents = ['context', 'nodeId', 'stateObservers', ...paddingKe
 const nodeKeys = ['type', 'key', 'uniqueKey', 'scrollKey', 'parameters', 'template', 'enableTemplates'];
 /**
  * An element with one of these properties may be shorter than the screen, and so may everything inside it. The last two
- * are in the list because nobody knows yet where on the page their content will be.
+ * are in the list because their content is inserted into the page later, possibly into such an element.
  */
 const heightLimitingKeys = ['height', 'constraints', 'aspectRatio', 'bottom', 'targetNodeId', 'payloadTemplates'];
 /** Keys in responses and actions whose value is the route of a page to open. */
@@ -56,7 +56,7 @@ const keysWithRoutes = ['goTo', 'openPageSuccess', 'openPageFail', 'openPageUnsu
 
 /** What is known about an object from its position in a response. */
 interface Place {
-  /** Whether an enclosing element may limit the height of the object. */
+  /** Whether an enclosing element may limit the height of the component that the object describes. */
   readonly isHeightLimited: boolean;
   /** Whether the object contains the parameters of a node. */
   readonly isInNode: boolean;
@@ -72,7 +72,7 @@ export class ResponseChecker {
   private readonly states = new Map<unknown, Map<unknown, unknown>>();
   /**
    * The ids of states that were changed by a response which also contained a page. Such a state may belong to a page
-   * that opens later, so it is no mistake if the state is missing.
+   * that opens later, so a missing state isn't reported as a mistake.
    */
   private readonly sharedStates = new Set<unknown>();
   /** The entries of states that pages use in calculations, such as "cart.total". */
@@ -114,7 +114,7 @@ export class ResponseChecker {
     const mistakes = [
       ...this.findPropertyMistakesNotReportedByApp(ActionResponse, responseWithoutParts, 'the response'),
       ...(isMap(save) ? this.checkConfiguration(save) : []),
-      ...this.findEmptyOrInvalidPages(render),
+      ...this.findPageMistakes(render),
       ...(hasPageBelow ? mapsInList(render).flatMap(findHiddenBackButton) : []),
       ...(await this.checkRecursively({ action: actionsForThisPage, save, render })),
     ];
@@ -135,10 +135,6 @@ export class ResponseChecker {
     this.routes = new Set([...this.routes, ...routes.map(({ path }) => path)]);
   }
 
-  /**
-   * Remembers the states that are changed by a response with a page. Such a state may belong to a page that opens
-   * later, so it is no mistake if the state is missing.
-   */
   private rememberSharedStates(changes: readonly JsonMap[]): void {
     for (const { targetId } of changes) this.sharedStates.add(numberToText(targetId));
   }
@@ -156,21 +152,22 @@ export class ResponseChecker {
   }
 
   /**
-   * Leaves out changes of states that are not on the current page, but probably on one that opens later, such as the
-   * cart. A state is probably on a later page if a response with a page has changed it, now or earlier.
+   * Leaves out changes to states that the current page doesn't have, but a later page probably does, such as the state
+   * of the cart. This is assumed if any response that contained a page has changed the state.
    */
   private omitChangesProbablyForOtherPages(changes: readonly JsonMap[], isSentWithPage: boolean): readonly JsonMap[] {
     return changes.filter(({ targetId, path }) => {
       const state = this.findRememberedState({ id: targetId });
       if (!state) return !this.sharedStates.has(numberToText(targetId));
-      // If the state has no such entry, a later page probably has a state with the same id and this entry.
+      // If a response with a page changes an entry that the state doesn't have, the change is probably meant for a
+      // later page, whose state has the same id.
       return !isSentWithPage || state.has(numberToText(path));
     });
   }
 
   /**
-   * Returns the updates of nodes that are known. A response can contain updates for several pages, so the others are
-   * probably for another page. If no node is known, all updates are returned, and reported as mistakes.
+   * Returns the updates for nodes on this page. The rest are dropped, because a response can also update other pages.
+   * If no update is for this page, returns all of them, so that they are reported as mistakes.
    */
   private pickUpdatesOfThisPageOrAll(updates: readonly JsonMap[]): readonly JsonMap[] {
     const hasNode = (update: JsonMap) => this.nodeIds.has(targetNodeIdOf(update));
@@ -187,18 +184,22 @@ export class ResponseChecker {
     this.states.set(stateId, entries);
   }
 
-  private findEmptyOrInvalidPages(render: unknown): readonly string[] {
+  private findPageMistakes(render: unknown): readonly string[] {
     const documents = mapsInList(render);
     const pages = documents.filter(({ type }) => type === 'page');
     // The app only draws the first document.
     const [drawnDocument] = documents;
     return [
       ...(drawnDocument ? this.explainEmptyPage(drawnDocument) : []),
-      ...pages.flatMap((page) => this.findPropertyMistakesNotReportedByApp(PageScaffold, page, 'the page')),
-      ...pages.flatMap(({ body }) =>
-        body === null ? ['The "body" is null, so the page is empty. Send an array of nodes.'] : [],
-      ),
-      ...pages.flatMap(groupNodesShownTogether).flatMap(describeDuplicateFormIds),
+      ...pages.flatMap((page) => this.findMistakesOfPage(page)),
+    ];
+  }
+
+  private findMistakesOfPage(page: JsonMap): readonly string[] {
+    return [
+      ...this.findPropertyMistakesNotReportedByApp(PageScaffold, page, 'the page'),
+      ...(page.body === null ? ['The "body" is null, so the page is empty. Send an array of nodes.'] : []),
+      ...groupNodesShownTogether(page).flatMap(describeDuplicateFormIds),
     ];
   }
 
@@ -216,10 +217,10 @@ export class ResponseChecker {
   }
 
   /**
-   * Checks the page that an "openContainer" opens. The properties of the page are in the parameters of a node, whose
-   * type is ignored.
+   * Checks the page that a node of the type "openContainer" opens. The properties of the page are in the parameters of
+   * `node`, and the type of `node` is ignored.
    */
-  private checkPageOfOpenContainer(node: unknown, place: string): readonly string[] {
+  private checkPageOpenedByContainer(node: unknown, place: string): readonly string[] {
     return isMap(node) && isMap(node.parameters)
       ? this.findPropertyMistakesNotReportedByApp(PageScaffold, node.parameters, place)
       : [];
@@ -258,7 +259,7 @@ export class ResponseChecker {
     return [...mistakes, ...(await Promise.all(mistakesInParts)).flat(2)];
   }
 
-  /** Checks an object that may be a node, an action, a reaction or an update, but not the objects in it. */
+  /** Checks only the object itself, not the objects in it. It may be a node, an action, a reaction or an update. */
   private async checkObjectItself(object: JsonMap, { isHeightLimited, isInNode }: Place): Promise<readonly string[]> {
     return [
       ...(this.isNodeOfKnownType(object) ? await this.checkNode(object) : []),
@@ -301,8 +302,8 @@ export class ResponseChecker {
       ...mistakes.map((mistake) => `${name}: ${mistake}`),
       // These two checks also search nested objects, so their messages already contain the name of the node and the
       // place of the mistake, such as `styleOverrides`.
-      ...(await this.checkParametersOfDrawnComponent(component, parameters, name)),
-      ...(type === 'openContainer' ? this.checkPageOfOpenContainer(parameters.openChild, `${name}, the page`) : []),
+      ...(await this.checkParametersOfComponentOrReplacement(component, parameters, name)),
+      ...(type === 'openContainer' ? this.checkPageOpenedByContainer(parameters.openChild, `${name}, the page`) : []),
     ];
   }
 
@@ -310,7 +311,7 @@ export class ResponseChecker {
    * Checks the parameters of a component that may be drawn as another one. For example, an "inputText" with several
    * lines is drawn as an "inputTextArea", which has other properties.
    */
-  private async checkParametersOfDrawnComponent(
+  private async checkParametersOfComponentOrReplacement(
     component: ComponentType,
     parameters: JsonMap,
     name: string,
@@ -321,7 +322,7 @@ export class ResponseChecker {
     await this.components.loadIfMissing(other.type);
     const drawnComponent = this.components.findLoaded(other.type);
     if (!drawnComponent) return [];
-    // Skip parameters that only decide which of the two components is drawn, such as the number of lines.
+    // Skip parameters that only decide whether `component` or `other` is drawn, such as the number of lines.
     const otherParameters = pickEntries(
       other.parameters,
       (key, value) => parameters[key] === value && !chooseOther({ [key]: value }),
@@ -427,11 +428,11 @@ export class ResponseChecker {
     const { fromContext, widget } = value;
     if (typeof fromContext === 'string')
       return fromContext.split(',').flatMap((id) => this.describeMissingState(id.trim()));
-    const updateMistakes = isMap(widget) ? this.checkUpdateTargetExistsOnce(widget, targetNodeIdOf(value)) : [];
+    const updateMistakes = isMap(widget) ? this.checkExactlyOneUpdateTarget(widget, targetNodeIdOf(value)) : [];
     return updateMistakes.length > 0 ? updateMistakes : this.checkStateEntriesUsedIn(value);
   }
 
-  private checkUpdateTargetExistsOnce(newNode: JsonMap, nodeId: unknown): readonly string[] {
+  private checkExactlyOneUpdateTarget(newNode: JsonMap, nodeId: unknown): readonly string[] {
     if (nodeId === undefined)
       return [`${describeNode(newNode)}: The update has no "targetNodeId". Add the "nodeId" of the node to replace.`];
     // An id that is not a text is skipped, because the app itself reports it.
@@ -446,16 +447,18 @@ export class ResponseChecker {
   }
 
   /**
-   * Checks an object that uses an entry of a state: a change, a calculation or a condition. All three name the state in
-   * "targetId" and the entry in "path", and only a change has an "expression". Other objects have no "targetId".
+   * Checks an object that uses an entry of a state: a change, a calculation or a condition. All three give the id of
+   * the state in "targetId" and the name of the entry in "path", and only a change has an "expression". Other objects
+   * have no "targetId".
    */
   private checkStateEntriesUsedIn(use: JsonMap): readonly string[] {
     const stateId = numberToText(use.targetId);
     const path = numberToText(use.path);
     if (typeof stateId !== 'string') return [];
     const entries = this.states.get(stateId);
-    // If the state exists, this returns no mistake: the app itself reports a path that is not a text.
-    if (!entries || typeof path !== 'string') return this.describeMissingState(stateId);
+    if (!entries) return this.describeMissingState(stateId);
+    // The app itself reports a path that is not a text.
+    if (typeof path !== 'string') return [];
     const change = isMap(use.expression) ? use.expression : undefined;
     // A value can refer to another entry of the state, such as "[path:total]". That entry must exist, too.
     const usedEntries = [path, ...findEntryInPlaceholder(use.value), ...findEntryInPlaceholder(change?.value)];
@@ -489,8 +492,8 @@ function* objectsIn(value: object): Generator<JsonMap> {
 }
 
 /**
- * Returns the ids of all nodes in a response that are certain to be on the page. If an update replaces a node, the new
- * node often has the same id as the old node. Such an id is left out, because the page may not contain the old node.
+ * Returns the ids of all nodes in a response that are certain to be on the page. If an update replaces a node by one
+ * with the same id, that id is left out: if the old node isn't on the page, the new one isn't added either.
  */
 function findNodeIds(value: unknown, idOfReplacedNode?: unknown): readonly unknown[] {
   if (typeof value !== 'object' || value === null) return [];
@@ -516,8 +519,9 @@ function findMisplacedProperties(node: JsonMap): readonly string[] {
 }
 
 /**
- * Returns the unknown properties that have no effect. Some unknown properties do have one, because they are other
- * spellings of known ones. A property has no effect if the app reads the same values from a document without it.
+ * Returns the unknown properties that have no effect. Other unknown properties do have an effect, because they are
+ * alternative spellings of known ones. A property has no effect if the app reads the same values from a document
+ * without it.
  */
 function findUnknownKeysWithoutEffect(record: RecordType<Fields>, document: JsonMap): ReadonlySet<string> {
   // Invalid values are ignored here, because the app itself reports them.
@@ -576,14 +580,15 @@ function numberToText(value: unknown): unknown {
  * a single button: several such groups can form one question, so the selected button may be in another group.
  */
 function findMissingRadioValue({ radios, groupValue }: JsonMap): readonly string[] {
+  if (!Array.isArray(radios) || radios.length < 2) return [];
   // A value that is bound to a state is an object, and not a text. It can change later, so it isn't checked.
   const chosen = numberToText(groupValue);
-  if (!Array.isArray(radios) || radios.length < 2 || typeof chosen !== 'string' || chosen === '') return [];
+  if (typeof chosen !== 'string' || chosen === '') return [];
   // The value of a button may come from a template or a state, and isn't known yet.
-  const mayHave = (radio: unknown) => !isMap(radio) || containsTemplate(radio) || isMap(radio.value);
-  return radios.some((radio) => mayHave(radio) || numberToText(radio.value) === chosen)
-    ? []
-    : [`"groupValue" is ${quoteShortened(chosen)}, but no radio button has this value, so none is selected.`];
+  const hasUnknownValue = (radio: unknown) => !isMap(radio) || containsTemplate(radio) || isMap(radio.value);
+  const canBeSelected = radios.some((radio) => hasUnknownValue(radio) || numberToText(radio.value) === chosen);
+  if (canBeSelected) return [];
+  return [`"groupValue" is ${quoteShortened(chosen)}, but no radio button has this value, so none is selected.`];
 }
 
 /**
@@ -634,8 +639,9 @@ function hasEffectInOlderForm(
     const withoutParameter = pickEntries(parameters, (name) => name !== key);
     return !deepEqual(read(parameters), read(withoutParameter));
   } catch {
-    // Reading fails if a required parameter is missing. If this parameter is the missing one, it has an effect. If
-    // another parameter is missing, the app itself reports that.
+    // Reading fails if a required parameter is missing. If only the second reading fails, this parameter is required,
+    // so it has an effect. If the first one fails, the app itself reports the missing parameter, so this check stays
+    // silent.
     return true;
   }
 }

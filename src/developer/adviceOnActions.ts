@@ -15,8 +15,8 @@ import { describeTextCountedAsFalse } from './adviceOnBooleans';
 const commonParameterRecords = [CallParameters, CompanionParameters, RequestParameters, OpeningParameters];
 
 /**
- * Finds mistakes in an action: a "url" that has no effect, and texts that aren't valid where a boolean is expected. For
- * the app's own actions, also finds unknown and missing parameters.
+ * Finds mistakes in an action: a "url" that has no effect, and texts that the app can't read as a boolean in parameters
+ * that expect one. For the app's own actions, also finds unknown and missing parameters.
  */
 export async function findActionMistakes({ type, url, parameters = {} }: JsonMap): Promise<readonly string[]> {
   if (typeof url !== 'string' || !isMap(parameters)) return [];

@@ -4,7 +4,7 @@ import type { Fields, RecordType } from '../records/record';
 import { initialValueOf, type StateEntries } from './adviceOnBooleans';
 import { quoteShortened } from './adviceOnUnreadableResponses';
 
-/** The parameters for the smallest and the largest amount. */
+/** The names of the parameters for the smallest and the largest amount. A component uses one of these pairs. */
 const limitKeys = [
   ['start', 'end'],
   ['minCount', 'maxCount'],

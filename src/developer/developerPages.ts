@@ -90,7 +90,7 @@ function requestRow(entry: NetworkLogEntry): JsonMap {
   });
   return node('openContainer', {
     closedChild: padding(row, contentPadding),
-    openChild: { type: '', parameters: createRequestPage(entry) },
+    openChild: node('page', createRequestPage(entry)),
   });
 }
 
@@ -132,20 +132,18 @@ function editorControls(content: string): JsonMap {
     allowEmoji: true,
     styleOverrides: { maxLines: 18 },
   });
+  // The form adds the edited document to the action, as `page_content`.
+  const showEditedButton = button('Apply UI', debugAction('update_page'));
   const form = node('form', {
-    children: [
-      padding(editor, topPadding),
-      rowWithSpaceAround([button('Apply UI', debugAction('update_page')), copyButton(content)]),
-    ],
+    children: [padding(editor, topPadding), rowWithSpaceAround([showEditedButton, copyButton(content)])],
   });
-  return rowWithSpaceAround([
-    button('Apply UI', debugAction('update_page', { page_content: content })),
-    node('openContainer', {
-      middleColor: 'qx-custom-component-surface',
-      closedChild: padding(heading('Edit UI'), contentPadding),
-      openChild: { type: 'page', parameters: createPage('Edit UI', [form, node('sizedBox', { height: 40 })]) },
-    }),
-  ]);
+  const showReceivedButton = button('Apply UI', debugAction('update_page', { page_content: content }));
+  const openEditorButton = node('openContainer', {
+    middleColor: 'qx-custom-component-surface',
+    closedChild: padding(heading('Edit UI'), contentPadding),
+    openChild: node('page', createPage('Edit UI', [form, node('sizedBox', { height: 40 })])),
+  });
+  return rowWithSpaceAround([showReceivedButton, openEditorButton]);
 }
 
 /** Shows the configuration that the app uses, section by section. */
@@ -173,7 +171,7 @@ function eventRow(event: AnsweredAction): JsonMap {
     transitionType: 'fade',
     transitionDuration: 300,
     closedChild: padding(node('column', { crossAxisAlignment: 'start', children: texts }), contentPadding),
-    openChild: { type: 'page', parameters: createEventPage(event) },
+    openChild: node('page', createEventPage(event)),
   });
 }
 

@@ -1,4 +1,4 @@
-import { resolveColorName } from '../../design/colors';
+import { findColorTokenByAnyName } from '../../design/colors';
 import { alignment } from '../../design/enumerations';
 import { tokenToCssVarReference } from '../../design/tokens';
 import { bound } from '../../engine/nodes/fields';
@@ -25,7 +25,7 @@ export function toCssGradient({
   begin,
   end,
 }: Resolved<RecordOf<typeof ContainerGradient>>): string | undefined {
-  const [first, ...others] = colors.flatMap((name) => resolveColorName(name) ?? []).map(tokenToCssVarReference);
+  const [first, ...others] = colors.flatMap((name) => findColorTokenByAnyName(name) ?? []).map(tokenToCssVarReference);
   if (!first) return undefined;
   const last = others.pop() ?? first;
   const { side, from, to } = gradientDirection(begin, end);

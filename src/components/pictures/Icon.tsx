@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { resolveColorName } from '../../design/colors';
+import { findColorTokenByAnyName } from '../../design/colors';
 import { cssClass } from '../../design/cssClass';
 import { iconFontFamily, iconSize, textDirection } from '../../design/enumerations';
 import { detectMissingIcon, findIcon, findIconByCodePoint, type IconFontFamily } from '../../design/icons';
@@ -51,7 +51,7 @@ export const IconDefinition = prepared(IconProperties, (document) => {
   const { color, size } = document;
   if (!isMap(icon)) throw wrongTypeError('an object', icon).withParentKey('icon');
   if (icon.styleOverrides || (color === undefined && size === undefined)) return icon;
-  return { ...icon, styleOverrides: { color: resolveColorName(color) ?? color, size } };
+  return { ...icon, styleOverrides: { color: findColorTokenByAnyName(color) ?? color, size } };
 });
 
 export interface IconProps {

@@ -1,5 +1,5 @@
 import { useMemo, useSyncExternalStore } from 'react';
-import { resolveColorName } from '../../design/colors';
+import { findColorTokenByAnyName } from '../../design/colors';
 import { PriceStyle } from '../../design/styles/commerce';
 import { useStyle } from '../../design/ThemeScope';
 import type { ColorToken } from '../../design/tokens';
@@ -67,14 +67,14 @@ export const price = component(PriceDefinition, (properties, self) => {
   const { price, originalPrice, ...colors } = value;
   const isReduced = originalPrice !== undefined;
   const priceColor = isReduced
-    ? (resolveColorName(colors.priceColorDiscount) ?? style.priceColorDiscount)
-    : (resolveColorName(colors.priceColor) ?? style.priceColor);
+    ? (findColorTokenByAnyName(colors.priceColorDiscount) ?? style.priceColorDiscount)
+    : (findColorTokenByAnyName(colors.priceColor) ?? style.priceColor);
   const { label, semanticLabel } = properties;
   const currentPrice = <Line text={price} color={priceColor} testId={self.partName('price')} />;
   const previousPrice = isReduced && (
     <Line
       text={originalPrice}
-      color={resolveColorName(colors.originalPriceColor) ?? style.originalPriceColor}
+      color={findColorTokenByAnyName(colors.originalPriceColor) ?? style.originalPriceColor}
       isStruck
       testId={self.partName('original_price')}
     />

@@ -1,4 +1,4 @@
-import { resolveColorName } from '../../design/colors';
+import { findColorTokenByAnyName } from '../../design/colors';
 import { type ColorToken, findSpaceTokenNearPixels, type SpaceToken, space } from '../../design/tokens';
 import {
   anyValue,
@@ -59,7 +59,9 @@ export const bound = {
   ),
   offset: bindable<Offset>(Offset),
   /** A colour, given as the name of its design token or as a name from older documents. */
-  anyColor: bindable<ColorToken>(createConvertingCodec((value) => resolveColorName(text.read(value)) ?? missingValue)),
+  anyColor: bindable<ColorToken>(
+    createConvertingCodec((value) => findColorTokenByAnyName(text.read(value)) ?? missingValue),
+  ),
   /**
    * A spacing, given as the name of its design token. Older documents give pixels instead. A number without a matching
    * token counts as missing.
