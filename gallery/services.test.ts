@@ -61,7 +61,7 @@ test('the app reports events to outside services as the manual says, and uses th
   const app = await testApp();
   const section = { endpoint: '/others', write_key: 'a', devKey: 'b', api_key: 'c', track: true };
   const link = { deferredDeepLinkList: ['https://go.zuvo.example/'] };
-  app.sections.readAfterDueRefreshOrTimeout.mockResolvedValue(section);
+  app.sections.readAfterDueRefresh.mockResolvedValue(section);
   app.sections.readNowAndRefreshIfOutdated.mockReturnValue(link);
   storeTrackingAnswer(app.device.store, 'enabled');
   const openPage = vi.fn();

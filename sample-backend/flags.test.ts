@@ -12,11 +12,11 @@ test('the app decrypts the settings that the flag service has encrypted', async 
   const settings = { flagServiceUrl: '', flagKey, sectionPassphrase };
   const start = () => new Sections({ settings, device: testDevice({ 'persistent:country': 'US' }), report: vi.fn() });
   const sections = start();
-  expect(await sections.readAfterDueRefreshOrTimeout('privacy_config')).toMatchObject({
+  expect(await sections.readAfterDueRefresh('privacy_config')).toMatchObject({
     client_secret: 'sample-consent-secret',
   });
-  const { device_certificate } = await sections.readAfterDueRefreshOrTimeout('security');
+  const { device_certificate } = await sections.readAfterDueRefresh('security');
   expect(device_certificate).toMatch(/^-----BEGIN PRIVATE KEY-----\n/);
-  expect(await start().readAfterDueRefreshOrTimeout('security')).toMatchObject({ device_certificate });
+  expect(await start().readAfterDueRefresh('security')).toMatchObject({ device_certificate });
   vi.unstubAllGlobals();
 });

@@ -153,7 +153,7 @@ function createPageController(
     templates,
     queue,
     showOverlay: (overlay) => navigation.openOverlay(overlay, id),
-    layer: navigation.createLayerControls(id),
+    layer: navigation.createLayerHandle(id),
     report(problem) {
       report(new Error(`galvor:renderer: ${formatProblem(problem)}`, { cause: problem.error }));
       const { error } = problem;

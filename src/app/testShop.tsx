@@ -121,7 +121,7 @@ async function renderShop(app: Awaited<ReturnType<typeof testApp>>, request: Net
       new PageController({
         ...{ id, path, parameters, components, queue, templates: [], states: app.engine.states },
         showOverlay: (overlay) => app.navigation.openOverlay(overlay, id),
-        layer: app.navigation.createLayerControls(id),
+        layer: app.navigation.createLayerHandle(id),
         report: ({ error }) => app.report(error),
         applyResultBeyondPage(result, call) {
           endedCalls.push(call.url);

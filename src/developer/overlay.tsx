@@ -91,7 +91,7 @@ function listPages({ events, requests, sections, configurationUrl }: OverlayDepe
     Requests: () => createRequestsAndEnvironmentPage(requests.entries, configurationUrl()),
     async Config() {
       const sectionEntries = await Promise.all(
-        sectionNames.map(async (name) => [name, await sections.readAfterDueRefreshOrTimeout(name)] as const),
+        sectionNames.map(async (name) => [name, await sections.readAfterDueRefresh(name)] as const),
       );
       return createConfigurationPage(maskSecrets(Object.fromEntries(sectionEntries)));
     },

@@ -47,7 +47,7 @@ export async function testApp(
     new Map(routes.map((route) => [route.path, Route.write(Route.read({ ...route, isPrivate: false })) as JsonMap])),
   );
   const sections = {
-    readAfterDueRefreshOrTimeout: vi.fn(async (): Promise<JsonMap> => ({})),
+    readAfterDueRefresh: vi.fn(async (): Promise<JsonMap> => ({})),
     readNowAndRefreshIfOutdated: vi.fn((): JsonMap => ({})),
     startDueRefreshAndWaitForRestore: vi.fn(async () => {}),
     waitBrieflyForAnySections: vi.fn(async () => {}),

@@ -205,7 +205,7 @@ export class SimulatedApp {
       components: simulatedComponents,
       templates: [],
       states: services.engine.states,
-      layer: navigation.createLayerControls(id),
+      layer: navigation.createLayerHandle(id),
       showOverlay: (overlay) => navigation.openOverlay(mountWithoutReact(overlay), id),
       report: ({ error }) => this.report(error),
       applyResultBeyondPage: (result, call) => this.recordAndApplyResult(result, call, id),

@@ -11,7 +11,7 @@ async function appWithPush(pages = ['/home', '/offer']) {
   const registerPushTokenWhereAllowed = vi.fn();
   app.outsideServices.mockResolvedValue({ engagement, registerPushTokenWhereAllowed } as unknown as OutsideServices);
   const section = { senderId: 'key', senderId_android: 'phone key', initializationRoute: '/offer' };
-  app.sections.readAfterDueRefreshOrTimeout.mockResolvedValue(section);
+  app.sections.readAfterDueRefresh.mockResolvedValue(section);
   const phone = await app.device.loadPhone();
   phone.isPermitted.mockResolvedValue(false);
   phone.askForPermission.mockImplementation(async () => {
@@ -34,7 +34,7 @@ test.each<[why: string, questions: number, prepare: (app: TestApp) => void]>([
   ['the shopper refuses', 1, ({ askForPermission }) => askForPermission.mockResolvedValue(false)],
   ['the browser has no push messages', 0, ({ push }) => push.isPushAvailable.mockResolvedValue(false)],
   ['the browser has no push service', 1, ({ push }) => push.subscribeToPush.mockResolvedValue(undefined)],
-  ['the shop has no push key', 0, ({ sections }) => sections.readAfterDueRefreshOrTimeout.mockResolvedValue({})],
+  ['the shop has no push key', 0, ({ sections }) => sections.readAfterDueRefresh.mockResolvedValue({})],
   [
     'the engagement service may not know the shopper',
     0,

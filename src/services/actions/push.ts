@@ -79,5 +79,5 @@ async function mayIdentifyToEngagement(app: AppServices): Promise<boolean> {
 }
 
 async function readPublicKey({ sections }: AppServices): Promise<string> {
-  return String(readSettingForOsAndApp(await sections.readAfterDueRefreshOrTimeout('notification'), 'senderId') ?? '');
+  return String(readSettingForOsAndApp(await sections.readAfterDueRefresh('notification'), 'senderId') ?? '');
 }

@@ -77,7 +77,7 @@ async function openPostponedLinkOnStartPage(path: string, app: AppServices): Pro
 
 /** Asks for permission to send push messages, on the page that the shop has chosen for this. */
 async function offerPushMessages(path: string, app: AppServices): Promise<void> {
-  const { initializationRoute } = await app.sections.readAfterDueRefreshOrTimeout('notification');
+  const { initializationRoute } = await app.sections.readAfterDueRefresh('notification');
   if (path === initializationRoute) await (await import('./push')).askAndRegisterForPushUnlessRefusedOrOnFirstPage(app);
 }
 

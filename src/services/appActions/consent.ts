@@ -70,7 +70,7 @@ export const actions = {
     },
     async ({ enabled }, app, { page }) => {
       await allowOrForbidAllContact(enabled, app);
-      app.navigation.goBackOrCloseCoveredPage(page);
+      app.navigation.closeTopOrCoveredPage(page);
     },
   ),
 

@@ -4,7 +4,9 @@ import { readSpecialRoutes } from '../../network/specialRoutes';
 import { required } from '../../records/codecs';
 import { appAction, otherParameters } from '../actions/appAction';
 import { callBackendAndSignOutIfRequestSaysSo } from '../actions/loadPage';
-import { createAnalyticsContextHeaderEmptyWithoutConsent } from '../outside/context';
+import { encodeAnalyticsContext } from '../outside/context';
+import { isTargetingAllowedByConsentOrCountry } from '../outside/eventRules';
+import { emptyAnalyticsContext } from '../outside/identifiers';
 
 /** Actions that report to analytics services, as far as the shopper has agreed to that. */
 export const actions = {
@@ -38,8 +40,9 @@ export const actions = {
     const { store, documents } = app.device;
     const route = await findRoute(documents.routes, readSpecialRoutes(store).analyticsIdentify ?? '');
     if (!route) return;
-    const parameters = { context: await createAnalyticsContextHeaderEmptyWithoutConsent(app) };
-    await callBackendAndSignOutIfRequestSaysSo({ url: route.url, type: 'post', parameters }, app);
+    const isAllowed = await isTargetingAllowedByConsentOrCountry(app);
+    const context = isAllowed ? await encodeAnalyticsContext(app.device) : emptyAnalyticsContext;
+    await callBackendAndSignOutIfRequestSaysSo({ url: route.url, type: 'post', parameters: { context } }, app);
   }),
 
   /** Tells analytics services what the backend knows about the shopper. */

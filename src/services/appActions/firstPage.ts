@@ -61,7 +61,7 @@ export const actions = {
 
   /** Closes the page and returns to the previous one. */
   'action:close_page': appAction({}, async (_, { navigation }, { page }) => {
-    navigation.goBackOrCloseCoveredPage(page);
+    navigation.closeTopOrCoveredPage(page);
   }),
 
   /** Closes all dialogs, trays and menus on top of the page. */

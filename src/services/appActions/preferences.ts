@@ -57,7 +57,7 @@ export const actions = {
     async ({ '*': values, zipName, ...options }, { device, navigation, runOnPage }, { page, anotherCallFollows }) => {
       if (zipName === undefined) storeSettings(values, device.store);
       else if (!isSecretSetting(zipName)) device.store.write(zipName, JSON.stringify(values));
-      if (options.closePage) navigation.goBackOrCloseCoveredPage(page);
+      if (options.closePage) navigation.closeTopOrCoveredPage(page);
       if (options.invalidateStack) navigation.markPagesOutdated({ keepTop: false });
       if (!options.shouldUpdate || anotherCallFollows) return;
       setTimeout(() => reloadCurrentPage({ runOnPage }, { skeleton: 'spinner' }), reloadDelayMs);

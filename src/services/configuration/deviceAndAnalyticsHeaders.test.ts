@@ -24,7 +24,7 @@ function createPhone(initialSections: Partial<Record<SectionName, JsonMap>>) {
   const headers = createDeviceAndAnalyticsHeaders({
     sections: {
       readNowAndRefreshIfOutdated: (name) => sections[name] ?? {},
-      readAfterDueRefreshOrTimeout: async () => ({}),
+      readAfterDueRefresh: async () => ({}),
     },
     device,
     developerChoice: { serviceId: 'mine' },

@@ -5,6 +5,7 @@ import { isPurposeAllowedNow } from '../consent/permissions';
 import {
   createTraceparent,
   deviceRiskKey,
+  emptyAnalyticsContext,
   readOrCreateAnonymousIdIfConsentOrSettingsAllow,
 } from '../outside/identifiers';
 import { DeviceToken } from './deviceToken';
@@ -12,7 +13,7 @@ import type { DeveloperChoice } from './networkSettings';
 import type { Sections } from './sections';
 
 interface Dependencies {
-  readonly sections: Pick<Sections, 'readAfterDueRefreshOrTimeout' | 'readNowAndRefreshIfOutdated'>;
+  readonly sections: Pick<Sections, 'readAfterDueRefresh' | 'readNowAndRefreshIfOutdated'>;
   readonly device: Device;
   readonly developerChoice: DeveloperChoice | undefined;
   readonly report: (error: unknown) => void;
@@ -46,35 +47,31 @@ export function createDeviceAndAnalyticsHeaders(dependencies: Dependencies): () 
 
 /**
  * Creates a getter for the token by which the backend recognises the phone. Requests don't wait for the settings, so the
- * token is undefined until these have arrived.
+ * token is undefined until the settings have arrived.
  */
 function createDeviceTokenGetter({ sections, device, report }: Dependencies) {
   const deviceToken = new DeviceToken(device, report);
-  const getToken = async () => {
-    const section = sections.readNowAndRefreshIfOutdated('security');
-    return section.enable === true ? deviceToken.signOrReuseToken(section) : undefined;
-  };
-  let isFirstRequest = true;
+  let preparation: Promise<unknown> | undefined;
   return () => {
-    // Signing takes long on a cheap phone. So the first request prepares the others: as soon as the settings have
-    // arrived, a token is signed, which later requests reuse.
-    if (isFirstRequest) sections.readAfterDueRefreshOrTimeout('security').then(getToken).catch(report);
-    isFirstRequest = false;
-    return getToken().catch(report);
+    // Signing takes long on a cheap phone. So the first request also prepares the later ones: as soon as the settings
+    // have arrived, a token is signed, which later requests reuse.
+    preparation ??= sections
+      .readAfterDueRefresh('security')
+      .then((settings) => deviceToken.getTokenIfRequired(settings))
+      .catch(report);
+    return deviceToken.getTokenIfRequired(sections.readNowAndRefreshIfOutdated('security')).catch(report);
   };
 }
 
 /**
- * Creates a getter for the analytics context. The context never changes, so it is created once and kept. Requests that
- * are sent while the app closes can't wait for the context, so it must be ready.
+ * Creates a getter for the analytics context, which is empty if the shopper doesn't allow analytics. Otherwise it never
+ * changes, so it is created once and kept: requests that are sent while the app closes can't wait for it.
  */
 function createContextGetter({ device, sections }: Dependencies): () => Promise<string> {
   let context: Promise<string> | undefined;
   return async () => {
-    if (!isPurposeAllowedNow('targeting', { device, sections })) return btoa('{}');
-    context ??= import('../outside/context').then((code) =>
-      code.createAnalyticsContextHeaderEmptyWithoutConsent({ device, sections }),
-    );
+    if (!isPurposeAllowedNow('targeting', { device, sections })) return emptyAnalyticsContext;
+    context ??= import('../outside/context').then((code) => code.encodeAnalyticsContext(device));
     // If the code couldn't be loaded, the next request tries it again.
     context.catch(() => {
       context = undefined;

@@ -41,31 +41,34 @@ export class DeviceToken {
   ) {}
 
   /**
-   * Returns the latest token as long as backends accept it, or else a new one. Returns undefined if the section
-   * "security" requires no token, or if no token can be created.
+   * Returns the latest token as long as backends accept it, or else a new one. Returns undefined if the settings (the
+   * section "security") require no token from this version of the app, or if no token can be created.
    */
-  async signOrReuseToken(section: JsonMap): Promise<string | undefined> {
-    const { min_version, expiration_time_in_seconds: lifetimeSeconds } = TokenSettings.read(section);
+  async getTokenIfRequired(settings: JsonMap): Promise<string | undefined> {
+    if (settings.enable !== true) return undefined;
+    const { min_version, expiration_time_in_seconds: lifetimeSeconds } = TokenSettings.read(settings);
     const isOldApp = isOlderVersion(appInfo.version, min_version);
-    if (isOldApp || !section.device_certificate || lifetimeSeconds <= 0) return undefined;
+    if (isOldApp || !settings.device_certificate || lifetimeSeconds <= 0) return undefined;
 
-    const subjectClaim = readSettingForOsAndApp(section, 'sub_override');
+    const subjectClaim = readSettingForOsAndApp(settings, 'sub_override');
     const { latest } = this;
     const isAccepted = latest && isRecent(latest.signedAt, (lifetimeSeconds + graceSeconds) * 1000);
     if (isAccepted && latest.subjectClaim === subjectClaim) return latest.token;
 
-    const token = this.signNewToken(section, subjectClaim).catch((error) => void this.report(error));
+    // If the key is broken, `token` resolves to undefined. This is remembered like a token, because signing with the
+    // same key would fail again for every request.
+    const token = this.signNewToken(settings, subjectClaim).catch((error) => void this.report(error));
     // `token` is a promise, so requests that are sent before the token is signed wait for the same token.
     this.latest = { signedAt: Date.now(), subjectClaim, token };
     return token;
   }
 
   /**
-   * Signs a token with the key in the settings `section`. The subject ("sub") of the token is the installation's id,
+   * Signs a token with the key in the settings. The subject ("sub") of the token is the installation's id,
    * unless `claimToUseAsSubject` names another claim whose value the backend wants as the subject.
    */
-  private async signNewToken(section: JsonMap, claimToUseAsSubject: unknown): Promise<string> {
-    const { expiration_time_in_seconds: lifetimeSeconds, key_identification } = TokenSettings.read(section);
+  private async signNewToken(settings: JsonMap, claimToUseAsSubject: unknown): Promise<string> {
+    const { expiration_time_in_seconds: lifetimeSeconds, key_identification } = TokenSettings.read(settings);
     const exp = Math.floor(Date.now() / 1000 + lifetimeSeconds);
     const claims: Record<string, string> = {
       sub: getOrCreateInstallationId(this.device.store),
@@ -75,7 +78,7 @@ export class DeviceToken {
       package_name: appInfo.packageName,
     };
     const sub = claims[String(claimToUseAsSubject)] ?? claims.sub;
-    return signToken(key_identification, { ...claims, sub, exp }, text.read(section.device_certificate));
+    return signToken(key_identification, { ...claims, sub, exp }, text.read(settings.device_certificate));
   }
 }
 

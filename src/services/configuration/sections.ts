@@ -68,7 +68,10 @@ export class Sections {
   private requestOrTimeout: Promise<void> | undefined;
   /** Resolves when the stored sections have been read. They are used until the flag service has responded. */
   private readonly restored: Promise<void>;
-  /** Whether sections are stored each time that they arrive. False until the first page has appeared. */
+  /**
+   * Whether sections are stored each time that they arrive. False until the first page has appeared, because storing
+   * would delay the page.
+   */
   private storesNewSections = false;
 
   constructor(private readonly dependencies: SectionDependencies) {
@@ -76,10 +79,10 @@ export class Sections {
   }
 
   /**
-   * Returns a section. It is empty if the backend has no such section or can't be reached. If an older version is
-   * known, this waits only briefly for a newer one.
+   * Returns a section. If it is outdated, waits briefly for a newer version. If it is unknown, waits until the backend
+   * has responded. The section is empty if the backend doesn't send it or can't be reached.
    */
-  async readAfterDueRefreshOrTimeout(name: SectionName): Promise<JsonMap> {
+  async readAfterDueRefresh(name: SectionName): Promise<JsonMap> {
     await this.startDueRefreshAndWaitForRestore();
     const isMissing = this.latestForCountry?.sections[name] === undefined;
     if (isMissing && this.hasRequestIntervalPassed(name)) await this.startOrJoinRequest();
@@ -111,11 +114,15 @@ export class Sections {
   }
 
   /**
-   * Stores the current sections and all later ones for the next start. This is called after the first page has
-   * appeared, because it takes time.
+   * Stores the current sections and all later ones for the next start. Called after the first page has appeared, because
+   * storing takes time.
    */
   async storeNowAndAfterChanges(): Promise<void> {
     this.storesNewSections = true;
+    await this.storeLatestSections();
+  }
+
+  private async storeLatestSections(): Promise<void> {
     if (this.latest?.latestRequest !== 'answered') return;
     const { country = '', sections } = this.latest;
     const { secrets, store } = this.dependencies.device;
@@ -175,16 +182,16 @@ export class Sections {
       latestRequest: received ? 'answered' : 'failed',
       askedAt: Date.now(),
     };
-    // Until the first page has appeared, new sections aren't stored here, because that would delay the page. Once the
-    // page has appeared, the app calls `storeNowAndAfterChanges`.
-    if (this.storesNewSections) this.storeNowAndAfterChanges().catch(this.dependencies.report);
+    if (this.storesNewSections) this.storeLatestSections().catch(this.dependencies.report);
   }
 
   /** Fetches all sections from the flag service. Returns undefined if this fails. */
   private async fetchSections(): Promise<SectionMap | undefined> {
     const { settings, device, report } = this.dependencies;
     try {
-      return await this.decryptSections(await fetchFlags({ settings, device, flags: sectionNames, report }));
+      return await this.decryptMarkedValuesInSections(
+        await fetchFlags({ settings, device, flags: sectionNames, report }),
+      );
     } catch (error) {
       report(error);
       return undefined;
@@ -198,11 +205,11 @@ export class Sections {
     if (!country || store.read(storedSectionsKey) !== country) return;
     const { [storedSectionsKey]: text } = await secrets.read([storedSectionsKey]);
     // Earlier versions of the app stored the sections as the backend had sent them, with encrypted values.
-    const sections = await this.decryptSections(text ? mapOf(map).read(parseJsonOrThrow(text)) : {});
+    const sections = await this.decryptMarkedValuesInSections(text ? mapOf(map).read(parseJsonOrThrow(text)) : {});
     this.latest = { country, sections, latestRequest: 'none', askedAt: 0 };
   }
 
-  private async decryptSections(encrypted: SectionMap): Promise<SectionMap> {
+  private async decryptMarkedValuesInSections(encrypted: SectionMap): Promise<SectionMap> {
     const { sectionPassphrase } = this.dependencies.settings;
     const sections = Object.entries(encrypted).map(
       async ([name, section]) => [name, await decryptMarkedValues(section, sectionPassphrase)] as const,

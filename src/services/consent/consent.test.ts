@@ -60,7 +60,7 @@ test.each<[tracking: string, section: JsonMap, answers: Record<string, 0 | 1>, g
     expect(
       await isTrackingOnAndPurposeAllowed('targeting', {
         device,
-        sections: { readAfterDueRefreshOrTimeout: async () => section, readNowAndRefreshIfOutdated: () => section },
+        sections: { readAfterDueRefresh: async () => section, readNowAndRefreshIfOutdated: () => section },
       }),
     ).toBe(granted);
   },
@@ -84,7 +84,7 @@ test.each<[tracking: string, settings: Record<string, string>, answers: Record<s
     const dependencies = {
       device,
       sections: {
-        readAfterDueRefreshOrTimeout: async () => consentSettings,
+        readAfterDueRefresh: async () => consentSettings,
         readNowAndRefreshIfOutdated: () => consentSettings,
       },
     };

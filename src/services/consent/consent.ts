@@ -46,7 +46,7 @@ function loadTextsAndPurposes({ sections, device }: AppServices): Promise<JsonMa
   const earlierRequest = cultureRequests.get(key);
   if (earlierRequest) return earlierRequest;
   const request = sections
-    .readAfterDueRefreshOrTimeout('privacy_config')
+    .readAfterDueRefresh('privacy_config')
     .then((section) => fetchTextsAndPurposes(language, readConsentServiceConfig(section, device.store)));
   cultureRequests.set(key, request);
   const forget = () => void cultureRequests.delete(key);
@@ -56,7 +56,7 @@ function loadTextsAndPurposes({ sections, device }: AppServices): Promise<JsonMa
 
 /** Whether consent is required in the shopper's country. */
 export async function isConsentRequiredInCountry({ sections, device }: AppServices): Promise<boolean> {
-  return isConsentRequired(await sections.readAfterDueRefreshOrTimeout('privacy_config'), device.store);
+  return isConsentRequired(await sections.readAfterDueRefresh('privacy_config'), device.store);
 }
 
 /** Shows the consent banner if the shopper hasn't been asked about every use of their data yet. */
@@ -195,7 +195,7 @@ export async function sendUnsentContactChoicesWithRetries(app: AppServices): Pro
   const { device, sections, report } = app;
   if (!device.isOnline()) return;
   await expandUnsentChoicesForAllPurposes(device, async () => listAllContactOptions(await loadTextsAndPurposes(app)));
-  const config = readConsentServiceConfig(await sections.readAfterDueRefreshOrTimeout('privacy_config'), device.store);
+  const config = readConsentServiceConfig(await sections.readAfterDueRefresh('privacy_config'), device.store);
   const { retryAfterMs } = await sendUnsentReceipts(device, () => shopperIdentifier(app), config);
   if (retryAfterMs > 0) setTimeout(() => sendUnsentContactChoicesWithRetries(app).catch(report), retryAfterMs);
 }
@@ -211,7 +211,7 @@ async function syncOrReadContactChoices(
 ): Promise<readonly ContactChoice[]> {
   // The phone may have stored a single choice for everything, but the sheet shows a choice for each option.
   await expandUnsentChoicesForAllPurposes(device, () => allOptions);
-  const config = readConsentServiceConfig(await sections.readAfterDueRefreshOrTimeout('privacy_config'), device.store);
+  const config = readConsentServiceConfig(await sections.readAfterDueRefresh('privacy_config'), device.store);
   const fromService = await fetchChoicesAndSendUndecidedLater(device, identifier, allOptions, config).catch(report);
   return fromService ?? (await readContactChoicesWithUnsentAndTime(device.secrets, identifier, allOptions)).choices;
 }

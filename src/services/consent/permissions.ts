@@ -9,7 +9,7 @@ type TrackingAnswer = 'enabled' | 'disabled' | 'notSet';
 
 interface Dependencies {
   readonly device: { readonly store: KeyValueStore };
-  readonly sections: Pick<Sections, 'readAfterDueRefreshOrTimeout' | 'readNowAndRefreshIfOutdated'>;
+  readonly sections: Pick<Sections, 'readAfterDueRefresh' | 'readNowAndRefreshIfOutdated'>;
 }
 
 const trackingKey = 'persistent:track_permission';
@@ -74,7 +74,7 @@ export function isConsentRequired({ supported_countries: countries }: JsonMap, s
  * consent is required, have consented to this purpose. Without settings from the backend nothing is allowed.
  */
 export async function isTrackingOnAndPurposeAllowed(purpose: string, dependencies: Dependencies): Promise<boolean> {
-  await dependencies.sections.readAfterDueRefreshOrTimeout('privacy_config');
+  await dependencies.sections.readAfterDueRefresh('privacy_config');
   return isPurposeAllowedNow(purpose, dependencies);
 }
 

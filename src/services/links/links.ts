@@ -18,7 +18,7 @@ const postponedLinkKey = 'waiting_link';
  * app.
  */
 export async function openLinkInAppOrBrowserOrPostpone(link: string, app: AppServices): Promise<void> {
-  await app.sections.readAfterDueRefreshOrTimeout('deep_link');
+  await app.sections.readAfterDueRefresh('deep_link');
   const page = await resolveOrPostponeLink(link, app);
   if (page) return openAddress(page, app);
   const isOtherWebsite = /^https:/.test(link) && !startsWithListedCampaignLink(link, app) && !leadsToAppPage(link, app);
@@ -44,11 +44,13 @@ export async function resolveOrPostponeLink(link: string, app: AppServices): Pro
   navigation.mediaSource = page.query.mediaSource;
   const hasRoute = (await findRoute(device.documents.routes, page.path)) !== undefined;
   const canOpenNow = hasRoute && (await canShopperOpenNow(page, app));
-  if (!canOpenNow) device.tabStore.write(postponedLinkKey, link);
-  // The link was postponed earlier, and the shopper has followed it again. Its page opens now, and must not open a
-  // second time later.
-  else if (device.tabStore.read(postponedLinkKey) === link) device.tabStore.remove(postponedLinkKey);
-  return canOpenNow ? page : undefined;
+  if (!canOpenNow) {
+    device.tabStore.write(postponedLinkKey, link);
+    return undefined;
+  }
+  // If the same link was postponed earlier, its page must not open a second time later.
+  if (device.tabStore.read(postponedLinkKey) === link) device.tabStore.remove(postponedLinkKey);
+  return page;
 }
 
 /**

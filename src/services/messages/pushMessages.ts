@@ -15,7 +15,7 @@ const mediaSource = 'pushNotification';
  */
 export async function handlePushMessage({ message, isTapped }: PushEvent, app: AppServices): Promise<void> {
   const { link = '' } = message;
-  await Promise.all([app.lifecycle.firstPageShown, app.sections.readAfterDueRefreshOrTimeout('deep_link')]);
+  await Promise.all([app.lifecycle.firstPageShown, app.sections.readAfterDueRefresh('deep_link')]);
   // Analytics events name the push message as the source of this visit.
   app.navigation.mediaSource = mediaSource;
   const isAppPage = leadsToAppPage(link, app);

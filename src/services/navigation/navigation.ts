@@ -84,7 +84,7 @@ export class Navigation {
   private lastOpening = { page: undefined as OpenPage | undefined, time: 0 };
   /** The taps, actions and responses that have led to the opening of the page on top. */
   private latestNavigation = new CauseChain();
-  /** Functions that decide whether the shopper may leave an entry. */
+  /** Functions that decide whether the shopper may leave a page, dialog or tray. */
   private readonly guards = new Set<{ readonly id: string; mayLeave(): boolean }>();
 
   /** The open pages with their dialogs and trays, oldest first. The pages of other tabs are not included. */
@@ -104,7 +104,7 @@ export class Navigation {
   /** The dialog or tray on top of everything. Undefined if a page is on top. */
   get overlayOnTop(): Layer | undefined {
     const top = this.stack.findLast(isClosedByBackButton);
-    return top && !isPage(top) ? this.createLayerControls(top.id) : undefined;
+    return top && !isPage(top) ? this.createLayerHandle(top.id) : undefined;
   }
 
   findPage(id: string | undefined): OpenPage | undefined {
@@ -164,26 +164,18 @@ export class Navigation {
    */
   setTabsAndClosePagesBelowTab(paths: readonly string[], pageId: string): void {
     this.bottomBarRoutes = paths;
-    const page = this.pagesInStack.find(({ id }) => id === pageId);
-    const isTab = page !== undefined && paths.includes(page.path);
-    if (isTab) this.closePagesBelowButKeepOtherTab(page);
-  }
-
-  /**
-   * Closes all pages below a tab in the stack. If the lowest page is another tab, it stays in memory, just as when the
-   * shopper switches tabs.
-   */
-  private closePagesBelowButKeepOtherTab(tab: OpenPage): void {
-    const [first = tab] = this.pagesInStack;
-    if (first === tab) return;
-    const isOtherTab = first.path !== tab.path && this.bottomBarRoutes.includes(first.path);
+    const [first, ...pagesAbove] = this.pagesInStack;
+    const tab = pagesAbove.find(({ id, path }) => id === pageId && paths.includes(path));
+    if (!first || !tab) return;
+    // If the first page is another tab, it stays in memory, just as when the shopper switches tabs.
+    const isOtherTab = first.path !== tab.path && paths.includes(first.path);
     if (isOtherTab) this.backgroundTabs = [first];
     this.replaceStackAndCallOnClose(this.stack.slice(this.stack.indexOf(tab)));
   }
 
   /**
-   * Replaces the latest page with this path, and everything above that page, with a new page. The first page of the
-   * stack always stays.
+   * Finds the latest page that has this path. Replaces this page and everything above it with a new page. The first
+   * page of the stack always stays.
    */
   replacePagesFromButKeepFirst(path: string, request: PageRequest): void {
     const index = this.stack.findLastIndex((entry) => isPage(entry) && entry.path === path);
@@ -192,10 +184,10 @@ export class Navigation {
 
   /** Opens a dialog or tray over a page, even if that page is covered. If the page is already closed, nothing opens. */
   openOverlay({ id = randomId(), view, onOpen, ...options }: Overlay, page = this.current?.id): Layer {
-    const controls = this.createLayerControls(id);
+    const handle = this.createLayerHandle(id);
     const pageIndex = this.stack.findIndex((entry) => entry.id === page);
     const isOpen = this.stack.some((entry) => entry.id === id);
-    if (pageIndex < 0 || isOpen) return controls;
+    if (pageIndex < 0 || isOpen) return handle;
 
     onOpen?.();
     const chain = new CauseChain();
@@ -204,14 +196,14 @@ export class Navigation {
       const isStillOpen = this.stack.some((entry) => !isPage(entry) && entry.chain === chain);
       if (isStillOpen) this.closePageOrOverlay(id);
     };
-    const layer = { ...controls, close };
+    const layer = { ...handle, close };
     const opened = { ...options, id, view: view(layer), chain };
     this.replaceStackAndCallOnClose(this.stack.toSpliced(this.indexAfterOverlays(pageIndex), 0, opened));
     return layer;
   }
 
-  /** Returns the functions that the content of a page or overlay can call, such as `close`. */
-  createLayerControls(id: string): Layer {
+  /** Returns the functions with which the content of a page or overlay can close it or forbid to leave it. */
+  createLayerHandle(id: string): Layer {
     return {
       close: () => this.closePageOrOverlay(id),
       addLeaveGuard: (mayLeave) => {
@@ -233,8 +225,11 @@ export class Navigation {
     if (top) this.closePageOrOverlay(top.id);
   }
 
-  /** Goes back from a page. If other pages have covered it in the meantime, only the covered page is closed. */
-  goBackOrCloseCoveredPage(page = this.current?.id): void {
+  /**
+   * Closes what is on top: the page with this id, or a dialog or tray above it. If other pages have covered the page in
+   * the meantime, closes only the covered page.
+   */
+  closeTopOrCoveredPage(page = this.current?.id): void {
     if (page === this.current?.id) this.closeTopWithoutAskingGuards();
     else if (page) this.closePageOrOverlay(page);
   }
@@ -261,8 +256,8 @@ export class Navigation {
   }
 
   /**
-   * Closes the dialogs and trays above the current page. `cause` is the action or response that closes them: dialogs
-   * and trays that the shopper has opened after it stay open.
+   * Closes the dialogs and trays above the current page. `cause` is the action or response that closes them. Dialogs
+   * and trays that the shopper has opened since then stay open.
    */
   closeOverlays(cause = new CauseChain()): void {
     const top = this.stack.findLastIndex(isPage);
@@ -286,8 +281,9 @@ export class Navigation {
   }
 
   /**
-   * Removes everything that was loaded for another shopper, except for the page on top. The pages below it get a new
-   * id, so that they are loaded again when they are next shown. Overlays and the other tabs are closed.
+   * Called after the shopper has signed in, because the open pages were loaded for somebody who wasn't. The page on top
+   * stays. The pages below it get a new id, so that they are loaded again when they are next shown. Overlays and the
+   * other tabs are closed.
    */
   reloadPagesBelowTopAndCloseTabsAndOverlays(): void {
     const top = this.current;
@@ -309,16 +305,19 @@ export class Navigation {
 
   /** Shows the entries to which the browser's back or forward button leads, unless a leave guard forbids that. */
   restoreEntriesUnlessGuarded(entries: readonly PageOrOverlay[]): void {
+    // The shopper has caused this change, so the pages that open next don't belong to an earlier chain of redirects.
     CauseChain.startAtUserInput();
     const closing = this.stack.filter((entry) => isClosedByBackButton(entry) && !entries.includes(entry));
-    if (closing.reverse().every((entry) => this.mayLeave(entry))) {
-      // The page of a background tab may be among the entries. It is then no longer in the background.
-      this.backgroundTabs = this.backgroundTabs.filter((page) => !entries.some(({ id }) => id === page.id));
-      this.replaceStackAndCallOnClose(entries);
-    } else {
+    // Ask the guard of the top entry first. If it forbids to leave, the guards below it aren't called.
+    const mayLeaveAll = closing.reverse().every((entry) => this.mayLeave(entry));
+    if (!mayLeaveAll) {
       // The browser has already changed its history. This notification makes the history match the open pages again.
       this.listeners.notify();
+      return;
     }
+    // The page of a background tab may be among the entries. It is then no longer in the background.
+    this.backgroundTabs = this.backgroundTabs.filter((page) => !entries.some(({ id }) => id === page.id));
+    this.replaceStackAndCallOnClose(entries);
   }
 
   private mayLeave({ id }: PageOrOverlay): boolean {

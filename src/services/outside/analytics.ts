@@ -59,7 +59,7 @@ export class Analytics extends OutsideService {
   }
 
   private async readSettings() {
-    return AnalyticsSettings.read(await this.dependencies.sections.readAfterDueRefreshOrTimeout('analytics'));
+    return AnalyticsSettings.read(await this.dependencies.sections.readAfterDueRefresh('analytics'));
   }
 }
 

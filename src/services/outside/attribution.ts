@@ -87,7 +87,7 @@ export class Attribution extends OutsideService {
   }
 
   private async readSettings() {
-    return MarketingSettings.read(await this.dependencies.sections.readAfterDueRefreshOrTimeout('marketing_analytics'));
+    return MarketingSettings.read(await this.dependencies.sections.readAfterDueRefresh('marketing_analytics'));
   }
 }
 

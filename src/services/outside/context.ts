@@ -1,11 +1,10 @@
 import { appInfo } from '../../platform/appInfo';
+import type { Device } from '../../platform/device';
 import { getOrCreateInstallationId } from '../../platform/settings';
 import type { JsonMap } from '../../records/codecs';
-import type { ConsentDependencies } from './dependencies';
-import { isTargetingAllowedByConsentOrCountry } from './eventRules';
 
 /** Returns data about the app and the phone, in the format of the product analytics. */
-async function createContext({ device }: ConsentDependencies): Promise<JsonMap> {
+async function createContext(device: Device): Promise<JsonMap> {
   const { name, version, os, packageName } = appInfo;
   return {
     app: { name, version, build: version },
@@ -17,18 +16,16 @@ async function createContext({ device }: ConsentDependencies): Promise<JsonMap> 
   };
 }
 
-/** Returns the analytics context for the shop's backend. It is empty if the shopper doesn't allow analytics. */
-export async function createAnalyticsContextHeaderEmptyWithoutConsent(
-  dependencies: ConsentDependencies,
-): Promise<string> {
-  return encoded((await isTargetingAllowedByConsentOrCountry(dependencies)) ? await createContext(dependencies) : {});
+/** Returns the analytics context for the shop's backend. Only call this if the shopper allows analytics. */
+export async function encodeAnalyticsContext(device: Device): Promise<string> {
+  return encode(await createContext(device));
 }
 
 /** Returns the analytics context for the sign-in pages, so that the analytics can continue there. */
-export async function createEncodedSignInContext(ajsAid: string, dependencies: ConsentDependencies): Promise<string> {
-  return encoded({ ...(await createContext(dependencies)), ajsAid });
+export async function encodeSignInContext(anonymousId: string, device: Device): Promise<string> {
+  return encode({ ...(await createContext(device)), ajsAid: anonymousId });
 }
 
-function encoded(context: JsonMap): string {
+function encode(context: JsonMap): string {
   return btoa(String.fromCharCode(...new TextEncoder().encode(JSON.stringify(context))));
 }

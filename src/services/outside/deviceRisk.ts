@@ -55,8 +55,6 @@ export class DeviceRisk extends OutsideService {
   }
 
   private async readSettings() {
-    return FraudDetectionSettings.read(
-      await this.dependencies.sections.readAfterDueRefreshOrTimeout('fraud_detection'),
-    );
+    return FraudDetectionSettings.read(await this.dependencies.sections.readAfterDueRefresh('fraud_detection'));
   }
 }

@@ -103,9 +103,7 @@ export class Engagement extends OutsideService {
   }
 
   private async readSettings() {
-    return CustomerEngagementSettings.read(
-      await this.dependencies.sections.readAfterDueRefreshOrTimeout('notification'),
-    );
+    return CustomerEngagementSettings.read(await this.dependencies.sections.readAfterDueRefresh('notification'));
   }
 }
 

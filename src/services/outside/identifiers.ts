@@ -26,6 +26,9 @@ export function readOrCreateAnonymousIdIfConsentOrSettingsAllow(dependencies: Co
   return id;
 }
 
+/** The analytics context of a shopper who doesn't allow analytics: an empty JSON object in base64. */
+export const emptyAnalyticsContext = btoa('{}');
+
 /** Creates a W3C "traceparent" header, with which the monitoring service can follow a request through the backend. */
 export function createTraceparent(): string {
   const digits = () => randomId().replaceAll('-', '');

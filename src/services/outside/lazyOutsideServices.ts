@@ -35,13 +35,13 @@ export function createOutsideServicesLoader(
 async function isAnyServiceAllowed({ device, sections }: OutsideDependencies): Promise<boolean> {
   if (readTrackingAnswer(device.store) === 'enabled') return true;
   const names: readonly SectionName[] = ['analytics', 'notification', 'marketing_analytics'];
-  const settings = await Promise.all(names.map((name) => sections.readAfterDueRefreshOrTimeout(name)));
+  const settings = await Promise.all(names.map((name) => sections.readAfterDueRefresh(name)));
   const needsNoConsent = settings.some(
     ({ shouldTrackAllEvents, identifyAsTransactional }) =>
       shouldTrackAllEvents === true || identifyAsTransactional === true,
   );
   if (needsNoConsent) return true;
-  const fraudDetection = await sections.readAfterDueRefreshOrTimeout('fraud_detection');
+  const fraudDetection = await sections.readAfterDueRefresh('fraud_detection');
   return (
     fraudDetection.privacyConsentRequired !== true && readSettingForOsAndApp(fraudDetection, 'api_key') !== undefined
   );

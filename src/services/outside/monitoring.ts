@@ -124,7 +124,7 @@ export class Monitoring {
   }
 
   private async send(path: string, content: object): Promise<void> {
-    const { endpoint } = await this.dependencies.sections.readAfterDueRefreshOrTimeout('monitoring');
+    const { endpoint } = await this.dependencies.sections.readAfterDueRefresh('monitoring');
     const { monitoringToken: secret } = buildSettings();
     if (typeof endpoint !== 'string' || !endpoint || !secret) return;
     await postJsonAndReadText({ address: `${endpoint}/v1/${path}`, secret, content, report: this.report });

@@ -71,7 +71,7 @@ export class OutsideService {
   }
 
   private async readIdentifySettings() {
-    return IdentifySettings.read(await this.dependencies.sections.readAfterDueRefreshOrTimeout(this.names.section));
+    return IdentifySettings.read(await this.dependencies.sections.readAfterDueRefresh(this.names.section));
   }
 
   /** Queues a call to the service. The call is sent together with others, if it is still allowed at that time. */
@@ -102,7 +102,7 @@ export class OutsideService {
   }
 
   private async findEndpoint(): Promise<Endpoint | undefined> {
-    const section = await this.dependencies.sections.readAfterDueRefreshOrTimeout(this.names.section);
+    const section = await this.dependencies.sections.readAfterDueRefresh(this.names.section);
     const [address, secret] = [section.endpoint, readSettingForOsAndApp(section, this.names.key)];
     return isText(address) && isText(secret) ? { address, secret } : undefined;
   }

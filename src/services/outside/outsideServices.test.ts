@@ -35,7 +35,7 @@ async function createShopper(ownSections: Readonly<Record<string, JsonMap>>, isA
   for (const name of ['analytics', 'notification', 'marketing_analytics', 'fraud_detection', 'monitoring']) {
     sections[name] = { ...keys, endpoint: `https://others.example/${name}`, ...ownSections.all, ...ownSections[name] };
   }
-  app.sections.readAfterDueRefreshOrTimeout.mockImplementation(async (name?: string) => sections[name ?? ''] ?? {});
+  app.sections.readAfterDueRefresh.mockImplementation(async (name?: string) => sections[name ?? ''] ?? {});
   app.sections.readNowAndRefreshIfOutdated.mockImplementation((name?: string) => sections[name ?? ''] ?? {});
   const allow = (isOn: boolean) => {
     storeTrackingAnswer(app.device.store, 'enabled');
@@ -188,9 +188,7 @@ test.each<[who: string, tracking: string, section: JsonMap, isAllowed: boolean]>
   ['a shop without fraud detection', 'disabled', { fraud_detection: {} }, false],
 ])('loads the outside services only if needed, for %s', async (_, tracking, sections, isAllowed) => {
   const app = await testApp();
-  app.sections.readAfterDueRefreshOrTimeout.mockImplementation(
-    async (name?: string) => (sections[name ?? ''] ?? {}) as JsonMap,
-  );
+  app.sections.readAfterDueRefresh.mockImplementation(async (name?: string) => (sections[name ?? ''] ?? {}) as JsonMap);
   storeTrackingAnswer(app.device.store, tracking);
   app.lifecycle.markFirstPageShown();
   const outside = createOutsideServicesLoader(() => ({ ...app, openPage: vi.fn() }), new Incidents());
@@ -304,7 +302,7 @@ test('identifies the shopper by the account id, or by a hash of the email addres
   const token = jwt({ sub: 'ana', email: 'Ana@Shop.example' });
   const id = async (settings: JsonMap) => {
     const sections = {
-      readAfterDueRefreshOrTimeout: async () => settings,
+      readAfterDueRefresh: async () => settings,
       readNowAndRefreshIfOutdated: () => settings,
     };
     return (await readTraits(token, { sections })).userId;

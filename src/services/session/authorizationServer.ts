@@ -27,7 +27,7 @@ export async function readSignInSettings({
   sections,
   report,
 }: Pick<SessionDependencies, 'sections' | 'report'>): Promise<RecordOf<typeof SignInSettings>> {
-  return SignInSettings.read(await sections.readAfterDueRefreshOrTimeout('auth'), report);
+  return SignInSettings.read(await sections.readAfterDueRefresh('auth'), report);
 }
 
 /**

@@ -5,7 +5,7 @@ import type { Sections } from '../configuration/sections';
 /** The services that the session needs from the rest of the app. */
 export interface SessionDependencies {
   readonly device: Device;
-  readonly sections: Pick<Sections, 'readAfterDueRefreshOrTimeout'>;
+  readonly sections: Pick<Sections, 'readAfterDueRefresh'>;
   readonly settings: Pick<BuildSettings, 'authorizationServerUrl'>;
   readonly report: (error: unknown) => void;
 }

@@ -16,7 +16,7 @@ const tokens = (tokenJourney: string, sub = 'ana') => {
 async function createShopper(journey: string) {
   const app = await testApp();
   vi.stubGlobal('fetch', async () => new Response());
-  app.sections.readAfterDueRefreshOrTimeout.mockResolvedValue({
+  app.sections.readAfterDueRefresh.mockResolvedValue({
     tenant: 'shop',
     client_id: 'app',
     journeys: { new: 'sign_up_' },

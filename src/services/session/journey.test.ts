@@ -16,7 +16,7 @@ async function createShopper(parameters: Parameters, country = 'US') {
   const app = await testApp();
   // An invalid entry must not prevent the sign-in.
   const journeys = { new: 'sign_up_', onboarding: null };
-  app.sections.readAfterDueRefreshOrTimeout.mockResolvedValue({ tenant: 'shop', client_id: 'app', journeys });
+  app.sections.readAfterDueRefresh.mockResolvedValue({ tenant: 'shop', client_id: 'app', journeys });
   const exp = Math.trunc(Date.now() / 1000) + 3600;
   const access_token = new UnsecuredJWT({ sub: 'ana', country, exp }).encode();
   const server = vi.fn(async (_: string, __: { body: URLSearchParams }) =>

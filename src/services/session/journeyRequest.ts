@@ -3,7 +3,7 @@ import type { KeyValueStore } from '../../platform/keyValueStore';
 import { readStoredLocale } from '../../platform/settings';
 import type { AppServices } from '../appServices';
 import { readTrackingAnswer } from '../consent/permissions';
-import { createEncodedSignInContext } from '../outside/context';
+import { encodeSignInContext } from '../outside/context';
 import { readOrCreateAnonymousIdIfConsentOrSettingsAllow } from '../outside/identifiers';
 import { readClaims } from './claims';
 import { returnPath } from './dependencies';
@@ -83,7 +83,7 @@ async function createAnalyticsParameters(token: string | undefined, app: AppServ
   return {
     ...(isTracked && token && analyticsIdentity(token, store)),
     ...(isTracked && anonymousId && { [anonymousIdName]: anonymousId }),
-    ...(anonymousId && { context: await createEncodedSignInContext(anonymousId, app) }),
+    ...(anonymousId && { context: await encodeSignInContext(anonymousId, app.device) }),
   };
 }
 

@@ -32,7 +32,7 @@ const tokenResponse = ({ token, refreshToken, tokenId }: Partial<TokenRecord>) =
 async function createPhone(stored?: TokenRecord) {
   const device = testDevice();
   const report = vi.fn();
-  const sections = { readAfterDueRefreshOrTimeout: async () => ({ tenant: 'shop', client_id: 'app' }) };
+  const sections = { readAfterDueRefresh: async () => ({ tenant: 'shop', client_id: 'app' }) };
   const session = new Session({
     device,
     sections,

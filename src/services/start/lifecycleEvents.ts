@@ -30,7 +30,7 @@ async function trackInstallationOrUpdate(app: AppServices): Promise<void> {
   if (reportedVersion === undefined) {
     // The shop's settings name the media source that counts as a referral.
     const referralSource = readSettingForOsAndApp(
-      await sections.readAfterDueRefreshOrTimeout('marketing_analytics'),
+      await sections.readAfterDueRefresh('marketing_analytics'),
       'referrerMediaSource',
     );
     const isReferral = normalizeName(referralSource) === normalizeName(navigation.mediaSource ?? organic);
@@ -69,7 +69,7 @@ export async function flushOutsideServices(
 
 async function mayAnyServiceTrack(app: AppServices): Promise<boolean> {
   const services = ['analytics', 'notification', 'marketing_analytics'] as const;
-  const sections = await Promise.all(services.map((name) => app.sections.readAfterDueRefreshOrTimeout(name)));
+  const sections = await Promise.all(services.map((name) => app.sections.readAfterDueRefresh(name)));
   return (
     sections.some(({ shouldTrackAllEvents }) => shouldTrackAllEvents === true) ||
     isTrackingOnAndPurposeAllowed('targeting', app)

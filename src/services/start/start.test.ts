@@ -109,7 +109,7 @@ test('reports each lifecycle event once, and none for a permission dialog', asyn
   const later = () => vi.advanceTimersByTimeAsync(1001);
   // No service may receive events yet.
   await trackInstallationUpdateAndStart({ ...app, lifecycle: new AppLifecycle() });
-  app.sections.readAfterDueRefreshOrTimeout.mockResolvedValue({ shouldTrackAllEvents: true });
+  app.sections.readAfterDueRefresh.mockResolvedValue({ shouldTrackAllEvents: true });
   for (let times = 0; times < 2; times++) await trackInstallationUpdateAndStart(app);
   sendAppLeftEventUnlessRecent(app);
   await later();
