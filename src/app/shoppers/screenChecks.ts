@@ -41,7 +41,7 @@ function describeReplacedChoice(
   if (location !== path || value === shownValue) return [];
   // "wrap" is set by a button, not an input, so its value is lost when the page is closed.
   if (removeHousePrefix(name) === 'wrap') return [];
-  // The page may show another value if this one was refused or lost, or if somebody has replaced it on another phone.
+  // The page may show another value if the chosen one was refused or lost, or replaced on another phone.
   if (value !== expectedChoices.get(name) || shop.changedOnOtherPhone.has(name)) return [];
   return [`${path} shows ${name} ${shownValue}, and ${value} was chosen`];
 }

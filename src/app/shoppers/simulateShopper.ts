@@ -102,8 +102,8 @@ class SimulatedShopper {
       await advanceTime(20_000);
       await this.signInAndRestartApp();
     }
-    // One attempt isn't always enough: after it, a change may still wait, or a page may show the results of an earlier
-    // search.
+    // One attempt isn't always enough: after the first, a change may still wait, or a page may show the results of an
+    // earlier search.
     this.app.pages.resendFailedCallsAndReloadOutdatedPages();
     await advanceTime(60_000);
     this.app.pages.resendFailedCallsAndReloadOutdatedPages();

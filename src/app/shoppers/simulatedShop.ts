@@ -166,7 +166,10 @@ export class SimulatedShop {
     return { ...emptyResult, ...result };
   }
 
-  /** Loses a request or its response. The app may or may not notice that a lost request has not reached the shop. */
+  /**
+   * Loses a request or its response. If the request was lost, the app may learn that it never reached the shop. If the
+   * response to a change was lost, the app can't know whether the shop has stored the change.
+   */
   private recordLossAndRespondWithError(
     lost: 'request' | 'response',
     request: ShopRequest,

@@ -79,8 +79,8 @@ function countNodesToDraw(drawn: DrawnPart, views: readonly ReactElement[], ahea
 }
 
 /**
- * Factors by which the list draws further ahead: `resting` while it isn't being scrolled, `idle` while the phone is
- * idle. Otherwise a fast fling could run past the drawn nodes.
+ * Factors by which a list draws further ahead while it isn't being scrolled (`resting`) and while the phone is idle.
+ * Nodes that are already drawn don't have to be drawn during the next fast fling.
  */
 const drawAheadFactor = { resting: 4, idle: 12 };
 /** How long after the last scroll event the list still counts as being scrolled. */

@@ -65,11 +65,9 @@ interface DismissAreaProps extends Pick<OverlayPanelProps, 'modal' | 'onDismiss'
 }
 
 /**
- * The area around a panel. A tap beside the panel dismisses it. A panel at an edge can also be pushed out with a
- * finger. Its area is then a scroll container (the CSS class `loose`) with one screen of free space beside the panel.
- * If the scrolling ends in the free space, the panel is out of the screen, and is dismissed. The arrow keys would
- * scroll this area, too, and push the panel out while the shopper only wants to read on in it. So such a key stops the
- * area from scrolling until the next touch of a finger.
+ * The area around a panel. A tap beside the panel dismisses the panel. A panel at an edge can also be pushed out with a
+ * finger: its area is a scroll container (the CSS class `loose`) with one screen of free space beside the panel. If the
+ * scrolling ends in the free space, the panel is out of the screen, and is dismissed.
  */
 function DismissArea({ side, modal, onDismiss, children }: DismissAreaProps): ReactNode {
   const canBePushedOut = onDismiss !== undefined && side !== 'middle';
@@ -96,9 +94,9 @@ function DismissArea({ side, modal, onDismiss, children }: DismissAreaProps): Re
 const scrollKeys = /^(Arrow|Page|Home|End| )/;
 
 /**
- * Stops the area around the panel from scrolling while the shopper scrolls with the keyboard. Otherwise the keys would
- * push the panel off the screen once its content has reached the end. In the style sheet, an area with `data-by-keys`
- * can't scroll.
+ * Stops the area around the panel from scrolling while the shopper scrolls the panel's content with the keyboard.
+ * Otherwise the keys would push the panel off the screen when the content has reached its end. In the style sheet, an
+ * area with `data-by-keys` can't scroll.
  */
 function lockAfterScrollKey({ key, currentTarget }: KeyboardEvent): void {
   currentTarget.toggleAttribute('data-by-keys', scrollKeys.test(key));
@@ -110,7 +108,7 @@ function unlockForFinger({ currentTarget }: PointerEvent): void {
 
 function takeFocus(panel: HTMLElement | null): (() => void) | undefined {
   if (!panel) return undefined;
-  // A field inside may have the focus already.
+  // A field inside the panel may have the focus already.
   if (!panel.contains(document.activeElement)) panel.focus({ preventScroll: true });
   return keepFocusOnReplacedElements(panel);
 }

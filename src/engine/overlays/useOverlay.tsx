@@ -95,7 +95,7 @@ function useOverlayState(self: IdentifiableComponent, onClose: (() => void) | un
   const { memory } = useNodeScope();
   // While a tray is closed, its inputs are unmounted. They keep their text in the memory of the tray.
   const create = () => new OverlayState(memory.restoreMemoryOfTray(findComponentName(self)));
-  // `isTouched` tells whether the overlay has to be remembered. One that was never opened is as good as a new one.
+  // An overlay that was never opened needn't be remembered, because it is the same as a new one.
   const isTouched = (overlay: OverlayState) => overlay.hasBeenOpened;
   const { value: overlay } = useRememberedValue('overlays', self, create, { isTouched });
   useLayoutEffect(() => overlay.keepOpenWhileMounted(), [overlay]);
