@@ -52,7 +52,7 @@ const Skeleton = record('Skeleton', {
 export const StoredTheme = record(
   'StoredTheme',
   {
-    /** The name that a response gives as `themeName`. */
+    /** The name by which a response selects this theme, in `themeName`. */
     name: required(text()),
     /** The styles of single components. */
     styles: map(),
@@ -86,7 +86,7 @@ export const AppConfiguration = record('AppConfiguration', {
    * language is not among the available ones.
    */
   initialPublicConfig: text(),
-  /** Required for new `routes`, but the app never opens this page. */
+  /** Must be set whenever the configuration contains new `routes`, although the app never opens this page. */
   reauthRoute: text(),
   /** The path of a page that the app requests after each start. Its response can bring a new `pageOffline`. */
   offlineData: text(),

@@ -65,8 +65,8 @@ function headersFromSettings({ device: { store } }: NetworkDependencies): Record
 }
 
 /**
- * Adds a header, or skips it if its name or value is invalid. The backend can store any setting as a header, and one
- * invalid setting would otherwise make every request fail.
+ * Adds a header, or skips it if its name or value is invalid. The backend decides which settings are sent as headers,
+ * and a single invalid one would otherwise make every request fail.
  */
 function setIfValid(headers: Headers, name: string, value: string): void {
   try {

@@ -8,14 +8,16 @@ import { requiredRouteKeys, storeSpecialRoutes } from './specialRoutes';
 
 /** A response that comes from the backend, not from the cache. */
 interface FreshResponse {
+  /** The response as JSON, for the cache. */
   readonly document: JsonMap;
+  /** The same response after reading and checking its properties. */
   readonly response: ActionResponse;
   /** The key under which the response is cached. */
   readonly cacheKey: string;
   /**
-   * Cached responses that were stored after this time (in milliseconds since 1970) are as fresh as this response, so
-   * clearing the cache keeps them. Undefined if the request may have changed data on the backend: clearing the cache
-   * then deletes all responses.
+   * When the cache is cleared, responses that were stored after this time (in milliseconds since 1970) are kept,
+   * because they are as fresh as this response. If the time is undefined, all responses are deleted, because the
+   * request may have changed data on the backend.
    */
   readonly cacheValidSince: number | undefined;
   /** The versions of the app's resources that earlier responses contained. */
@@ -33,6 +35,7 @@ interface Interception extends FreshResponse, NetworkDependencies {
  */
 const interceptors: readonly ((interception: Interception) => unknown)[] = [
   clearCacheOnNewVersion,
+  clearCacheIfRequested,
   cacheResponse,
   saveRoutes,
   saveOfflinePage,
@@ -83,20 +86,16 @@ async function clearCacheOnNewVersion({
   onNewVersion();
 }
 
-async function cacheResponse({
-  document,
-  response,
-  cacheKey,
-  cacheValidSince,
-  device,
-  report,
-}: Interception): Promise<void> {
-  const { fileCache } = device;
-  if (response.action?.cleanAllCache) await fileCache.deleteAndRefuseOlderThan(cacheValidSince ?? Date.now());
-  const hasSucceeded = response.responseCode >= 200 && response.responseCode < 300;
-  if (!hasSucceeded || response.lifeTime <= 0) return;
+async function clearCacheIfRequested({ response, cacheValidSince, device }: Interception): Promise<void> {
+  if (response.action?.cleanAllCache) await device.fileCache.deleteAndRefuseOlderThan(cacheValidSince ?? Date.now());
+}
+
+function cacheResponse({ document, response, cacheKey, cacheValidSince, device, report }: Interception): void {
+  const { responseCode, lifeTime } = response;
+  const hasSucceeded = responseCode >= 200 && responseCode < 300;
+  if (!hasSucceeded || lifeTime <= 0) return;
   // Not awaited, so that the page appears before the response is stored.
-  fileCache.write(cacheKey, JSON.stringify(document), response.lifeTime, cacheValidSince).catch(report);
+  device.fileCache.write(cacheKey, JSON.stringify(document), lifeTime, cacheValidSince).catch(report);
 }
 
 async function saveRoutes({ configuration, device, report }: Interception): Promise<void> {
@@ -130,7 +129,7 @@ function saveOfflinePage({ configuration: { pageOffline }, device: { store } }: 
   if (!pageOffline) return;
   const [page] = pageOffline.render;
   store.write('no_network_page', page && JSON.stringify(page));
-  // Otherwise the new page would get the theme of the previous one.
+  // Without this, the new offline page would be shown in the theme of the previous one.
   store.write('no_network_theme_mode', undefined);
   store.write('no_network_theme_type', undefined);
 }

@@ -26,9 +26,9 @@ import {
 } from '../records/codecs';
 import { ReadError } from '../records/errors';
 import { formatAnyValue, parseJsonOrThrow } from '../records/values';
-import { copyNodesWithUniqueKeysAndLimitedDepth } from './copyNodesWithUniqueKeysAndLimitedDepth';
 import type { NetworkDependencies, OutgoingRequest, Texts } from './dependencies';
 import { applyResponseToApp } from './interceptors';
+import { normalizePageNodes } from './normalizePageNodes';
 import { isOwnBackend, mayReceiveSecrets, removeInstructionsForApp } from './ownBackend';
 import { fillParameters, omitSecrets } from './parameters';
 import { findRoute } from './routes';
@@ -65,8 +65,8 @@ export interface BackendCall {
   /** The names of the parameters that contain secrets. */
   readonly secretKeys?: readonly string[] | undefined;
   /**
-   * Cached responses that were stored after this time (in milliseconds since 1970) are as fresh as the new response, so
-   * they are kept if the new response clears the cache. Default: the current time.
+   * If the new response clears the cache, cached responses that were stored after this time (in milliseconds since
+   * 1970) are kept, because they are as fresh as the new one. Default: the current time.
    */
   readonly cacheValidSince?: number | undefined;
   /** Replaces the default timeout. */
@@ -220,8 +220,8 @@ async function loadFreshOrOutdatedDocument(
 const cacheFallbackMs = 3000;
 
 /**
- * Returns the document if it arrives in time. Returns undefined if it only reports an error, because a cached page is
- * more useful then.
+ * Returns the document if it arrives in time. Returns undefined if the document only reports an error, because a cached
+ * page is more useful than an error.
  */
 async function waitForUsefulDocument(request: Promise<JsonMap>): Promise<JsonMap | undefined> {
   const document = await withTimeout(
@@ -229,7 +229,7 @@ async function waitForUsefulDocument(request: Promise<JsonMap>): Promise<JsonMap
     cacheFallbackMs,
   );
   if (!document) return undefined;
-  // A refused session signs the shopper out, so a cached page must not hide it.
+  // The backend has refused the session, so the shopper must be signed out instead of seeing a cached page.
   if (isUnauthorized(document)) return document;
   const { responseCode, render, action } = document;
   const isServerErrorWithoutPage = Number(responseCode) >= 500 && !render && !action;
@@ -283,9 +283,8 @@ function resultWithoutSession({ opensPage }: BackendCall, wasSignedIn: boolean):
 }
 
 /**
- * Returns what shoppers may still see of a response that arrives after they have signed out: the requested page, or the
- * message about a change, such as an order. A successful order without a message would open a page of the old session,
- * so a dialog confirms the order instead.
+ * Reduces a response that arrives after the shopper has signed out. Only the requested page is kept or, for a change
+ * such as an order, only the message.
  */
 function resultAfterSignOut(result: ActionResult, { method }: BackendCall): ActionResult {
   const { outcome, message, overlayMessage, goTo, render } = result;
@@ -293,37 +292,46 @@ function resultAfterSignOut(result: ActionResult, { method }: BackendCall): Acti
   const isChange = methodHasBody(method);
   if (!isChange) return { ...resultWithoutEffects, render };
   const hasMessage = Boolean(message || overlayMessage);
-  const showsPage = Boolean(goTo ?? render);
-  if (outcome !== 'done' || hasMessage || !showsPage) return { ...resultWithoutEffects, message, overlayMessage };
+  const isConfirmedByPage = outcome === 'done' && !hasMessage && Boolean(goTo ?? render);
+  if (!isConfirmedByPage) return { ...resultWithoutEffects, message, overlayMessage };
+  // The page that would confirm the order belongs to the old session, so a dialog confirms the order instead.
   const confirmation = OverlayMessage.read({ type: 'dialog', message: appText('arrivedMessage') });
   return { ...resultWithoutEffects, overlayMessage: confirmation };
 }
 
-/** Sends a request and returns the document in the response, or a failed document. */
+/** Sends a request and returns the document in the response. If the request fails, returns a document that says so. */
 async function fetchDocument(call: BackendCall, dependencies: NetworkDependencies): Promise<JsonMap> {
-  if (!dependencies.device.isOnline()) return createFailedDocument();
+  if (!dependencies.device.isOnline()) return createFailureDocument();
   const outgoing = await createOutgoingRequest(call, dependencies);
   const response = await sendWithRetriesUntilTimeout(outgoing, 'internalClientWithRetry', dependencies);
   // If nobody is signed in, the response itself is used. It may contain a page that explains how to sign in.
-  if (response.isSessionLost && isSignedIn(dependencies)) return createFailedDocument(401);
-  const isOwn = await isOwnBackend(response.url, dependencies);
+  if (response.isSessionLost && isSignedIn(dependencies)) return createFailureDocument(401);
+  return readDocument(response, call, dependencies);
+}
+
+async function readDocument(
+  response: ServerResponse,
+  call: BackendCall,
+  dependencies: NetworkDependencies,
+): Promise<JsonMap> {
+  const { url, status, mediaType } = response;
+  const isOwn = await isOwnBackend(url, dependencies);
   // A response with the status 204 has no content, so it needs no content type.
-  const hasDocument = response.mediaType === 'application/json' || response.status === 204;
+  const hasDocument = mediaType === 'application/json' || status === 204;
   if (!hasDocument) {
-    const { origin, pathname } = response.url;
-    dependencies.report(new Error(`Error on content type: ${origin}${pathname}`));
+    dependencies.report(new Error(`Error on content type: ${url.origin}${url.pathname}`));
     // The status of another host says nothing about what the backend has done.
-    return createFailedDocument(isOwn ? response.status : undefined);
+    return createFailureDocument(isOwn ? status : undefined);
   }
   const document = parseDocument(response, call, dependencies);
   return isOwn ? document : removeInstructionsForApp(document);
 }
 
 /**
- * Creates a document that says that the request has failed. The backend marks failures with the key "exception", too,
- * so that both are handled in the same way.
+ * Creates a document for a failed request. It has the key "exception", like the error responses of the backend, so that
+ * the app handles both kinds of failure in the same way.
  */
-function createFailedDocument(responseCode?: number): JsonMap {
+function createFailureDocument(responseCode?: number): JsonMap {
   return { exception: true, responseCode };
 }
 
@@ -337,14 +345,14 @@ function parseDocument(
   { method }: BackendCall,
   { report }: NetworkDependencies,
 ): JsonMap {
-  const document = text === '' ? {} : copyNodesWithUniqueKeysAndLimitedDepth(map.read(parseJsonOrThrow(text)));
+  const document = text === '' ? {} : normalizePageNodes(map.read(parseJsonOrThrow(text)));
   const responseCode =
     readNestedAndReportOrThrow(integer, document.responseCode ?? status, 'responseCode', report) ?? status;
   // If a gateway reports a failure, the backend may still have made the change. The status is only reliable if the
   // document has one of the backend's own keys.
   const isFromBackend = backendKeys.some((key) => Object.hasOwn(document, key));
   const isGivenUp = methodHasBody(method) && status >= 500 && !isFromBackend;
-  return { ...document, responseCode, ...(isGivenUp && createFailedDocument(responseCode)) };
+  return { ...document, responseCode, ...(isGivenUp && createFailureDocument(responseCode)) };
 }
 
 const backendKeys = ['responseCode', 'render', 'action'];
@@ -381,7 +389,7 @@ export function methodHasBody(method: string): boolean {
 
 /**
  * Creates the HTTP request for a call. Parameters first replace the placeholders of the URL, as in "/items/{id}". The
- * others go into the query of a GET request, or into the form of any other request.
+ * other parameters go into the query of a GET request, or into the form of any other request.
  *
  * Secrets, such as a password, are only sent in a form, and only to the shop's own backend. They never become a part of
  * the URL, which appears in the logs of proxies and servers.
@@ -390,14 +398,16 @@ async function createOutgoingRequest(call: BackendCall, dependencies: NetworkDep
   const { file, fromPath, secretKeys, timeoutMs } = call;
   const { filledUrl, parameters } = await fillPlaceholders(call, dependencies);
   const publicParameters = omitSecrets({ parameters, secretKeys });
-  const method = bodyMethods.find((name) => name === call.method.toUpperCase());
-  const addPhoneData = (url: string) => fillPhoneDataInQuery(url, publicParameters, dependencies);
-  // Every method without a body counts as GET.
-  if (!method)
-    return { method: 'GET', url: await addPhoneData(addToQuery(filledUrl, publicParameters)), fromPath, timeoutMs };
-  const url = await addPhoneData(filledUrl);
-  const form = (await mayReceiveSecrets(url, dependencies)) ? parameters : publicParameters;
-  return { method, url, form: keepOnlyParameterSets(form), fromPath, file, secretKeys, timeoutMs };
+  const methodWithBody = bodyMethods.find((name) => name === call.method.toUpperCase());
+  if (!methodWithBody) {
+    const urlWithParameters = addToQuery(filledUrl, publicParameters);
+    const url = await fillPhoneDataInQuery(urlWithParameters, publicParameters, dependencies);
+    return { method: 'GET', url, fromPath, timeoutMs };
+  }
+  const url = await fillPhoneDataInQuery(filledUrl, publicParameters, dependencies);
+  const allowedParameters = (await mayReceiveSecrets(url, dependencies)) ? parameters : publicParameters;
+  const form = createFormFields(allowedParameters);
+  return { method: methodWithBody, url, form, fromPath, file, secretKeys, timeoutMs };
 }
 
 /** Fills in the placeholders of the URL. Returns the URL, and the parameters that weren't used for a placeholder. */
@@ -412,11 +422,12 @@ async function fillPlaceholders(call: BackendCall, dependencies: NetworkDependen
 }
 
 /**
- * If a form has the field `agregated` (the backend's spelling), returns only this field. It contains several sets of
- * parameters as JSON, and the backend expects no other field next to it.
+ * Returns the form fields for these parameters. `agregated` (the backend's spelling) contains several sets of
+ * parameters as JSON. If it is there, it becomes the only field, because the backend expects no other field next to it.
  */
-function keepOnlyParameterSets(form: Texts): Texts {
-  return form.agregated === undefined ? form : { agregated: form.agregated };
+function createFormFields(parameters: Texts): Texts {
+  const { agregated } = parameters;
+  return agregated === undefined ? parameters : { agregated };
 }
 
 function addToQuery(url: string, parameters: Texts): string {

@@ -55,15 +55,15 @@ function removeControlText(text: string): string {
   try {
     if (mayBeJson) return JSON.stringify(removeControlValues(JSON.parse(text)));
   } catch {
-    // The text only begins like JSON.
+    // The text begins like JSON, but isn't valid JSON, so it is treated as plain text below.
   }
   return removeParametersForApp(text);
 }
 
 /**
  * Whether the text is the name of a parameter for the app, such as "openPageSuccess". An input or a state with such a
- * name would add this parameter to the next request. A text with white space, such as "User: Ana", is a sentence for
- * shoppers and not a name.
+ * name would add this parameter to the next request. A text with white space, such as "User: Ana", is a text for
+ * shoppers and never a parameter name, even if it begins like one.
  */
 function isNameOfParameterForApp(text: string): boolean {
   return isParameterForApp(text) && !/\s/.test(text);

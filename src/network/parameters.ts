@@ -21,8 +21,8 @@ export async function fillParameters(parameters: Texts, sources: Sources, defaul
 interface Parameters {
   readonly parameters?: Texts;
   /**
-   * The names of the parameters that contain secrets. They also apply to the sets of parameters in "agregated" (the
-   * backend's spelling).
+   * The names of the parameters that contain secrets. Parameters with these names are also secret inside the parameter
+   * "agregated" (the backend's spelling), which contains several sets of parameters.
    */
   readonly secretKeys?: readonly string[] | undefined;
 }
@@ -61,7 +61,7 @@ async function fillParameterSet(parameters: Texts, sources: Sources, defaults: T
 
 /**
  * Returns the settings for the parameters "user:NAME" and "url_user:NAME". If a setting is missing or empty, the
- * parameter's own value is used, and then the value that `defaults` contain for NAME.
+ * parameter's own value is used. If that is empty, too, the value for NAME in `defaults` is used.
  */
 function readSettings(parameters: Texts, { device }: Sources, defaults: Texts): Texts {
   const settings = new Map<string, string>();

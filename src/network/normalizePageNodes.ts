@@ -9,13 +9,13 @@ const maxDepth = 250;
 
 /**
  * Prepares the nodes in a response for the page engine: gives every node a unique key, replaces nodes that are nested
- * too deeply, and converts the parameters of maps in older documents.
+ * too deeply, and converts the parameters of maps in older documents. Only copies are changed, never the original
+ * document.
  *
- * All three are done in one pass, because pages can have thousands of nodes, and each pass copies all of them. It works
- * level by level instead of recursively, because a very deep page would exceed the browser's call stack. Only the
- * copies are changed, never the original document.
+ * All three changes are made in one pass, because pages can have thousands of nodes, and each pass copies all of them.
+ * The pass goes level by level instead of recursively, because a very deep page would exceed the browser's call stack.
  */
-export function copyNodesWithUniqueKeysAndLimitedDepth(response: JsonMap): JsonMap {
+export function normalizePageNodes(response: JsonMap): JsonMap {
   const root = Array.isArray(response.render) ? response.render[0] : undefined;
   if (!isMap(root)) return response;
   const keys = new UniqueKeys();
@@ -53,7 +53,8 @@ function replaceChildrenWithCopies(node: Draft): readonly Draft[] {
 /** Copies the nodes in a map. Returns the map with these copies, and the copies themselves. */
 function copyNodesIn(map: JsonMap): { readonly map: JsonMap; readonly nodes: readonly Draft[] } {
   const allNames = Object.keys(map);
-  // Keys are made unique in this order, so that a single node is more likely to keep its key than one in a list.
+  // If two nodes have the same key, the later one gets a new key. Single nodes come before lists of nodes here, so that
+  // they usually keep their keys.
   const names = [...allNames.filter((name) => isNode(map[name])), ...allNames.filter((name) => isNodeList(map[name]))];
   if (names.length === 0) return { map, nodes: [] };
   const copies = names.map((name) => [name, copyNodes(map[name])] as const);
@@ -80,22 +81,24 @@ function isNodeList(value: unknown): boolean {
 
 const actions: ReadonlySet<unknown> = new Set(actionTypes);
 
-const providerKeys = ['subdomains', 'gestures', 'headers', 'urlTemplate', 'darkModeUrlTemplate'];
+/** The provider's settings that older documents have next to the other parameters of a map. */
+const olderSettingKeys = ['subdomains', 'gestures', 'headers', 'urlTemplate', 'darkModeUrlTemplate'];
 
 /**
- * Converts the parameters of a map to today's format. Older documents may give no `provider`, which means "generic".
- * They have the provider's settings, such as `urlTemplate`, next to the other parameters, instead of in
- * `generalMapsProviderConfig`.
+ * Converts the parameters of a map to today's format, in which the provider's settings, such as `urlTemplate`, are in
+ * `generalMapsProviderConfig`. Older documents may also have no `provider`, which means "generic".
  */
 function convertMapParameters(parameters: JsonMap): JsonMap {
-  const entries = Object.entries({ ...parameters, provider: parameters.provider ?? 'generic' });
-  const others = Object.fromEntries(entries.filter(([key]) => !providerKeys.includes(key)));
-  const olderSettings = entries.filter(([key]) => providerKeys.includes(key));
-  if (olderSettings.length === 0) return others;
+  const entries = Object.entries(parameters);
+  const olderSettings = entries.filter(([key]) => olderSettingKeys.includes(key));
+  const otherParameters = Object.fromEntries(entries.filter(([key]) => !olderSettingKeys.includes(key)));
+  const converted = { ...otherParameters, provider: parameters.provider ?? 'generic' };
+  if (olderSettings.length === 0) return converted;
   const { generalMapsProviderConfig: currentSettings } = parameters;
-  // null means that the document doesn't give the setting, so it doesn't replace a current one.
+  // An older setting that is null counts as missing, so it must not replace the current setting.
   const givenSettings = Object.fromEntries(olderSettings.filter(([, value]) => value !== null));
-  return { ...others, generalMapsProviderConfig: { ...(isMap(currentSettings) && currentSettings), ...givenSettings } };
+  const settings = { ...(isMap(currentSettings) && currentSettings), ...givenSettings };
+  return { ...converted, generalMapsProviderConfig: settings };
 }
 
 /** Makes keys unique with a number: "item", "item.1", "item.2", or "row3", "row4". */
@@ -120,15 +123,18 @@ class UniqueKeys {
       key = next;
       next = this.nextKeys.get(key);
     }
-    // Let every key tried so far point straight to the next candidate. Otherwise a page with thousands of equal keys
-    // would load very slowly.
+    // All keys that were tried get the same next key. Otherwise the loop above would try all of them again for the next
+    // node, and a page with thousands of equal keys would load very slowly.
     const nextKey = nextKeyAfter(key);
     for (const used of [...usedKeys, key]) this.nextKeys.set(used, nextKey);
     return key;
   }
 }
 
-/** Counts up the number at the end of a key, or adds one: "row3" is followed by "row4", and "item" by "item.1". */
+/**
+ * Increments the number at the end of a key, or appends a number if there is none: "row3" becomes "row4", and "item"
+ * becomes "item.1".
+ */
 function nextKeyAfter(key: string): string {
   const digits = /\d+$/.exec(key)?.[0];
   const number = Number(digits);
