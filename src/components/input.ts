@@ -199,9 +199,9 @@ export class Input<T> implements PageInput {
     const { timeline } = this.page;
     const isChanged = !deepEqual(newValue, this.optimisticValue.value);
     if (!isChanged || !this.mayMakeOrdersWrong(newValue)) return;
-    if (this.isSentUnderUncommonName) timeline.blockOrdersUntilChangeNoticed(this.shownAt);
-    // Orders don't contain the value of this input, so the new value can't make later orders wrong. But the shopper may
+    // If orders don't contain the value of this input, the new value can't make later orders wrong. But the shopper may
     // already have pressed an order button because of the old value.
+    if (this.isSentUnderUncommonName) timeline.blockOrdersUntilChangeNoticed(this.shownAt);
     else timeline.blockOrdersPressedBetween(this.shownAt, timeline.currentLogicalTime + 1);
   }
 
