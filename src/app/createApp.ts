@@ -14,7 +14,7 @@ import { Listeners } from '../engine/state/listeners';
 import { StateEngine } from '../engine/state/stateEngine';
 import { ChunkLoadError, retryWhileCodeFailsToLoad } from '../platform/loadChunk';
 import { RetryTimer } from '../platform/retryTimer';
-import { identifyShopperAndCountry, readStoredLocale } from '../platform/settings';
+import { readSessionKeys, readStoredLocale } from '../platform/settings';
 import { isLocalhost } from '../records/url';
 import { applyResult } from '../services/actions/applyResult';
 import { ActionDispatcher } from '../services/actions/dispatcher';
@@ -89,7 +89,7 @@ export function createApp(baseServices: BaseServices): App {
 
   const dispatcher = new ActionDispatcher(app, tools && developerActions(tools), tools?.events.record);
   const explainObstacle = isLocalhost(location) ? explainInConsole : undefined;
-  const queue = new CallQueue(dispatcher.dispatch, report, () => identifyShopperAndCountry(store), explainObstacle);
+  const queue = new CallQueue(dispatcher.dispatch, report, () => readSessionKeys(store), explainObstacle);
   const pages = new OpenPages(navigation, (page) =>
     createPageController(page, {
       app,

@@ -14,7 +14,7 @@ import { PageHost } from '../engine/pages/PageHost';
 import { CauseChain } from '../engine/state/causeChain';
 import { createNetwork, type Network } from '../network/network';
 import { appInfo } from '../platform/appInfo';
-import { identifyShopperAndCountry } from '../platform/settings';
+import { readSessionKeys } from '../platform/settings';
 import { delay, timeLimits } from '../platform/timeLimits';
 import { applyResult } from '../services/actions/applyResult';
 import { testApp } from '../services/testing';
@@ -113,7 +113,7 @@ export async function openTestShop(request: Network['request']) {
 
 async function renderShop(app: Awaited<ReturnType<typeof testApp>>, request: Network['request']) {
   app.network.request.mockImplementation(request);
-  const queue = new CallQueue(app.dispatcher.dispatch, app.report, () => identifyShopperAndCountry(app.device.store));
+  const queue = new CallQueue(app.dispatcher.dispatch, app.report, () => readSessionKeys(app.device.store));
   const endedCalls: string[] = [];
   const pages = new OpenPages(
     app.navigation,

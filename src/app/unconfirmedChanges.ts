@@ -6,7 +6,7 @@ import type { Device } from '../platform/device';
 import { isRecent } from '../platform/isRecent';
 import { randomId } from '../platform/randomId';
 import { runWhenVisible } from '../platform/runWhenVisible';
-import { identifyShopperAndCountry } from '../platform/settings';
+import { readSessionKeys } from '../platform/settings';
 import { applyResult, createUnsureMessage } from '../services/actions/applyResult';
 import type { AppServices } from '../services/appServices';
 import type { MessageContent } from '../services/messages/messages';
@@ -184,5 +184,5 @@ async function resendChange(
 }
 
 function shopperKey(store: Device['store']): string {
-  return JSON.stringify(identifyShopperAndCountry(store));
+  return JSON.stringify(readSessionKeys(store));
 }

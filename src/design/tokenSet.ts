@@ -12,7 +12,7 @@ import {
 } from '../records/codecs';
 import { wrongTypeError } from '../records/errors';
 import { nested, type RecordOf, record } from '../records/record';
-import { formatAnyValue } from '../records/values';
+import { formatWithoutQuotes } from '../records/values';
 import { themeMode } from './enumerations';
 import { camelCaseToKebabCase, tokenToCamelCase } from './tokens';
 import { type TokenFamily, type TokenOf, tokenValues } from './tokenValues';
@@ -86,6 +86,6 @@ function tokenMapCodec<F extends TokenFamily, T>(
       Object.fromEntries(
         Object.entries(read).map(([token, value]) => [tokenToCamelCase(token), item.write(value as T)]),
       ),
-    format: formatAnyValue,
+    format: formatWithoutQuotes,
   });
 }

@@ -25,7 +25,7 @@ import {
   readNestedAndReportOrThrow,
 } from '../records/codecs';
 import { ReadError } from '../records/errors';
-import { formatAnyValue, parseJsonOrThrow } from '../records/values';
+import { formatWithoutQuotes, parseJsonOrThrow } from '../records/values';
 import type { NetworkDependencies, OutgoingRequest, Texts } from './dependencies';
 import { applyResponseToApp } from './interceptors';
 import { normalizePageNodes } from './normalizePageNodes';
@@ -173,7 +173,7 @@ function createCacheKey({ url, parameters }: BackendCall, { device }: NetworkDep
   // The key doesn't contain `reload`, so that a reloaded page replaces the cached one.
   const { reload, ...others } = parameters;
   const store = device.store.read('poc_id') ?? '';
-  return `${url}${formatAnyValue(others)}${store}`;
+  return `${url}${formatWithoutQuotes(others)}${store}`;
 }
 
 function isSignedIn({ device }: NetworkDependencies): boolean {

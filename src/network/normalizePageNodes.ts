@@ -1,6 +1,6 @@
 import { actionTypes } from '../engine/actions/records';
 import { isMap, type JsonMap } from '../records/codecs';
-import { formatAnyValue } from '../records/values';
+import { formatWithoutQuotes } from '../records/values';
 
 type Draft = Record<string, unknown>;
 
@@ -110,7 +110,7 @@ class UniqueKeys {
     const wanted = node.key ?? node.uniqueKey;
     if (wanted === undefined) return;
     const property = Object.hasOwn(node, 'uniqueKey') ? 'uniqueKey' : 'key';
-    node[property] = this.takeFreeKey(formatAnyValue(wanted));
+    node[property] = this.takeFreeKey(formatWithoutQuotes(wanted));
   }
 
   /** Returns the wanted key if it is free, or else the next free one. */

@@ -1,7 +1,7 @@
 import type { Position } from '../platform/phone/position';
 import { isSecretSetting } from '../platform/settings';
 import { anyValue, isMap, type JsonMap, listOf, real } from '../records/codecs';
-import { formatAnyValue, parseJsonOrThrow } from '../records/values';
+import { formatWithoutQuotes, parseJsonOrThrow } from '../records/values';
 import type { NetworkDependencies, Texts } from './dependencies';
 
 type Sources = Pick<NetworkDependencies, 'device' | 'report'>;
@@ -49,7 +49,7 @@ export function parseParameterSets(agregated: string): readonly Texts[] {
 /** Converts all values to strings. null becomes an empty string. */
 export function convertValuesToTexts(values: JsonMap): Texts {
   return Object.fromEntries(
-    Object.entries(values).map(([key, value]) => [key, value === null ? '' : formatAnyValue(value)]),
+    Object.entries(values).map(([key, value]) => [key, value === null ? '' : formatWithoutQuotes(value)]),
   );
 }
 

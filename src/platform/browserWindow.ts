@@ -62,8 +62,8 @@ function setContent(tag: HTMLMetaElement, content: string): void {
 }
 
 /**
- * Sets `data-typing` on the document while the keyboard is open. Focus alone doesn't tell: the phone's back button
- * closes the keyboard, but the field keeps the focus.
+ * Sets `data-typing` on the document while the keyboard is open. A focused field doesn't mean that the keyboard is
+ * open: the phone's back button closes the keyboard, but the field keeps the focus.
  */
 export function markPageWhileKeyboardIsOpen(): void {
   const root = document.documentElement;
@@ -85,8 +85,8 @@ export function markPageWhileKeyboardIsOpen(): void {
 }
 
 /**
- * Pixels. A smaller change of the window's height comes from the browser's own toolbars, which appear and disappear
- * while scrolling.
+ * In pixels. If the window's height changes by less than this, the cause is not the keyboard, but the browser's
+ * toolbars, which appear and disappear while scrolling.
  */
 const minKeyboardHeight = 100;
 

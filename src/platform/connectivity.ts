@@ -3,8 +3,11 @@ export function isOnline(): boolean {
   return navigator.onLine;
 }
 
-/** Whether a request failed because no response arrived. */
-export function isNetworkError(error: unknown): boolean {
+/**
+ * Whether a request has probably failed because no response arrived. Browsers report a missing response as a
+ * `TypeError`, like many mistakes in the code.
+ */
+export function mayBeNetworkError(error: unknown): boolean {
   return error instanceof TypeError || (error instanceof DOMException && error.name === 'TimeoutError');
 }
 

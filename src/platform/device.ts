@@ -12,8 +12,8 @@ import { fetchTranslations } from './texts/fetchTranslations';
 import { withLock } from './withLock';
 
 /**
- * The phone features that the app needs every time it starts. Those that only some pages need are in `phone/phone.ts`.
- * Tests replace both with `testDevice`.
+ * The phone features that the app needs every time it starts. Features that only some pages need are in
+ * `phone/phone.ts`. Tests replace all of these features with `testDevice`.
  */
 export interface Device {
   /** Settings that stay after the app is closed. */
@@ -26,8 +26,8 @@ export interface Device {
   readonly fileCache: FileCache;
   readonly isOnline: typeof isOnline;
   /**
-   * Runs work that can't wait once the app is in the background. The phone may then end the app at any moment, so the
-   * work must be synchronous.
+   * Runs work that must be done before the phone closes the app. This can happen at any moment once the app is in the
+   * background, so the work must be synchronous.
    */
   readonly runNowIfHiddenAndWheneverHidden: typeof runNowIfHiddenAndWheneverHidden;
   /** Runs a task while no other tab runs one with the same name. */
@@ -45,7 +45,7 @@ export interface Device {
   readonly loadPhone: () => Promise<Phone>;
 }
 
-/** Creates the services for storage, the network and the window, as the browser provides them. */
+/** Creates the storage, network and window services on top of the browser's APIs. */
 export function createDeviceServices(): Device {
   return {
     store: browserKeyValueStore(),

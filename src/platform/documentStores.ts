@@ -1,5 +1,5 @@
 import type { JsonMap } from '../records/codecs';
-import { createDatabaseWithMemoryFallback } from './database';
+import { createDatabaseWithMemoryFallback, type Table } from './database';
 
 /** Stores JSON documents by key. Each call is a transaction: if it fails, nothing has changed. */
 export interface DocumentStore {
@@ -23,21 +23,23 @@ const storeNames = {
 };
 export type DocumentStores = Readonly<Record<keyof typeof storeNames, DocumentStore>>;
 
+/** Stores documents in the browser's database, or only in memory if the database can't be used. */
 export function openDocumentDatabase(): DocumentStores {
   const { open, table } = createDatabaseWithMemoryFallback('orvanta.db', Object.values(storeNames));
-  // Opens the database early, while the app requests its first documents.
+  // Opens the database early, while the app requests its first documents. If this fails, the tables stay in memory.
   open().catch(() => {});
-  return createEachStore((kind) => {
-    const { get, getAll, put, replace } = table(storeNames[kind]);
-    return withMemoryCache({
-      get: async (key) => (await get([key]))[0] as JsonMap | undefined,
-      getAll: async () => (await getAll()) as readonly JsonMap[],
-      async put(documents) {
-        if (documents.size > 0) await put(documents);
-      },
-      replace,
-    });
-  });
+  return createEachStore((kind) => withMemoryCache(createDocumentTable(table(storeNames[kind]))));
+}
+
+function createDocumentTable({ get, getAll, put, replace }: Table): Disk {
+  return {
+    get: async (key) => (await get([key]))[0] as JsonMap | undefined,
+    getAll: async () => (await getAll()) as readonly JsonMap[],
+    async put(documents) {
+      if (documents.size > 0) await put(documents);
+    },
+    replace,
+  };
 }
 
 /**
@@ -82,7 +84,7 @@ function createReadCache(disk: Pick<Disk, 'get' | 'getAll'>) {
     list.catch(clear);
     return list;
   };
-  /** Reads everything again that was in the cache, so that the next request needn't wait for the disk. */
+  /** Reloads everything that was in the cache, so that the next request doesn't have to wait for the disk. */
   const reload = () => {
     const keys = [...documents.keys()];
     const hadList = list !== undefined;
@@ -93,6 +95,7 @@ function createReadCache(disk: Pick<Disk, 'get' | 'getAll'>) {
   return { get, getAll, reload };
 }
 
+/** Stores documents only in memory, for tests. They behave like those in the database: cached, and sorted by key. */
 export function memoryDocumentStores(): DocumentStores {
   return createEachStore(() => {
     let entries: ReadonlyMap<string, JsonMap> = new Map();

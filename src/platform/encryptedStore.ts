@@ -8,7 +8,10 @@ interface EncryptedText {
 }
 
 const storeName = 'secrets';
-/** The key under which the encryption key is stored. No secret has this name. */
+/**
+ * The name of the database entry with the encryption key. The secrets are in the same table, so none of them may have
+ * this name.
+ */
 const keyName = 'encryption key';
 const algorithm = 'AES-GCM';
 

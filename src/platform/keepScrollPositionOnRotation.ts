@@ -1,4 +1,7 @@
-/** The element in the middle of the screen, and which part of it is exactly there: 0 is its top, and 1 its end. */
+/**
+ * The element in the middle of the screen. `fraction` is the point of the element that is at the middle: 0 is its top,
+ * and 1 its bottom.
+ */
 interface ScreenMiddle {
   readonly scroller: Element;
   readonly element: Element;
@@ -37,7 +40,7 @@ function findMiddle(scroller: Element): ScreenMiddle | undefined {
 }
 
 function scrollToMiddle({ scroller, element, fraction }: ScreenMiddle): void {
-  // The page may have changed or scrolled back to its start since.
+  // In the meantime, the element may have been removed, or the page may have scrolled back to its start.
   if (!element.isConnected || scroller.scrollTop === 0) return;
   const { top, height } = element.getBoundingClientRect();
   scroller.scrollBy({ top: top + fraction * height - innerHeight / 2, behavior: 'instant' });

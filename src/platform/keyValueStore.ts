@@ -43,7 +43,8 @@ function withFallback(find: () => Storage, fallback: KeyValueStore): KeyValueSto
       try {
         storage.setItem(key, text);
       } catch {
-        // The text in `fallback` is lost when the tab is closed. The old text must not be read again after that.
+        // `fallback` loses its text when the tab is closed. The old text is removed from `storage`, so that it doesn't
+        // come back then.
         storage.removeItem(key);
         fallback.write(key, text);
       }

@@ -183,7 +183,10 @@ async function fetchCompletely(file: string, cache: RequestCache): Promise<void>
   }
 }
 
-/** The service worker stores compiled code, but browsers only use it for scripts that are requested by a `<link>`. */
+/**
+ * Starts to load a script. If the service worker has the script, `rel="preload"` is needed, because browsers only reuse
+ * the compiled code of scripts that were loaded in this way.
+ */
 function preload(file: string): void {
   const href = `/${file}`;
   if (document.querySelector(`link[href="${href}"]`)) return;

@@ -6,8 +6,8 @@ export function runNowIfHiddenAndWheneverHidden(run: () => void): () => void {
   const check = () => {
     if (document.hidden) run();
   };
-  // Capturing listeners are called before all others. So the request that `run` sends goes out before those of other
-  // listeners, which may contain a newer value of the same control.
+  // Capturing listeners run first, so the request from `run` is sent before the requests of other listeners. Those may
+  // contain a newer value of the same control, which must arrive last.
   document.addEventListener('visibilitychange', check, { capture: true });
   check();
   return () => document.removeEventListener('visibilitychange', check, { capture: true });

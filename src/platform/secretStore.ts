@@ -3,8 +3,8 @@ import { openEncryptedStore } from './encryptedStore';
 type Secrets = Readonly<Record<string, string | undefined>>;
 
 /**
- * Stores short texts encrypted, such as the shopper's tokens. A write stores all of its texts or none. A text that
- * can't be read is undefined.
+ * Encrypts and stores short texts, such as the shopper's tokens. `write` stores all of its texts or none. `read`
+ * returns undefined for a text that can't be read.
  */
 export interface SecretStore {
   read(keys: readonly string[]): Promise<Secrets>;

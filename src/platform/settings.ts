@@ -49,30 +49,34 @@ export const accountKey = 'x-poc-id';
 /** The key under which the shopper's ID at the sign-in server is stored. */
 export const shopperKey = 'shopper';
 
+/** The key of the setting with the id of the store or account that the shopper has chosen. */
+const chosenStoreKey = 'poc_id';
+
 /**
- * Returns values that identify the current shopper and shop. If they differ from an earlier result, somebody else has
- * signed in or another shop was chosen.
+ * Returns the values that identify the current shopper, store and country. If they differ from an earlier result,
+ * somebody else has signed in, or another store or country was chosen.
  */
-export function identifyShopperAndCountry(store: KeyValueStore): readonly (string | undefined)[] {
+export function readSessionKeys(store: KeyValueStore): readonly (string | undefined)[] {
   const session = store.read(sessionKey) === undefined ? undefined : 'signed in';
   return [
     session,
     store.read(shopperKey),
     store.read(accountKey),
-    store.read('poc_id'),
+    store.read(chosenStoreKey),
     readStoredLocale(store).country,
   ];
 }
 
 /**
- * The key of the parameters for signing in again. They are stored when a session expires, and deleted once the shopper
- * has read the message about it.
+ * The storage key of the parameters that are needed to sign in again. They are stored when a session expires, and
+ * deleted once the shopper has read the message about the expired session.
  */
 export const endedSessionKey = 'persistent:ended_session';
 
 /**
- * The sign-in server's response, kept until the app has processed it. It is in the storage shared by all tabs, not in
- * the tab's own: a page restored from the back/forward cache wouldn't see later changes there.
+ * The key under which the sign-in server's response is stored until the app has processed it. The response is in the
+ * storage of all tabs, and not in that of one tab: a page that is restored from the back/forward cache doesn't see
+ * later changes to the storage of its tab.
  */
 export const journeyAnswerKey = 'journey_answer';
 

@@ -114,18 +114,15 @@ export class WebPage {
   }
 
   /**
-   * Called when the frame has loaded something. This can be one of three things:
-   *
-   * - the browser's error page, if there is no network: the page is requested again when the phone is online.
-   * - the empty page in place of a blocked one: it counts as a step in the history, but has no URL to return to.
-   * - a page of the shop or another allowed host. Shoppers only see the frame in this case.
+   * Called when the frame has loaded something: the browser's error page, the empty page in place of a blocked one, or
+   * a page of an allowed host. Only the last one is shown to the shopper.
    */
   private showLoadedPageOrReportProblem(): void {
     const { sameOriginWindow: page, options } = this;
     const content = identifyContent(page);
     this.pageFrame.hidden = content !== 'page';
     if (content === 'error page') {
-      // The URL and the steps back stay as they are, because the same page is loaded again.
+      // `sameOriginUrl` and `backSteps` stay unchanged, because the same page is loaded again.
       addEventListener('online', this.reloadOrLoadInitialUrlIfOtherOrigin, { once: true });
       options.onOffline();
       return;
@@ -133,11 +130,12 @@ export class WebPage {
     // The shopper may have loaded the page again before the phone reported that it is online.
     removeEventListener('online', this.reloadOrLoadInitialUrlIfOtherOrigin);
     this.updateBackSteps();
-    this.sameOriginUrl = content === 'page' ? page?.location.href : undefined;
     if (content === 'empty page') {
+      this.sameOriginUrl = undefined;
       options.onRefused();
       return;
     }
+    this.sameOriginUrl = page?.location.href;
     if (page) this.keepNavigationInFrameAndAllowedUrls(page);
     options.onLoad(this.sameOriginUrl);
   }

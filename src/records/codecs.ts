@@ -1,5 +1,5 @@
 import { ReadError, unsupportedValueError, wrongTypeError } from './errors';
-import { formatAnyValue, formatMap, parseNumber } from './values';
+import { formatMap, formatWithoutQuotes, parseNumber } from './values';
 
 /**
  * Called with an error for each invalid part of a document. The error contains the path of that part, but never its
@@ -56,8 +56,8 @@ export function withFieldFactory<T>(codec: Codec<T>): FieldCodec<T> {
 }
 
 /**
- * Marks a property as required. If it is missing, the error is reported. Without a default, the whole record is
- * invalid.
+ * Marks a property as required. If the property is missing, an error is reported. If it has no default either, the
+ * whole record is invalid.
  */
 export function required<T>(field: Field<T>): Field<NonNullable<T>> {
   return { ...field, required: true, isEssential: field.fallback === undefined } as Field<NonNullable<T>>;
@@ -120,7 +120,7 @@ function readInteger(value: unknown): number {
   return number;
 }
 
-/** The longest delay that browsers support for a timer. After a longer one, the timer would fire immediately. */
+/** The longest delay that browsers support for a timer. With a longer delay, the timer would fire immediately. */
 export const maxTimerMs = 2 ** 31 - 1;
 
 /** Durations, written in milliseconds or in seconds. */
@@ -140,10 +140,10 @@ function readBoolean(value: unknown): boolean {
 export const map = withFieldFactory<JsonMap>({
   read: (value) => (isMap(value) ? value : throwWrongType('an object', value)),
   write: identity,
-  format: formatAnyValue,
+  format: formatWithoutQuotes,
 });
 
-export const anyValue = withFieldFactory<unknown>({ read: identity, write: identity, format: formatAnyValue });
+export const anyValue = withFieldFactory<unknown>({ read: identity, write: identity, format: formatWithoutQuotes });
 
 /** A codec that accepts one string out of a fixed set. `names` lists the accepted strings. */
 export interface Enumeration<N extends string> extends FieldCodec<N> {

@@ -43,16 +43,19 @@ function maskJson(text: string): string | undefined {
 }
 
 /**
- * The name and the sign before a value, as in `code=abc`. The lookbehind only allows a match at the start of a name.
- * Without it, the search in a long text without spaces would take very long.
+ * Matches a parameter, such as `code=abc`: its name, the "=", and the value. The lookbehind only allows a match at the
+ * start of a name. Without the lookbehind, the search in a long text without spaces would take very long.
  */
 const parameterPattern = /(?<![\w%-])([\w%-]+)(=)[^&#\s"']+/g;
-/** The name and the signs before a value in JSON, as in `"code": "abc`. JSON that was cut off has no closing quote. */
+/**
+ * Matches a field in JSON, such as `"code": "abc`: its name, the punctuation, and the value. The closing quote isn't
+ * part of the match, because it is missing if the JSON was cut off.
+ */
 const jsonFieldPattern = /(?<![\w%-])([\w%-]+)("\s*:\s*")[^"]*/g;
 
 /** Masks secrets in URLs, form data and incomplete JSON, even in the middle of a sentence. */
 function maskNamedValues(text: string): string {
-  const maskIfSecret = (whole: string, name: string, sign: string) =>
-    secretNamePattern.test(name) || name === 'code' ? name + sign + mask : whole;
+  const maskIfSecret = (whole: string, name: string, punctuation: string) =>
+    secretNamePattern.test(name) || name === 'code' ? name + punctuation + mask : whole;
   return text.replace(jsonFieldPattern, maskIfSecret).replace(parameterPattern, maskIfSecret);
 }

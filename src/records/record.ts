@@ -49,8 +49,8 @@ interface Options {
 }
 
 /**
- * The key under which each record stores the definition that it was read with, so that `recordTypeOf` finds it and
- * `deepEqual` compares it.
+ * Each record stores its definition under this key. `recordTypeOf` reads the definition from there, and `deepEqual`
+ * compares it.
  */
 const definitionKey = Symbol('definition');
 
@@ -135,21 +135,19 @@ interface FieldIndex {
   readonly byKey: ReadonlyMap<string, Fields[string]>;
   readonly requiredKeys: readonly string[];
   readonly keysWithAliases: readonly string[];
-  /**
-   * The default of each property, together with the record's definition. Each new record starts as a copy of this
-   * object.
-   */
+  /** The default of each property, together with the record's definition. */
   readonly defaults: Draft;
 }
 
-function indexFields(type: unknown, fields: Fields): FieldIndex {
+function indexFields(definition: unknown, fields: Fields): FieldIndex {
   const keys = Object.keys(fields);
   const defaults = Object.fromEntries(keys.map((key) => [key, fields[key]?.fallback]));
   return {
     byKey: new Map(Object.entries(fields)),
     requiredKeys: keys.filter((key) => fields[key]?.required),
     keysWithAliases: keys.filter((key) => fields[key]?.aliases),
-    defaults: freezeInDevelopment({ ...defaults, [definitionKey]: type }),
+    // New records are copies of `defaults`, so each of them also gets the definition.
+    defaults: freezeInDevelopment({ ...defaults, [definitionKey]: definition }),
   };
 }
 

@@ -25,11 +25,11 @@ export function hashValue(value: unknown): number {
   return entryHashes.reduce((sum, hash) => (sum + hash) | 0, 13);
 }
 
-/** Converts any value to a string, such as "[1, 2]" or "{size: 8}". */
-export function formatAnyValue(value: unknown): string {
-  if (Array.isArray(value)) return `[${value.map(formatAnyValue).join(', ')}]`;
+/** Converts any value to a string, such as "[1, 2]" or "{size: small}". */
+export function formatWithoutQuotes(value: unknown): string {
+  if (Array.isArray(value)) return `[${value.map(formatWithoutQuotes).join(', ')}]`;
   if (typeof value === 'object' && value !== null)
-    return formatMap(value as Readonly<Record<string, unknown>>, formatAnyValue);
+    return formatMap(value as Readonly<Record<string, unknown>>, formatWithoutQuotes);
   return String(value ?? null);
 }
 

@@ -12,7 +12,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header, type NodeDefinition } from '../../engine/nodes/node';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { nested, type RecordOf, record } from '../../records/record';
-import { formatAnyValue } from '../../records/values';
+import { formatWithoutQuotes } from '../../records/values';
 import { type Input, type SentValues, useInput } from '../input';
 import { Icon } from '../pictures/Icon';
 import { Checkbox } from './Checkbox';
@@ -115,7 +115,7 @@ export const OptionGroupContext = createContext<OptionGroup | undefined>(undefin
 export const optionSelect = component(OptionSelectDefinition, (properties, self) => {
   const group = use(OptionGroupContext);
   const isMultiple = group ? group.isMultiple : properties.variant === 'multiple';
-  const props = { properties, self, value: formatAnyValue(properties.value ?? null) };
+  const props = { properties, self, value: formatWithoutQuotes(properties.value ?? null) };
   if (isMultiple) return <CheckboxOption {...props} />;
   if (group) return <GroupedOption {...props} group={group} />;
   // Without a key or `formId`, there are no other options that this one could deselect.
@@ -274,7 +274,7 @@ export function mapOptionValuesToFormIds(nodes: readonly NodeDefinition[]): Map<
   return new Map(
     options.map(({ parameters }) => {
       const { value = null, formId } = OptionSelectDefinition.read(parameters, () => {});
-      return [formatAnyValue(value), formId];
+      return [formatWithoutQuotes(value), formId];
     }),
   );
 }

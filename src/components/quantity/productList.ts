@@ -2,7 +2,7 @@ import type { ChangeCallbacks } from '../../engine/actions/actionEvent';
 import { type Listener, Listeners } from '../../engine/state/listeners';
 import { Timeline } from '../../engine/state/timeline';
 import { isMap, type JsonMap } from '../../records/codecs';
-import { formatAnyValue } from '../../records/values';
+import { formatWithoutQuotes } from '../../records/values';
 import { Amount, mergeCallbacksAndForbidRetry } from './amount';
 import { isTrue, readWholeNumber } from './amountLimits';
 import { ListedProduct } from './listedProduct';
@@ -169,8 +169,8 @@ export class ProductList {
     const { identifier, type } = this.values;
     const amounts = [...this.products].map(([name, { amount }]) => [name, String(amount.shownQuantity)] as const);
     return {
-      identifier: formatAnyValue(identifier),
-      type: formatAnyValue(type),
+      identifier: formatWithoutQuotes(identifier),
+      type: formatWithoutQuotes(type),
       itemIdentifiers: [...this.products.keys()].join(','),
       ...Object.fromEntries(amounts),
     };

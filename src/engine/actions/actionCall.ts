@@ -1,5 +1,5 @@
 import type { RecordOf } from '../../records/record';
-import { formatAnyValue } from '../../records/values';
+import { formatWithoutQuotes } from '../../records/values';
 import type { Layer } from '../overlays/layer';
 import type { ContextDataStore } from '../state/contextDataStore';
 import type { ContextState } from '../state/contextState';
@@ -235,7 +235,7 @@ export function createActionCallFromItem(
 /** Returns the entries of a state as texts, except those with "hidden" in their name. */
 function visibleEntriesOf(state: ContextState): Readonly<Record<string, string>> {
   const entries = [...state.values()].filter(([path]) => !path.includes('hidden'));
-  return Object.fromEntries(entries.map(([path, value]) => [path, formatAnyValue(value)]));
+  return Object.fromEntries(entries.map(([path, value]) => [path, formatWithoutQuotes(value)]));
 }
 
 function serializeState(state: ContextState): object {

@@ -1,6 +1,6 @@
 import { boolean, integer, type JsonMap, listOf, map, mapOf, milliseconds, seconds, text } from '../../records/codecs';
 import { nested, prepared, type RecordOf, record } from '../../records/record';
-import { deepEqual, formatAnyValue } from '../../records/values';
+import { deepEqual, formatWithoutQuotes } from '../../records/values';
 import { ExpressionBindingDocument, NodeReplacement } from './records';
 
 /** The responses of the backend, and the effects that they can have on a page. */
@@ -80,7 +80,7 @@ const TrackingEvent = record('TrackingEvent', {
 /** In a response, either `targetNodeId` or `nodeId` names the node to replace. */
 const answeredReplacement = prepared(NodeReplacement, (document) => {
   const target = Object.hasOwn(document, 'targetNodeId') ? document.targetNodeId : document.nodeId;
-  return { ...document, targetNodeId: formatAnyValue(target) };
+  return { ...document, targetNodeId: formatWithoutQuotes(target) };
 });
 
 const parameters = record(
@@ -153,7 +153,7 @@ const parameters = record(
 /** The `action` of a response: all effects besides drawing the page. */
 const ActionParameters = prepared(parameters, (document) => {
   const name = document.themeType ?? document.themeName ?? undefined;
-  return { ...document, themeName: name === undefined ? null : formatAnyValue(name) };
+  return { ...document, themeName: name === undefined ? null : formatWithoutQuotes(name) };
 });
 type ActionParameters = RecordOf<typeof ActionParameters>;
 

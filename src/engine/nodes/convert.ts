@@ -1,6 +1,6 @@
 import { boolean, type Codec, integer, isMap, type JsonMap, milliseconds } from '../../records/codecs';
 import { wrongTypeError } from '../../records/errors';
-import { formatAnyValue, parseJsonOrThrow } from '../../records/values';
+import { formatWithoutQuotes, parseJsonOrThrow } from '../../records/values';
 
 /*
  * Type conversions, for values whose type in the document or the page's state differs from the type of the property.
@@ -9,13 +9,13 @@ import { formatAnyValue, parseJsonOrThrow } from '../../records/values';
 
 /** Creates a codec from a function that reads a value. The codec writes values unchanged. */
 export function createConvertingCodec<T>(read: (value: unknown) => T): Codec<T> {
-  return { read, write: (value) => value, format: formatAnyValue };
+  return { read, write: (value) => value, format: formatWithoutQuotes };
 }
 
 export function convertToTextOrJsonOrThrow(value: unknown): string {
   if (typeof value === 'string') return value;
   if (typeof value === 'number' || typeof value === 'boolean') return String(value);
-  if (Array.isArray(value)) return formatAnyValue(value);
+  if (Array.isArray(value)) return formatWithoutQuotes(value);
   if (isMap(value)) return JSON.stringify(value);
   throw wrongTypeError('a string', value);
 }

@@ -1,6 +1,6 @@
 import { isMap, type JsonMap, map, required } from '../../records/codecs';
 import { nested, type RecordOf, record, recordTypeOf } from '../../records/record';
-import { deepEqual, formatAnyValue, hashValue } from '../../records/values';
+import { deepEqual, formatWithoutQuotes, hashValue } from '../../records/values';
 import { type Listener, Listeners } from '../state/listeners';
 import { type NodeDefinition, node, TemplateIdentity } from './node';
 
@@ -158,7 +158,7 @@ export function containsValueEqualToText(
   const hasParts = typeof document === 'object' && document !== null;
   // Arrays and objects are converted to text only if the wanted text looks like an array or object, because the
   // conversion is slow.
-  if ((!hasParts || /^[[{]/.test(text)) && formatAnyValue(document) === text) return true;
+  if ((!hasParts || /^[[{]/.test(text)) && formatWithoutQuotes(document) === text) return true;
   if (!hasParts) return false;
   const copies = getFilledTemplateCopiesOrEmpty(storedTemplates, document);
   return [...Object.values(document), ...copies].some((part) => containsValueEqualToText(storedTemplates, part, text));

@@ -1,4 +1,4 @@
-import { formatAnyValue } from '../../records/values';
+import { formatWithoutQuotes } from '../../records/values';
 import type { ComponentMemory } from '../nodes/componentMemory';
 import type { NodeScope } from '../nodes/nodeScope';
 import {
@@ -121,7 +121,7 @@ function collectStateEntries(page: Page, isWanted: IsWanted, isSetByInput: (edit
 }
 
 function isSecret({ inputValues }: Page, value: unknown): boolean {
-  return inputValues.findKeysWithSecretValues({ value: formatAnyValue(value) }).length > 0;
+  return inputValues.findKeysWithSecretValues({ value: formatWithoutQuotes(value) }).length > 0;
 }
 
 function findAmounts(memory: ComponentMemory): readonly AmountsSetByUser[] {

@@ -54,8 +54,8 @@ export const localFiles = {
     signOutController = new AbortController();
     const documents = await openFolder();
     for await (const name of documents.keys()) {
-      // A file can't be deleted while it is being downloaded. All downloads were aborted above, so
-      // `saveOrThrowIfInvalid` deletes their files.
+      // Deleting a file fails while the file is being downloaded. That download was aborted above, and
+      // `saveOrThrowIfInvalid` then deletes the file. So the error only matters if the file has content.
       await documents.removeEntry(name).catch(async (error) => {
         if (await findFile(name)) throw error;
       });

@@ -51,7 +51,8 @@ export async function recordOrPickVideo(fromCamera: boolean, maxPickedSeconds = 
   return (await videoDuration(file)) <= maxPickedSeconds ? file : undefined;
 }
 
-function pickFile(accept: string, fromCamera: boolean): Promise<File | undefined> {
+/** Opens the browser's file picker or the camera. Returns undefined if the shopper cancels. */
+async function pickFile(accept: string, fromCamera: boolean): Promise<File | undefined> {
   // Without a recent tap, the browser doesn't open the file picker, and the promise would never settle.
   if (navigator.userActivation?.isActive === false)
     throw new Error('The browser opens a file picker only right after a tap.');

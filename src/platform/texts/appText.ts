@@ -21,8 +21,8 @@ export async function switchToStoredLanguage(device: Device): Promise<void> {
   // Converts outdated codes, such as "iw" to "he", and accepts "pt_BR" for "pt-BR".
   const locale = new Intl.Locale(tag.replaceAll('_', '-'));
   const [storedFile, storedTranslations = {}]: StoredTranslations = JSON.parse(device.store.read(storedKey) ?? '[]');
-  // The stored translations are shown at once. They may be those of an older release, until the new ones have loaded.
-  // If they belong to another language, they contain no texts for this one, and English is shown.
+  // Shows the stored translations at once. They may come from an older release until the current translations have
+  // loaded. If they are for another language, the app shows English.
   showTexts(storedTranslations, locale);
   const file = findTranslationsFile(locale);
   if (file === undefined || file === storedFile) return;
@@ -31,7 +31,7 @@ export async function switchToStoredLanguage(device: Device): Promise<void> {
 
 /** Returns the file with the translations for a language. Returns undefined for English, which is built into the app. */
 function findTranslationsFile({ language, region }: Intl.Locale): string | undefined {
-  // The variant for Bulgaria, "en-BG", is the only one that differs from the built-in texts.
+  // Of all variants of English, only "en-BG" (Bulgaria) differs from the built-in texts.
   const isBuiltIn = language === 'en' && region !== 'BG';
   return isBuiltIn ? undefined : `${import.meta.env.TRANSLATIONS}/${language}.json`;
 }

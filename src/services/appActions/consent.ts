@@ -1,6 +1,6 @@
 import { parameter } from '../../engine/actions/parameters';
 import { type ActionResult, emptyResult, unansweredResult, unreachedResult } from '../../engine/actions/response';
-import { isNetworkError } from '../../platform/connectivity';
+import { mayBeNetworkError } from '../../platform/connectivity';
 import { appAction } from '../actions/appAction';
 import { askAndStorePushPermissionAndRegister } from '../actions/push';
 import type { AppServices } from '../appServices';
@@ -91,6 +91,6 @@ async function showOrReportFailure(dialog: Promise<unknown>, { report }: AppServ
     return emptyResult;
   } catch (error) {
     report(error);
-    return isNetworkError(error) ? unreachedResult : unansweredResult;
+    return mayBeNetworkError(error) ? unreachedResult : unansweredResult;
   }
 }

@@ -1,5 +1,5 @@
 import type { ActionResult, Outcome } from '../../engine/actions/response';
-import { isNetworkError } from '../../platform/connectivity';
+import { mayBeNetworkError } from '../../platform/connectivity';
 import { openPageOrSite } from '../actions/openPage';
 import type { AppServices } from '../appServices';
 import { requestTokens } from './authorizationServer';
@@ -58,7 +58,7 @@ async function exchangeAndEndJourney(
 ): Promise<ActionResult> {
   const { failure = 'refused', ...answer } = await exchangeForTokens(journey, response, app).catch((error) => {
     app.report(new Error(`Error on  journey ${journey.name} ${removeQueries(String(error))}`));
-    return { failure: isNetworkError(error) ? ('unreached' as const) : ('unanswered' as const) };
+    return { failure: mayBeNetworkError(error) ? ('unreached' as const) : ('unanswered' as const) };
   });
   const result = await endJourney(answer, journey, app);
   return result.outcome === 'done' ? result : { ...result, outcome: failure };

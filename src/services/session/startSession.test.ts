@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { CallQueue } from '../../engine/actions/callQueue';
 import { DebouncedChange } from '../../engine/actions/debouncedChange';
 import { PageOutbox } from '../../engine/actions/pageOutbox';
-import { identifyShopperAndCountry } from '../../platform/settings';
+import { readSessionKeys } from '../../platform/settings';
 import { testApp } from '../testing';
 import { clearSession } from './signOut';
 import { startSessionAndCheckDeliveryAddress } from './startSession';
@@ -42,7 +42,7 @@ test.each([
   const queue = new CallQueue(
     async () => [],
     app.report,
-    () => identifyShopperAndCountry(app.device.store),
+    () => readSessionKeys(app.device.store),
   );
   const page = new PageOutbox(queue);
   const outcomes: string[] = [];

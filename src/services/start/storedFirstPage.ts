@@ -1,6 +1,6 @@
 import { isStartPage } from '../../network/specialRoutes';
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { identifyShopperAndCountry, readStoredLocale, splashKey } from '../../platform/settings';
+import { readSessionKeys, readStoredLocale, splashKey } from '../../platform/settings';
 import { type JsonMap, map, required, text } from '../../records/codecs';
 import { nested, type RecordOf, record } from '../../records/record';
 import { parseJsonOrThrow } from '../../records/values';
@@ -78,9 +78,5 @@ export function storeFirstPage(
 }
 
 function currentOwner(store: KeyValueStore): string {
-  return JSON.stringify([
-    identifyShopperAndCountry(store),
-    readStoredLocale(store).language,
-    store.read('x-address-id'),
-  ]);
+  return JSON.stringify([readSessionKeys(store), readStoredLocale(store).language, store.read('x-address-id')]);
 }
