@@ -130,7 +130,7 @@ export const MapsDefinition = record('MapsDefinition', {
   googleMapsProviderConfig: nested(GoogleMapsProviderConfig)(GoogleMapsProviderConfig.defaults),
   /** Settings for the provider "general". */
   generalMapsProviderConfig: nested(GeneralMapsProviderConfig)(GeneralMapsProviderConfig.defaults),
-  /** The point in the middle of the map. With null it is the position of the first pin. */
+  /** The point in the middle of the map. With null, the first pin is in the middle. */
   center: requiredOrNull(center()),
   /** The pins on the map. */
   pins: listOf(MapsPin)([]),
@@ -169,8 +169,8 @@ export const MapsDefinition = record('MapsDefinition', {
   /** The text of the confirm button, in the map type "edit". */
   confirmButtonText: bound.text(),
   /**
-   * Points, lines and areas as a GeoJSON string. They replace `pins` and `polylines`. The properties of a point can
-   * contain a `name`, and the `asset` and `styleOverrides` of a pin.
+   * Points, lines and areas as a GeoJSON string, which replaces `pins` and `polylines`. The properties of a GeoJSON
+   * point can contain a `name`, and the `asset` and `styleOverrides` of a pin.
    */
   geojsonString: bound.name(),
   styleOverrides: nested(MapsStyleOverrides)(),

@@ -118,7 +118,7 @@ function MapView({ properties, settings, self, layers, isPositionPicker = false 
       tiles,
       gestures,
       shapes: {
-        pinPositions: layers.pins.map(({ point }) => point),
+        positions: layers.pins.map(({ point }) => point),
         hasPins: pinPoint === 'on',
         lines: layers.lines,
         areas: layers.areas,
@@ -228,7 +228,7 @@ function ConfirmButton({ map, properties, self }: ConfirmButtonProps): ReactNode
 /** How long a map may take to load before a button offers to try again. */
 const retryButtonDelayMs = 5000;
 
-/** A button to load the map again. It appears after a delay, as most maps load by themselves. */
+/** A button that loads the map again. It appears after a delay, because most maps load without it. */
 function DelayedRetryButton(): ReactNode {
   const [state, setState] = useState<'hidden' | 'ready' | 'retrying'>('hidden');
   useEffect(() => {
@@ -258,7 +258,7 @@ class PinElements {
   }
 }
 
-/** Whether the first tile of the map has arrived. After a failure, the tiles can still be loaded later. */
+/** Whether the first tile of the map has loaded. After a failure, other tiles can still load. */
 type TileState = 'loading' | 'failed' | 'loaded';
 
 /** Loads the map library, and creates a map in `box` that exists as long as the component. */
@@ -280,9 +280,11 @@ function useTileMap(
         element: box.current,
         isPositionPicker,
         getPinElement: (index) => pins.getOrCreate(index),
-        onMissingTile: ({ urlTemplate }) => onProblem(`Tiles of ${quoteUrlWithoutQuery(urlTemplate)} don't come.`),
-        onFirstTileResult: (hasLoaded) =>
-          setTileState((previous) => (hasLoaded || previous === 'loaded' ? 'loaded' : 'failed')),
+        onFirstTileLoaded: () => setTileState('loaded'),
+        onFirstTileFailed({ urlTemplate }) {
+          onProblem(`Tiles of ${quoteUrlWithoutQuery(urlTemplate)} don't come.`);
+          setTileState((state) => (state === 'loading' ? 'failed' : state));
+        },
       });
       setMap(createdMap);
     };

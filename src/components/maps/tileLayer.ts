@@ -15,7 +15,7 @@ export class TileLayer extends GridLayer {
     this.source = source;
     this.on('tileunload', ({ tile }) => {
       tile.onerror = null;
-      // Without this, Chrome keeps the tile in memory, and with it the whole map.
+      // Otherwise, Chrome would keep the tile and the whole map in memory.
       tile.src = '';
     });
     this.on('remove', () => this.removed.abort());
@@ -42,7 +42,7 @@ export class TileLayer extends GridLayer {
     return tile;
   }
 
-  /** Loads a tile with `fetch`, as `<img>` elements can't send headers. */
+  /** Loads a tile with `fetch`, because `<img>` elements can't send headers. */
   private async loadTileWithHeaders(
     image: HTMLImageElement,
     tileUrl: string,

@@ -32,7 +32,8 @@ interface MapContent {
   readonly tiles: TileSource;
   readonly gestures: Gestures;
   readonly shapes: {
-    readonly pinPositions: readonly Position[];
+    /** The positions for pins and circles. */
+    readonly positions: readonly Position[];
     /** Whether to draw a pin at every position. */
     readonly hasPins: boolean;
     readonly lines: readonly (readonly Position[])[];
@@ -48,9 +49,9 @@ interface TileMapOptions {
   readonly isPositionPicker: boolean;
   /** Returns the element in which the pin with this index is drawn. */
   readonly getPinElement: (index: number) => HTMLElement;
-  readonly onMissingTile: (source: TileSource) => void;
-  /** Called with true when the first tile has loaded, and with false when the first one has failed. */
-  readonly onFirstTileResult: (hasLoaded: boolean) => void;
+  readonly onFirstTileLoaded: () => void;
+  /** Called when a tile can't be loaded for the first time. Other tiles may still load. */
+  readonly onFirstTileFailed: (source: TileSource) => void;
 }
 
 /** Draws a map on the page. Only this class and `TileLayer` use the map library. */
@@ -59,7 +60,6 @@ export class TileMap {
   private readonly drawing = layerGroup();
   private content: MapContent | undefined;
   private tiles: TileLayer | undefined;
-  /** The pin and the circle that stay in the middle of the map while shoppers select a position. */
   private centerMarkers: readonly { setLatLng(place: LatLngExpression): unknown }[] = [];
   private readonly destroyed = new AbortController();
 
@@ -92,7 +92,9 @@ export class TileMap {
     });
   }
 
-  /** Updates only what has changed. If the shopper has moved the map, for example, a new pin doesn't move it back. */
+  /**
+   * Updates only what has changed. So if a new pin appears, for example, the map stays where the shopper has moved it.
+   */
   applyChanges(content: MapContent): void {
     const previous = this.content;
     this.content = content;
@@ -114,12 +116,12 @@ export class TileMap {
 
   /** Moves and zooms the map so that all pins are visible. */
   fitPins(marginPx: number): void {
-    const { pinPositions = [] } = this.content?.shapes ?? {};
-    if (pinPositions.length < 2) return;
-    const pinHeights = pinPositions.map(
+    const { positions = [] } = this.content?.shapes ?? {};
+    if (positions.length < 2) return;
+    const pinHeights = positions.map(
       (_, index) => this.options.getPinElement(index).firstElementChild?.clientHeight ?? 0,
     );
-    this.map.fitBounds(latLngBounds(pinPositions.map(toLatLng)), {
+    this.map.fitBounds(latLngBounds(positions.map(toLatLng)), {
       animate: false,
       maxZoom: 17,
       // Pins are drawn above their positions, so there is more space at the top.
@@ -160,10 +162,10 @@ export class TileMap {
     setEnabled(map.doubleClickZoom, doubleTap);
     setEnabled(map.touchZoom, pinch);
     map.options.inertia = fling;
-    // For the map library, `true` means to zoom around the fingers. A position picker zooms around the middle of the map
-    // instead, so that the selected position stays below the pin.
+    // For the map library, `true` means to zoom around the fingers, and "center" around the middle of the map. In a
+    // position picker, the selected position must stay in the middle, below the pin.
     map.options.doubleClickZoom = isPositionPicker ? 'center' : true;
-    // Without `pinchMove`, a pinch only zooms. Around the fingers, it would also move the map.
+    // Zooming around the fingers also moves the map, so without `pinchMove` a pinch zooms around the middle.
     map.options.touchZoom = isPositionPicker || !pinchMove ? 'center' : true;
     element.style.touchAction = getSwipesThatScrollPage(drag, isPositionPicker);
   }
@@ -175,30 +177,28 @@ export class TileMap {
   }
 
   private replaceTiles(source: TileSource): void {
-    const { onMissingTile, onFirstTileResult } = this.options;
+    const { onFirstTileLoaded, onFirstTileFailed } = this.options;
     this.tiles?.remove();
     this.tiles = undefined;
     if (!source.urlTemplate) {
       // A map without tiles only shows its pins and lines, so there is nothing to wait for.
-      onFirstTileResult(true);
+      onFirstTileLoaded();
       return;
     }
     this.tiles = new TileLayer(source).addTo(this.map);
-    this.tiles.once('tileload', () => onFirstTileResult(true));
-    this.tiles.once('tileerror', () => {
-      onMissingTile(source);
-      onFirstTileResult(false);
-    });
+    this.tiles.once('tileload', onFirstTileLoaded);
+    this.tiles.once('tileerror', () => onFirstTileFailed(source));
   }
 
-  private drawPinsAndShapes({ pinPositions, hasPins, lines, areas, radius }: MapContent['shapes']): void {
+  private drawPinsAndShapes({ positions, hasPins, lines, areas, radius }: MapContent['shapes']): void {
     const { isPositionPicker, getPinElement } = this.options;
-    const circles = radius ? pinPositions.map((center) => createRadiusCircle(center, radius)) : [];
-    const pins = hasPins ? pinPositions.map((position, index) => createPinMarker(position, getPinElement(index))) : [];
-    this.centerMarkers = isPositionPicker ? [...pins, ...circles] : [];
+    const circles = radius ? positions.map((center) => createRadiusCircle(center, radius)) : [];
+    const pins = hasPins ? positions.map((position, index) => createPinMarker(position, getPinElement(index))) : [];
     this.drawing.clearLayers();
     for (const shape of [...areas.map(createArea), ...circles, ...pins, ...lines.map(createLine)])
       this.drawing.addLayer(shape);
+    // In a position picker, the pin and its circle stay in the middle while the map moves.
+    this.centerMarkers = isPositionPicker ? [...pins, ...circles] : [];
     this.moveCenterMarkersToMiddle();
   }
 
@@ -249,7 +249,8 @@ function setEnabled(handler: { enable(): unknown; disable(): unknown }, isOn: bo
 /** Returns the swipes that scroll the page instead of moving the map, as a value of the CSS property `touch-action`. */
 function getSwipesThatScrollPage(canDragMap: boolean, isPositionPicker: boolean): string {
   if (!canDragMap) return 'pan-x pan-y';
-  // Vertical swipes let shoppers scroll past a map. In a position picker, they need all directions to reach a position.
+  // Vertical swipes scroll the page, so that shoppers can get past a map. In a position picker, swipes in all
+  // directions move the map instead.
   return isPositionPicker ? 'none' : 'pan-y';
 }
 

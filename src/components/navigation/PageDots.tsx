@@ -86,7 +86,7 @@ function dotSize(
   const distance = Math.max(firstFull - index, index - lastFull);
   if (distance <= 0) return 'full';
   if (distance === 1) return 'medium';
-  // Beside a group of full dots, only two smaller dots are visible: a medium one and a small one.
+  // Next to a group of dots with the full size, only two smaller dots are visible: a medium one and a small one.
   const invisibleFrom = firstFull === lastFull ? maxFullDots : 3;
   return distance < invisibleFrom ? 'small' : 'none';
 }

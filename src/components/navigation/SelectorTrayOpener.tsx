@@ -1,7 +1,7 @@
-import { type ComponentProps, type ReactNode, useMemo } from 'react';
+import type { ComponentProps, ReactNode } from 'react';
 import { NodeView } from '../../engine/nodes/NodeView';
 import type { NodeDefinition } from '../../engine/nodes/node';
-import { useDrawableNodesAndReportOthers } from '../../engine/nodes/useDrawableNodesAndReportOthers';
+import { useNodeIfDrawable } from '../../engine/nodes/useDrawableNodesAndReportOthers';
 import { SelectorSheet } from '../overlays/SelectorSheet';
 import { SinglePressArea } from '../overlays/SinglePressArea';
 import { useTray } from '../overlays/useTray';
@@ -18,15 +18,15 @@ interface Props {
 }
 
 /** An area that opens a tray when it is tapped. In the tray, shoppers select an item from a list. */
-export function SelectorTrayOpener({ content, testId, children, ...sheet }: Props): ReactNode {
+export function SelectorTrayOpener({ content, testId, children, ...sheetProps }: Props): ReactNode {
   const tray = useTray({ identity: testId }, { trayType: 'pulldown', openerTestId: testId });
-  const [drawableContent] = useDrawableNodesAndReportOthers(useMemo(() => (content ? [content] : []), [content]));
+  const drawableContent = useNodeIfDrawable(content);
   return (
     <>
       <SinglePressArea onPress={tray.open} testId={testId}>
         {children}
       </SinglePressArea>
-      {tray.draw(drawableContent ? <NodeView node={drawableContent} /> : <SelectorSheet {...sheet} />)}
+      {tray.draw(drawableContent ? <NodeView node={drawableContent} /> : <SelectorSheet {...sheetProps} />)}
     </>
   );
 }

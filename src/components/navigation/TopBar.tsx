@@ -27,88 +27,101 @@ interface Props {
   readonly self: Self;
 }
 
-interface RowProps extends Props {
-  /** Whether the title also takes the space of the actions if there are no actions. */
-  readonly isTitleWide?: boolean;
-}
-
-/**
- * The content of a top bar. Pages that can be closed have a back button before the title. First pages have the logo
- * there, and the menu button if there is a menu. The actions are after the title.
- */
-export function TopBar({ bar, self, isTitleWide }: RowProps): ReactNode {
-  const { actions, hideLogo, styleOverrides: overrides } = bar;
-  const style = useStyle(TopNavigationStyle, overrides);
+/** The content of a top bar: a back button or the logo, the title, and the actions. */
+export function TopBar({ bar, self, isTitleWide = false }: Props & { readonly isTitleWide?: boolean }): ReactNode {
+  const style = useStyle(TopNavigationStyle, bar.styleOverrides);
   const { layer } = useNodeScope();
   const canGoBack = useSyncExternalStore(layer.subscribe, layer.depth) > 0;
   const { alignment = canGoBack ? 'center' : 'centerLeft' } = bar;
-  // If only one end of the bar has a button or the logo, the other end gets an empty space as wide as an action button.
-  // This space keeps a centred title near the middle of the screen.
-  const emptyEnd = findEmptyEnd({ bar, isTitleWide }, alignment, canGoBack);
-  const emptySpace = <ActionPlaceholder hasMargin={canGoBack} />;
+  const endProps = { bar, self, canGoBack, alignment };
   return (
     <div className={`${css.row} ${cssClass({ paddingInline: style.topNavigationPadding })}`}>
-      <BackOrMenuButton bar={bar} self={self} canGoBack={canGoBack} />
-      {!hideLogo && !canGoBack && <Logo bar={bar} testId={self.partName('logo')} />}
-      {emptyEnd === 'start' && emptySpace}
+      <BarStart {...endProps} />
       <div className={`${layout.aligned} ${css.middle} ${cssClass(flexAlignment(alignment))}`}>
         <TitleOrSelector bar={bar} self={self} />
       </div>
-      {emptyEnd === 'end' && emptySpace}
-      {actions.length > 0 && (
-        <div className={`${css.actions} ${cssClass({ '--spacing': style.actionSpacing })}`}>
-          <NodeList nodes={actions} />
-        </div>
-      )}
+      <BarEnd {...endProps} isTitleWide={isTitleWide} />
     </div>
   );
 }
 
-/**
- * Returns the end of the bar that gets an empty space, so that the title is in the middle. Undefined if no space is
- * needed.
- */
-function findEmptyEnd(
-  { bar: { hideLogo, actions }, isTitleWide }: Omit<RowProps, 'self'>,
-  alignment: Alignment,
-  canGoBack: boolean,
-): 'start' | 'end' | undefined {
-  // `hideLogo` also hides the back button. The button's space stays empty, unless the title begins there.
-  if (hideLogo) return canGoBack && alignment !== 'centerLeft' ? 'start' : undefined;
-  if (actions.length > 0 || isTitleWide || alignment === 'centerRight') return undefined;
-  // Without a back button, a left-aligned title can begin right next to the logo and use the remaining space.
-  return canGoBack || alignment !== 'centerLeft' ? 'end' : undefined;
+interface EndProps extends Props {
+  readonly canGoBack: boolean;
+  /** The position of the title. */
+  readonly alignment: Alignment;
 }
 
-/** The button at the start of the bar: "back" if there is a page to go back to, otherwise the page's menu if it has one. */
-function BackOrMenuButton({ bar, self, canGoBack }: Props & { readonly canGoBack: boolean }): ReactNode {
-  const { hideLogo, semanticBack, styleOverrides: overrides } = bar;
-  const style = useStyle(TopNavigationStyle, overrides);
-  const { layer } = useNodeScope();
-  const menu = use(MenuContext);
-  const color = overrides?.backButtonIconColor ?? overrides?.titleColor ?? 'qx-color-interface-label-primary';
-  const className = `${css.back} ${cssClass({ color })}`;
+/** The part before the title: the back button, or the menu button and the logo if there is no page to go back to. */
+function BarStart({ bar, self, canGoBack, alignment }: EndProps): ReactNode {
   if (!canGoBack) {
     return (
-      menu && (
-        <UnstyledButton className={className} label={menu.label} aria-haspopup="dialog" data-menu onPress={menu.open}>
-          <Icon name="menu" />
-        </UnstyledButton>
-      )
+      <>
+        <MenuButton bar={bar} />
+        {!bar.hideLogo && <Logo bar={bar} testId={self.partName('logo')} />}
+      </>
     );
   }
-  // `hideLogo` also hides the back button.
-  if (hideLogo) return null;
+  if (!bar.hideLogo) return <BackButton bar={bar} self={self} />;
+  // `hideLogo` also hides the back button. The button's space stays empty, unless the title begins there.
+  return alignment !== 'centerLeft' && <ActionPlaceholder hasMargin />;
+}
+
+interface BarEndProps extends EndProps {
+  /** Whether the title extends to the end of the bar if there are no actions. */
+  readonly isTitleWide: boolean;
+}
+
+/** The part after the title: the actions, or an empty space that keeps a centred title near the middle of the screen. */
+function BarEnd({ bar, canGoBack, alignment, isTitleWide }: BarEndProps): ReactNode {
+  const { actions, hideLogo, styleOverrides: overrides } = bar;
+  const style = useStyle(TopNavigationStyle, overrides);
+  if (actions.length > 0) {
+    return (
+      <div className={`${css.actions} ${cssClass({ '--spacing': style.actionSpacing })}`}>
+        <NodeList nodes={actions} />
+      </div>
+    );
+  }
+  // Without a back button, a left-aligned title begins right next to the logo, and can use the remaining space.
+  const canTitleReachEnd = isTitleWide || alignment === 'centerRight' || (alignment === 'centerLeft' && !canGoBack);
+  return !hideLogo && !canTitleReachEnd && <ActionPlaceholder hasMargin={canGoBack} />;
+}
+
+/** Opens the page's menu, if it has one. */
+function MenuButton({ bar }: Pick<Props, 'bar'>): ReactNode {
+  const menu = use(MenuContext);
+  if (!menu) return null;
   return (
     <UnstyledButton
-      className={className}
-      label={semanticBack ?? appText('dismiss')}
+      className={startButtonClass(bar)}
+      label={menu.label}
+      aria-haspopup="dialog"
+      data-menu
+      onPress={menu.open}
+    >
+      <Icon name="menu" />
+    </UnstyledButton>
+  );
+}
+
+function BackButton({ bar, self }: Props): ReactNode {
+  const style = useStyle(TopNavigationStyle, bar.styleOverrides);
+  const { layer } = useNodeScope();
+  return (
+    <UnstyledButton
+      className={startButtonClass(bar)}
+      label={bar.semanticBack ?? appText('dismiss')}
       onPress={layer.close}
       testId={self.partName('back_button')}
     >
       <Icon name={style.backButtonIcon} family={style.backButtonIconFontFamily} />
     </UnstyledButton>
   );
+}
+
+function startButtonClass({ styleOverrides: overrides }: TopBarProperties): string {
+  const color = overrides?.backButtonIconColor ?? overrides?.titleColor ?? 'qx-color-interface-label-primary';
+  return `${css.back} ${cssClass({ color })}`;
 }
 
 /** The title. If the bar has entries to choose from, a tap on the title opens them. */
@@ -144,7 +157,7 @@ function Title({ bar: { title, styleOverrides }, self }: Props): ReactNode {
 
 /**
  * Empty space that is as wide as an action button. It balances the button at the opposite end of the bar, so that the
- * title is in the middle. With `hasMargin`, it also balances the margin of the back button.
+ * title is in the middle. With `hasMargin`, it is also as wide as the margin of the back button.
  */
 function ActionPlaceholder({ hasMargin }: { readonly hasMargin: boolean }): ReactNode {
   const { actionSize, actionSpacing } = useStyle(TopNavigationStyle);

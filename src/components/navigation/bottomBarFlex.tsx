@@ -45,13 +45,16 @@ type BottomBarProps = Props<typeof BottomBarFlexDefinition, { readonly children:
 /** A bar at the bottom of a page with any content, such as a price and a button. */
 export function BottomBar({ styleOverrides: overrides, testId, children }: BottomBarProps): ReactNode {
   const style = useStyle(BottomBarFlexStyle, overrides);
+  // Themes have another name for the colour of the border than documents.
+  const borderColor = overrides?.borderTopColor ?? style.topBorderColor;
   const barClass = cssClass({
     alignItems: 'center',
     minHeight: style.minimumHeight,
+    // The `horizontalPadding` of the theme is not applied.
     paddingInline: overrides?.horizontalPadding ?? 0,
     paddingBlock: style.verticalPadding,
     backgroundColor: style.backgroundColor,
-    borderTop: `1px solid ${overrides?.borderTopColor ?? style.topBorderColor}`,
+    borderTop: `1px solid ${borderColor}`,
   });
   return (
     <div className={`${layout.box} ${css.bottom} ${barClass}`} data-testid={testId}>

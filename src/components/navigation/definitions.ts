@@ -46,11 +46,11 @@ export const TopNavigationDefinition = record('TopNavigationDefinition', {
   /** The action that runs on a tap on the logo. */
   logoAction: action(),
   /**
-   * The action that runs when an entry of `selectorItems` is selected. The backend receives its position as
-   * `selectedItem`, counted from 0.
+   * The action that runs when an entry of `selectorItems` is selected. The backend receives the position of the entry
+   * as `selectedItem`, counted from 0.
    */
   selectorAction: action(),
-  /** Entries to choose from, such as delivery addresses. If there are any, a tap on the title opens them in a tray. */
+  /** Entries to choose from, such as delivery addresses. A tap on the title opens the entries in a tray. */
   selectorItems: nodes(),
   /** A node above the `selectorItems`. */
   selectorHeader: node(),

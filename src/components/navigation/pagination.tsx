@@ -60,8 +60,8 @@ const PaginationDefinition = record('PaginationDefinition', {
    */
   state: bound.oneOf(oneOf(['defaults', 'disabled', 'focus', 'filled']))('defaults'),
   /**
-   * The action that runs when the shopper changes the page. The backend receives its number as `indexValue`, counted
-   * from 1.
+   * The action that runs when the shopper changes the page. The backend receives the number of the new page as
+   * `indexValue`, counted from 1.
    */
   onChanged: action(),
   styleOverrides: nested(PaginationStyleOverrides)(),

@@ -35,15 +35,15 @@ const SideNavDefinition = record('SideNavDefinition', {
   ...header,
   /** The name of the menu for screen readers. */
   semanticLabel: bound.text(),
-  /** The position of the selected entry, counted from 0. With -1 none is selected. */
+  /** The position of the selected entry, counted from 0. With -1, no entry is selected. */
   selectedIndex: required(bound.integer(-1)),
   /** The entries. Each is a node whose parameters contain a `title`, an `icon` and, if needed, `styleOverrides`. */
   body: required(bound.nodes([])),
   /** Further entries, which stay at the bottom while the others scroll. */
   footer: bound.nodes(),
   /**
-   * The action that runs when an entry is selected. The backend receives its position as `index`, counted from 0. The
-   * entries of the footer come after those of the body.
+   * The action that runs when an entry is selected. The backend receives the position of the entry as `index`, counted
+   * from 0. The entries of the footer come after those of the body.
    */
   onChanged: action(),
   styleOverrides: nested(SideNavStyleOverrides)(),

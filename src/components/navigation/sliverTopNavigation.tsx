@@ -79,11 +79,14 @@ const SliverTopNavigationDefinition = record('SliverTopNavigationDefinition', {
   /** The action that runs on a tap on the logo. */
   logoAction: action(),
   /**
-   * The action that runs when an entry of `selectorItems` is selected. The backend receives its position as
-   * `selectedItem`, counted from 0.
+   * The action that runs when an entry of `selectorItems` is selected. The backend receives the position of the entry
+   * as `selectedItem`, counted from 0.
    */
   selectorAction: action(),
-  /** Entries to choose from, such as delivery addresses. A tap on the selector opens them in a tray. */
+  /**
+   * Entries to choose from, such as delivery addresses. A tap on the title or on the `bottomSelectorText` opens the
+   * entries in a tray.
+   */
   selectorItems: nodes(),
   /** A node to show in the tray instead of `selectorHeader` and `selectorItems`. */
   selectorContentOverride: bound.node(),

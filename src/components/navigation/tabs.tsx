@@ -35,8 +35,8 @@ const TabsDefinition = record('TabsDefinition', {
   /** The titles, from left to right. */
   titles: required(listWithGapsOf(text)()),
   /**
-   * With "off" the titles share the width of the screen equally. With "on" each is as wide as it needs, and the row
-   * scrolls.
+   * With "off", the titles share the width of the screen equally. With "on", each title is as wide as its text, and the
+   * row scrolls.
    */
   horizontalScroll: bound.oneOf(onOff)('off'),
   /** One node for each title, in the same order. */

@@ -38,7 +38,7 @@ const TopNavigationBackgroundSliverStyleOverrides = record('TopNavigationBackgro
 const TopNavigationBackgroundSliverDefinition = record('TopNavigationBackgroundSliverDefinition', {
   ...header,
   title: required(bound.text('')),
-  /** A text below the title. A tap on it opens the `selectorItems` in a tray. */
+  /** A text below the title. A tap on this text opens the `selectorItems` in a tray. */
   selectorText: bound.text(),
   /** The URL of the image, if `topNavigationType` is "image". */
   image: bound.text(),
@@ -56,12 +56,12 @@ const TopNavigationBackgroundSliverDefinition = record('TopNavigationBackgroundS
   selectorHeader: bound.node(),
   /** Closes the tray after an entry was selected. */
   willPopAfterSelect: bound.boolean(true),
-  /** The action that runs when an entry is selected. The backend receives its position as `index`, counted from 0. */
-  selectorAction: action(),
   /**
-   * How far the beginning of the content is moved, in pixels. Over a coloured area, the content moves down. Over an
-   * image, it moves up.
+   * The action that runs when an entry is selected. The backend receives the position of the entry as `index`, counted
+   * from 0.
    */
+  selectorAction: action(),
+  /** Shifts the content by this number of pixels: down if the background is a colour, and up if it is an image. */
   overlapOffset: bound.real(0),
   styleOverrides: nested(TopNavigationBackgroundSliverStyleOverrides)(
     TopNavigationBackgroundSliverStyleOverrides.defaults,

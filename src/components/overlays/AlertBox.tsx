@@ -168,13 +168,14 @@ interface AlertButtonProps extends Omit<AlertAction, 'key'> {
 
 function AlertButton({ type, text, onTap, isFilled, testId }: AlertButtonProps): ReactNode {
   const style = useStyle(AlertsButtonStyle);
-  const styleName = type === 'userTriggeredStatus' ? 'snackbar' : type;
+  // Only snackbars have the type "userTriggeredStatus" by default, so the theme calls their colour "snackbar".
+  const backgroundColor = style[`${type === 'userTriggeredStatus' ? 'snackbar' : type}BackgroundColor`];
   const buttonClass = cssClass({
     minHeight: style.height,
     paddingInline: style.padding,
     borderRadius: style.backgroundCornerRadius,
     background: isFilled
-      ? `color-mix(in srgb, ${style[`${styleName}BackgroundColor`]} calc( ${style.backgroundOpacity} * 100%), transparent)`
+      ? `color-mix(in srgb, ${backgroundColor} calc( ${style.backgroundOpacity} * 100%), transparent)`
       : undefined,
   });
   return (

@@ -228,14 +228,18 @@ function getCriticalColors(overrides: DialogStyleOverrides, style: DialogStyle) 
   };
 }
 
-/** Returns a function that closes the dialog. Both this function and the phone's back button run `onClose`. */
+/**
+ * Returns a function that closes the dialog. `onClose` runs before the dialog closes, also when the phone's back button
+ * closes it.
+ */
 function useCloseDialog({ layer, enableBack = true, onClose }: DialogProps): () => void {
-  const goBack = useEffectEvent(() => {
+  const handleBackButton = useEffectEvent(() => {
     if (enableBack) onClose?.();
     return enableBack;
   });
-  useEffect(() => layer.addLeaveGuard(() => goBack()), [layer]);
+  useEffect(() => layer.addLeaveGuard(() => handleBackButton()), [layer]);
   return () => {
+    // `layer.close` doesn't ask the leave guard, so `onClose` runs only once.
     onClose?.();
     layer.close();
   };

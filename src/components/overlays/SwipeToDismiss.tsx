@@ -7,7 +7,7 @@ import css from './SwipeToDismiss.module.css';
 interface Props {
   readonly direction: (typeof dismissDirection.names)[number];
   readonly onStart?: (() => void) | undefined;
-  /** Called when the swipe has ended. `gone` is false if the box has returned to its place. */
+  /** Called when the swipe has ended. `gone` is true if the box has disappeared, and false if it has moved back. */
   readonly onEnd?: ((gone: boolean) => void) | undefined;
   readonly children: ReactNode;
 }
@@ -49,8 +49,8 @@ export function SwipeToDismiss({ direction, onStart, onEnd, children }: Props): 
 }
 
 /**
- * Puts the box in the middle of its scroll container, unless this was already done for the current size of the
- * container. `centeredSize` is that size. Otherwise each call would undo what the shopper has swiped so far.
+ * Scrolls the box to the middle of its container, but only once for each size of the container: doing it again would
+ * undo the shopper's swipe. `centeredSize` is the size of the container when the box was last centred.
  */
 function centerBoxIfResized(container: HTMLElement, centeredSize: RefObject<string>): void {
   const size = `${container.clientWidth} ${container.clientHeight}`;

@@ -57,13 +57,14 @@ export const TrayDefinition = record('TrayDefinition', {
   /** If true, a tap on the child doesn't open the tray. */
   disabled: bound.boolean(false),
   /**
-   * The height of the tray: 0.45 gives half of the screen. The app divides the value by the maximum height in the
-   * theme, which is 0.9 by default. Without this property, the tray is as high as its content.
+   * The height of the tray. The app divides this number by 0.9, the maximum height in the default theme. The result is
+   * the fraction of the screen that the tray covers: 0.45 covers half of the screen. Without this property, the tray is
+   * as high as its content.
    */
   screenFraction: bound.real(),
   /**
-   * The node on the page. A tap anywhere on it opens the tray. If it contains a button, give that button an `onTap`, so
-   * that it doesn't look disabled; this action never runs.
+   * The node on the page. A tap anywhere on this node opens the tray. If the node contains a button, give the button an
+   * `onTap`, so that it doesn't look disabled. The `onTap` never runs.
    */
   child: requiredOrNull(bound.node()),
   /** The content of the tray. If the app can't show it, the tray doesn't open. */
@@ -101,8 +102,8 @@ interface CodeProps {
    */
   readonly label?: string | undefined;
   /**
-   * The test id of the area that opens the tray. The button in this area gives the tray its name for screen readers.
-   * Without a test id, the focused button does.
+   * The test id of the area that opens the tray. Screen readers call the tray by the label of the button in this area.
+   * Without a test id, they call it by the label of the focused button.
    */
   readonly openerTestId?: string | undefined;
   readonly children: ReactNode;

@@ -33,8 +33,8 @@ const longPressMs = 500;
 const areaClass = `${layout.box} ${css.area}`;
 
 /**
- * Shows a short text next to its child. If `interaction` is "active", it appears after a tap, otherwise after a long
- * press.
+ * Shows a short text next to its child. The text appears after a tap if `interaction` is "active", and otherwise after
+ * a long press.
  */
 export const tooltip = component(
   TooltipDefinition,

@@ -1,9 +1,9 @@
-import { type ReactNode, use, useEffect, useMemo, useRef } from 'react';
+import { type ReactNode, use, useEffect, useRef } from 'react';
 import { action } from '../../engine/actions/records';
 import { component, useNodeScope } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { node } from '../../engine/nodes/node';
-import { useDrawableNodesAndReportOthers } from '../../engine/nodes/useDrawableNodesAndReportOthers';
+import { useNodeIfDrawable } from '../../engine/nodes/useDrawableNodesAndReportOthers';
 import { boolean, milliseconds, real, required, text } from '../../records/codecs';
 import { record } from '../../records/record';
 import { ProvidersContext } from '../text/providedValues';
@@ -49,7 +49,7 @@ export const tray = component(
       openerTestId: self.root['data-testid'],
       testId: self.partName('content'),
     });
-    const [drawableContent] = useDrawableNodesAndReportOthers(useMemo(() => (content ? [content] : []), [content]));
+    const drawableContent = useNodeIfDrawable(content);
     const open = drawableContent && tray.open;
     const { layer } = tray;
     useEffect(() => {
@@ -107,14 +107,13 @@ function useCopyInputToProduct(): () => void {
 
 interface OpenWhenReachedProps {
   readonly open: (() => void) | undefined;
-  /**
-   * The delay in milliseconds. It begins when shoppers can reach the tray: its tab is selected, and no overlay covers
-   * it.
-   */
   readonly delayMs: number;
 }
 
-/** Opens the tray after a delay, once shoppers can reach it: its tab is selected, and no overlay covers it. */
+/**
+ * Opens the tray after a delay. The delay begins when shoppers can reach this part of the page: its tab is selected,
+ * and no overlay covers the page.
+ */
 function OpenWhenReached({ open, delayMs }: OpenWhenReachedProps): ReactNode {
   const marker = useRef<HTMLTemplateElement>(null);
   useRunOnceReachable(marker, delayMs, () => open?.());

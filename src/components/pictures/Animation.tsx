@@ -79,7 +79,7 @@ function useLoadedAnimation(container: RefObject<HTMLElement | null>, props: Ani
   const { path, package: packageName, animate = true, repeat = false, reverse = false, fit = 'fit', testId } = props;
   const scope = use(NodeScopeContext);
 
-  // The shopper has not asked for these actions, so they run as automatic ones, which never count as orders.
+  // These actions run as automatic ones, because they don't follow a tap. Automatic actions never count as orders.
   const onLoaded = useEffectEvent(() => runAsAutomaticAction(() => props.onLoaded?.()));
   const onFinished = useEffectEvent(() => runAsAutomaticAction(() => props.onFinished?.()));
   const onWarning = useEffectEvent((message: string) => runAsAutomaticAction(() => props.onWarning?.(message)));
@@ -90,18 +90,17 @@ function useLoadedAnimation(container: RefObject<HTMLElement | null>, props: Ani
   });
 
   useEffect(() => {
+    if (!container.current) return;
     const abortController = new AbortController();
     const { signal } = abortController;
-    const loadAndPlay = async (element: HTMLElement) => {
+    const options = { animate, repeat, reverse, fill: fit };
+    const play = async (element: HTMLElement) => {
       const [{ playAnimation }, response] = await loadWithPlayer(path, packageName, signal);
-      const options = { animate, repeat, reverse, fill: fit };
       await playAnimation(element, response, options, { onLoaded, onWarning, onFinished }, signal);
     };
-    if (container.current) {
-      loadAndPlay(container.current).catch((error) => {
-        if (!signal.aborted) onError(error);
-      });
-    }
+    play(container.current).catch((error) => {
+      if (!signal.aborted) onError(error);
+    });
     return () => abortController.abort();
   }, [container, path, packageName, animate, repeat, reverse, fit]);
 }

@@ -34,7 +34,7 @@ interface CodeProps {
 export function Brand(props: BrandProps): ReactNode {
   const { variant = 'wordmark', color = 'standard', size = 'medium', hasFixedBackground = false, testId } = props;
   const style = useStyle(BrandStyle);
-  const logoVersion = useThemeMode() === 'dark' && !hasFixedBackground ? 'OnDark' : colorStyles[color];
+  const version = useThemeMode() === 'dark' && !hasFixedBackground ? 'onDark' : color;
   const { height, verticalWidth } = sizeStyles[size];
   const isVertical = variant === 'vertical';
   // The theme sets only one side of the logo. The other side follows from the picture's own ratio.
@@ -42,7 +42,7 @@ export function Brand(props: BrandProps): ReactNode {
   const otherSide = isVertical ? { height: 'auto' } : { width: 'auto' };
   return (
     <Picture
-      path={style[`${variantStyles[variant]}${logoVersion}`]}
+      path={style[logoStyles[variant][version]]}
       package={style.package}
       {...themeSide}
       className={cssClass({ ...otherSide, aspectRatio: 'auto' })}
@@ -55,10 +55,11 @@ export const brand = component(BrandDefinition, ({ key, ...properties }, self) =
   <Brand {...properties} testId={self.root['data-testid']} />
 ));
 
-/** The theme's keys for the logos begin with one of these names, and end with one of the names in `colorStyles`. */
-const variantStyles = { wordmark: 'brand', icon: 'brandLogo', vertical: 'verticalBrand' } as const;
-
-const colorStyles = { standard: 'Standard', onColor: 'OnColor', onDark: 'OnDark' } as const;
+const logoStyles = {
+  wordmark: { standard: 'brandStandard', onColor: 'brandOnColor', onDark: 'brandOnDark' },
+  icon: { standard: 'brandLogoStandard', onColor: 'brandLogoOnColor', onDark: 'brandLogoOnDark' },
+  vertical: { standard: 'verticalBrandStandard', onColor: 'verticalBrandOnColor', onDark: 'verticalBrandOnDark' },
+} as const;
 
 const sizeStyles = {
   xsmall: { height: 'xSmallSize', verticalWidth: 'verticalXSmallWidth' },

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { type HTMLAttributes, useEffect, useState } from 'react';
 import { findColorTokenByAnyName } from '../../design/colors';
 import { cssClass } from '../../design/cssClass';
 import { iconFontFamily, iconSize, textDirection } from '../../design/enumerations';
@@ -33,8 +33,8 @@ const IconProperties = record('IconDefinition', {
   /** Has no effect. */
   iconFontPackage: bound.text(),
   /**
-   * The name of the icon, such as "heart". The icons of "PavoIcons" are listed at the end of the page "tokens". An
-   * unknown name shows nothing.
+   * The name of the icon, such as "heart". The icons of "PavoIcons" are listed at the end of the page "tokens". With an
+   * unknown name, no icon is shown.
    */
   iconName: bound.text(),
   iconSize: bound.oneOf(iconSize)('large'),
@@ -78,26 +78,34 @@ type IconSize = (typeof iconSize.names)[number];
 export function Icon({ name, code, family = 'PavoIcons', size = 'large', color, label, testId }: IconProps) {
   const style = useStyle(IconStyle);
   const icon = code === undefined ? findIcon(name ?? '', family) : findIconByCodePoint(code, family);
-  const [missingUrl, setMissingUrl] = useState<string>();
-  const url = icon?.url;
-  useEffect(() => (url ? detectMissingIcon(url, () => setMissingUrl(url)) : undefined), [url]);
-  const isMissing = url !== undefined && url === missingUrl;
-  if (!icon || isMissing) return null;
   const side = isThemeSize(size) ? style[sizes[size]] : size;
-  const iconClass = `${layout.solid} ${css.icon} ${cssClass({ width: side, height: side, color })}`;
-  if (icon.lines) {
-    return (
-      // biome-ignore lint/a11y/noSvgWithoutTitle: a title would show as a tooltip
-      <svg className={iconClass} viewBox="0 0 24 24" data-testid={testId} {...ariaImageOrHidden(label)}>
-        <path d={icon.lines} />
-      </svg>
-    );
-  }
+  const sharedProps = {
+    className: `${layout.solid} ${css.icon} ${cssClass({ width: side, height: side, color })}`,
+    'data-testid': testId,
+    ...ariaImageOrHidden(label),
+  };
+  if (icon?.url) return <FileIcon {...sharedProps} url={icon.url} />;
+  if (!icon?.lines) return null;
+  return (
+    // biome-ignore lint/a11y/noSvgWithoutTitle: a title would show as a tooltip
+    <svg {...sharedProps} viewBox="0 0 24 24">
+      <path d={icon.lines} />
+    </svg>
+  );
+}
+
+interface FileIconProps extends HTMLAttributes<HTMLElement> {
+  readonly url: string;
+}
+
+/** Draws an icon from an SVG file, or nothing if the file is missing. */
+function FileIcon({ url, className, ...attributes }: FileIconProps) {
+  const [missingUrl, setMissingUrl] = useState<string>();
+  useEffect(() => detectMissingIcon(url, () => setMissingUrl(url)), [url]);
+  if (url === missingUrl) return null;
   // Chrome 119 only knows the prefixed property. Newer browsers know both.
   const maskClass = cssClass({ WebkitMaskImage: `url("${url}")` });
-  return (
-    <span className={`${iconClass} ${css.file} ${maskClass}`} data-testid={testId} {...ariaImageOrHidden(label)} />
-  );
+  return <span {...attributes} className={`${className} ${css.file} ${maskClass}`} />;
 }
 
 /** Turns an icon in a document into properties of `Icon`: `<Icon {...iconPropsFromDocument(leftIcon)} />`. */

@@ -9,7 +9,13 @@ import { PictureQueueContext } from '../../engine/pages/pictureQueue';
 import { runAsAutomaticAction } from '../../engine/state/causeChain';
 import { deleteCachedPicture } from '../../platform/pictureCache';
 import css from './Picture.module.css';
-import { addSizeUnlessPresent, type PictureSource, quoteUrlWithoutQuery, resolvePictureSource } from './pictureUrl';
+import {
+  addSizeUnlessPresent,
+  type PictureSource,
+  quoteUrlWithoutQuery,
+  resolvePictureSource,
+  type Size,
+} from './pictureUrl';
 
 interface PictureProps {
   /**
@@ -107,10 +113,8 @@ function usePictureLoadingRef({ url, isRemote }: Partial<PictureSource> = {}, { 
       if (!picture || !url) return;
       if (isRemote) {
         return queue.loadWhenNearScreen(picture, (frame) => {
-          // Without a given height, the frame is a square, but the picture can have any height. So only the width is
-          // requested.
-          const canHaveAnyHeight = height === undefined && ratio === undefined && frame.width === frame.height;
-          return addSizeUnlessPresent(url, { width: frame.width, height: canHaveAnyHeight ? undefined : frame.height });
+          const hasGivenHeight = height !== undefined || ratio !== undefined;
+          return addSizeUnlessPresent(url, hasGivenHeight ? frame : withoutHeightIfSquare(frame));
         });
       }
       // React sets a `src` property again after mounting, and the browser would load the picture twice.
@@ -118,6 +122,14 @@ function usePictureLoadingRef({ url, isRemote }: Partial<PictureSource> = {}, { 
     },
     [queue, url, isRemote, height, ratio],
   );
+}
+
+/**
+ * A frame without a given height is a square, unless the space around it is lower. Pictures in such a square can have any
+ * height, so only their width is requested.
+ */
+function withoutHeightIfSquare({ width, height }: Size): Size {
+  return { width, height: width === height ? undefined : height };
 }
 
 interface PicturePlaceholderProps extends PictureProps {

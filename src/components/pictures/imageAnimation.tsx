@@ -5,11 +5,12 @@ import { Animation, ImageAnimationDefinition } from './Animation';
 export const imageAnimation = component(
   ImageAnimationDefinition,
   ({ onWarning, key, ...animation }, { root }) => (
-    <Animation {...animation} onWarning={actionToErrorHandler(onWarning)} testId={root['data-testid']} />
+    <Animation {...animation} onWarning={createWarningHandler(onWarning)} testId={root['data-testid']} />
   ),
   { padding: 'no' },
 );
 
-export function actionToErrorHandler(action: Trigger | undefined) {
+/** Returns a function that runs the action, and sends a warning to the backend as `error`. */
+export function createWarningHandler(action: Trigger | undefined) {
   return (message: string) => action?.({ error: message }, message);
 }

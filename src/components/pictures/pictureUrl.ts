@@ -15,7 +15,10 @@ export interface PictureSource {
  * of a file in the app, or the picture itself ("base64;..."). Returns undefined for anything else.
  */
 export function resolvePictureSource(path: string, packageName?: string): PictureSource | undefined {
-  if (/^(https?:\/\/|\/(?![/\\]))/.test(path)) return { url: path, isRemote: true };
+  const isWebAddress = /^https?:\/\//.test(path);
+  // Browsers read "//example.com" and "/\example.com" as the address of another host.
+  const isPathOnOwnHost = /^\/(?![/\\])/.test(path);
+  if (isWebAddress || isPathOnOwnHost) return { url: path, isRemote: true };
   if (path.startsWith('base64;')) {
     const data = path.replaceAll('base64;', '');
     // Browsers recognise other formats by their data, but SVG only by its media type. In base64 an SVG begins with
@@ -51,7 +54,7 @@ export function quoteUrlWithoutQuery(url: string): string {
   return `"${url.split(/[?#;]/, 1)[0]?.slice(0, 200)}"`;
 }
 
-interface Size {
+export interface Size {
   readonly width: number | undefined;
   readonly height: number | undefined;
 }

@@ -14,7 +14,7 @@ interface ScrollSettings {
 
 interface ScrollerProps extends ScrollSettings {
   readonly self: Self;
-  /** The name of the scrolling element in its test id. */
+  /** The last part of the scrolling element's test id, after the key of the component. */
   readonly part: string;
   /** Makes the element only as high as its content, even if more height is available. */
   readonly shrink?: boolean | undefined;

@@ -211,7 +211,8 @@ export const carousel = component(
 type CarouselProperties = Resolved<RecordOf<typeof CarouselDefinition>>;
 
 /**
- * Returns the width of a page as a fraction of the carousel's width. The rest shows a part of the neighbouring pages.
+ * Returns the width of a page as a fraction of the carousel's width. The remaining width shows a part of the
+ * neighbouring pages.
  */
 function pageWidthShare(slideCount: number, perPage: number): number {
   if (slideCount === 1) return 0.97;
@@ -219,8 +220,8 @@ function pageWidthShare(slideCount: number, perPage: number): number {
 }
 
 /**
- * Sets the width of a page, and the minimum height of its slides as given in the document. A slide with large text can
- * be higher.
+ * Returns the class that sets the width of the carousel's pages and the minimum height of its slides. A slide with
+ * large text can be higher.
  */
 function sizeClass({ aspectRatio, styleOverrides }: CarouselProperties, widthShare: number): string {
   const ratio = aspectRatio > 0 ? aspectRatio : Number(CarouselDefinition.defaults.aspectRatio);
@@ -264,20 +265,20 @@ function dotColors({ theme }: CarouselProperties, style: CarouselStyle) {
 type SlideMargins = readonly [before: SpaceToken, after: SpaceToken];
 
 /**
- * Returns the space before and after a slide. All slides of a page have the same margins, so that they are equally wide
- * and 16 pixels apart. Example with 2 slides per page, where each "-" is 8 pixels: the pages are "A--B--", "-C--D-" and
- * "--E--F".
+ * Returns the space before and after a slide. The first slide begins at the left edge of its page, and the last one
+ * ends at the right edge. The other margins keep all slides equally wide and 16 pixels apart. Example with 2 slides per
+ * page, where each "-" is 8 pixels: the pages are "A--B--", "-C--D-" and "--E--F".
  */
 function slideMargins(index: number, count: number, perPage: number, isEndless: boolean): SlideMargins {
   const [none, half, full] = ['qx-space-0', 'qx-space-2', 'qx-space-4'] as const;
   // An endless carousel of single slides has neither a first nor a last page.
   if (isEndless && perPage === 1) return [half, half];
-  // If all slides are on one page, the first and the last slide have the full space between them and the edge of the
-  // screen.
+  // If all slides are on one page, the first slide has the full space before it, and the last one has the full space
+  // after it.
   if (perPage === count) return [index === 0 ? full : half, index === count - 1 ? full : half];
   const page = Math.floor(index / perPage);
   const lastPage = Math.ceil(count / perPage) - 1;
-  // The first and the last page have only one neighbour, so all their space is on that side.
+  // The first and the last page have a neighbour on one side only. All the space of their slides is on that side.
   if (page === 0) return [none, full];
   if (page === lastPage) return [full, none];
   return [half, half];

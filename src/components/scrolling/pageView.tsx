@@ -52,7 +52,10 @@ const PageViewLegacyProperties = record('PageViewLegacyProperties', {
   contentBottomPadding: real(16),
 });
 
-/** Pages that shoppers swipe. If nothing limits its height, the view is as high as the current page. */
+/**
+ * Pages that shoppers swipe through. The view is as high as the current page, unless the space around the view limits
+ * its height.
+ */
 export const pageView = component(
   PageViewDefinition,
   ({ children, indicator, scrollDirection, reverse, pageSnapping, styleOverrides: overrides }, self) => {

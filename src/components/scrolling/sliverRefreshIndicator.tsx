@@ -13,13 +13,11 @@ const SliverRefreshIndicatorDefinition = record('SliverRefreshIndicatorDefinitio
   ...header,
   /** The node to show above the content while the content is pulled down. */
   child: requiredOrNull(bound.node()),
-  /** The action that runs when the content is pulled down. Default: what the page does when it is pulled down. */
+  /** The action that runs when the content is pulled down. Default: the refresh action of the page. */
   onRefresh: action(),
   /** How far the content must be pulled down before the action runs, in pixels. */
   refreshTriggerPullDistance: bound.real(64),
-  /**
-   * The height that is kept free for the `child` after the content was pulled down, until `onRefresh` runs. In pixels.
-   */
+  /** The height of the space above the content in which the `child` stays visible until `onRefresh` runs, in pixels. */
   refreshIndicatorExtent: bound.real(64),
   /** How long to wait before `onRefresh` runs. */
   delayMs: bound.milliseconds(1000),

@@ -107,7 +107,8 @@ function usePageArrangement(count: number, isEndless: boolean) {
   /** Returns where a page is on the strip. The unit is the width of a page. */
   const positionOf = (page: number) =>
     isEndless ? center.position + distanceInCircle(center.page, page, count, center.isMovingBack) : page;
-  // After a swipe, there is no direction. The latest one is kept then, so that no page changes sides without a reason.
+  // At the end of a scroll, the caller passes no direction. The previous direction is kept then, so that no page moves
+  // to the other side of the visible page.
   const arrangeAround = (page: number, isMovingBack = center.isMovingBack) => {
     if (page === center.page && isMovingBack === center.isMovingBack) return;
     setCenter({ page, position: positionOf(page), isMovingBack });

@@ -65,7 +65,7 @@ const TextDefinition = record('TextDefinition', {
   wrapWords: bound.boolean(true),
   /** The steps in which a text shrinks, in pixels. */
   stepGranularity: bound.real(1),
-  /** The text for screen readers. Default: the text itself. */
+  /** What screen readers read out. Default: the visible text. */
   semanticLabel: bound.text(),
   fontSize: bound.oneOf(fontSize)('qx-font-size-3'),
   color: bound.oneOf(color)('qx-color-interface-label-primary'),
@@ -144,10 +144,10 @@ export function createTextComponent(olderFormat?: OlderForm) {
   return component(TextDefinition, draw, { older: olderFormat });
 }
 
-/** Screen readers can jump from heading to heading. */
+/** Marks a text as a heading, so that screen readers can jump to it. */
 const heading = { role: 'heading', 'aria-level': 2 };
 
-/** Tells screen readers which of two prices is crossed out. */
+/** Marks a crossed-out text for screen readers, such as the old price next to a new one. */
 const deletion = { role: 'deletion' };
 
 function textClass(properties: TextAppearance): string {
@@ -236,18 +236,19 @@ function parseFontWeight(name: string): number {
 function createShrinkingProps(properties: TextAppearance, isHeightLimited: boolean) {
   const { wrapWords = true, textOverflow = 'fade' } = properties;
   const maxLines = findMaxLines(properties);
-  const hasMaxLines = Number.isFinite(maxLines);
-  const alwaysFits = !hasMaxLines && !isHeightLimited && wrapWords;
+  const alwaysFits = !Number.isFinite(maxLines) && !isHeightLimited && wrapWords;
   if (alwaysFits) return undefined;
   const limits = { maxLines, isHeightLimited, canAddLines: textOverflow === 'wrap', ...readFontSizeSteps(properties) };
-  const isSingleLine = maxLines === 1;
-  const maxLinesClass = hasMaxLines ? cssClass({ '--lines': String(maxLines) }) : '';
-  const linesClass = isSingleLine ? css.line : `${css.lines} ${maxLinesClass}`;
   return {
-    isSingleLine,
-    className: `${linesClass} ${css[textOverflow] ?? ''} ${wrapWords ? '' : css.wholeWords}`,
+    isSingleLine: maxLines === 1,
+    className: `${maxLinesClass(maxLines)} ${css[textOverflow] ?? ''} ${wrapWords ? '' : css.wholeWords}`,
     ref: (element: HTMLElement | null) => (element ? shrinkTextToFit(element, limits) : undefined),
   };
+}
+
+function maxLinesClass(maxLines: number): string {
+  if (maxLines === 1) return css.line ?? '';
+  return `${css.lines} ${Number.isFinite(maxLines) ? cssClass({ '--lines': String(maxLines) }) : ''}`;
 }
 
 function findMaxLines({ maxLines = 0, softWrap = true }: TextAppearance): number {

@@ -6,7 +6,7 @@ import { type RecordOf, record } from '../../records/record';
 
 /** Replaces a placeholder of the text with a value. */
 export const ProvideValueRule = record('ProvideValueRule', {
-  /** The name of the value, such as "quantity". */
+  /** The name of the provider's value to insert, such as "quantity". */
   field: required(text()),
   /** Must be "text". Otherwise the rule is ignored. */
   widgetAttribute: required(text()),
@@ -37,13 +37,19 @@ interface ValueProvider {
 
 export const ProvidersContext = createContext<Providers>({});
 
-/** Returns a value of the "productProvider" that contains the component, and updates the component when it changes. */
+/**
+ * Returns a value of the "productProvider" around the component. The component is rendered again when the value
+ * changes.
+ */
 export function useProductValue(key: string): unknown {
   const { productProvider } = use(ProvidersContext);
   return useSyncExternalStore(productProvider?.subscribe ?? subscribeToNothing, () => productProvider?.current()[key]);
 }
 
-/** Replaces placeholders such as "{{amount}}" with provided values, and updates the component when a value changes. */
+/**
+ * Replaces placeholders such as "{{amount}}" with provided values. The component is rendered again when a value
+ * changes.
+ */
 export function useTextWithProvidedValues(
   text: string,
   rules: PlaceholderRules,

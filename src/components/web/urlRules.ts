@@ -8,16 +8,16 @@ type Rules = Pick<
 >;
 
 /**
- * Parses the URL of a web page. Returns undefined for all other URLs, as a "javascript:" URL could run code in the
- * app's page.
+ * Returns the URL of a web page. A relative URL is resolved against the URL of the app. Returns undefined for all URLs
+ * that don't begin with "http", because a "javascript:" URL could run code in the app's page.
  */
-export function parseWebUrl(text: string | undefined): URL | undefined {
+export function resolveHttpUrl(text: string | undefined): URL | undefined {
   const url = text ? parseUrl(text, location.href) : undefined;
   return url && /^https?:$/.test(url.protocol) ? url : undefined;
 }
 
 /**
- * Returns the hosts whose pages a web view may show. The host of `url`, its first page, is one of them unless
+ * Returns the hosts whose pages a web view may show. They include the host of the first page (`url`), unless
  * `allowedUrlDomain` is false.
  */
 export function listHostsAllowedInWebView({
@@ -28,7 +28,7 @@ export function listHostsAllowedInWebView({
   allowedDomains,
 }: Rules): readonly string[] {
   const allowedUrls = [errorUrl, successUrl, isUrlAllowed ? url : undefined];
-  const hosts = allowedUrls.map((allowedUrl) => parseWebUrl(allowedUrl)?.hostname ?? '');
+  const hosts = allowedUrls.map((allowedUrl) => resolveHttpUrl(allowedUrl)?.hostname ?? '');
   // An empty host would allow all URLs without a host, such as "javascript:" URLs.
   return [...hosts, ...allowedDomains].filter((host) => host !== '');
 }
@@ -53,7 +53,7 @@ export function startsWithDeepLink(url: string, deepLinks: readonly string[]): b
 export function isAllowedOrigin(origin: string, rules: readonly string[]): boolean {
   return rules.some((rule) => {
     if (rule === '*') return true;
-    if (!rule.includes('*')) return parseWebUrl(rule)?.origin === origin;
+    if (!rule.includes('*')) return resolveHttpUrl(rule)?.origin === origin;
     const [scheme = '', hostEnding = ''] = rule.split('*');
     const isValidRule = /^https?:\/\/$/.test(scheme) && /^\.[^.]/.test(hostEnding);
     return isValidRule && origin.startsWith(scheme) && origin.endsWith(hostEnding);

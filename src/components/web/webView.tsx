@@ -17,14 +17,14 @@ import { BottomBar } from '../navigation/bottomBarFlex';
 import { Text } from '../text/Text';
 import { useReportFaultOfDocument } from '../useReportFaultOfDocument';
 import { WebViewDefinition } from './definitions';
-import { runScriptsAndActionsWhileFound } from './runScriptsAndActionsWhileFound';
-import { isAllowedOrigin, listHostsAllowedInWebView, parseWebUrl, startsWithDeepLink } from './urlRules';
+import { runScriptChainWhileFound } from './runScriptChainWhileFound';
+import { isAllowedOrigin, listHostsAllowedInWebView, resolveHttpUrl, startsWithDeepLink } from './urlRules';
 import css from './webView.module.css';
 
 /** Shows a web page inside a page of the app. */
 export const webView = component(WebViewDefinition, (view, self) => {
   const { url, onNotAllowedWidget } = view;
-  const pageUrl = parseWebUrl(url);
+  const pageUrl = resolveHttpUrl(url);
   const allowedHosts = listHostsAllowedInWebView(view);
   useReportFaultOfDocument(
     self,
@@ -77,8 +77,8 @@ function Page({ view, self, pageUrl, allowedHosts }: PageProps): ReactNode {
 }
 
 /**
- * Loads the web page into the frame. Runs the document's actions when the web page reaches the `successUrl` or
- * `errorUrl`, or sends a message.
+ * Loads the web page into the frame. Runs the document's actions when the web page sends a message, or reaches the
+ * `successUrl` or `errorUrl`.
  */
 function useWebPage(frame: RefObject<HTMLIFrameElement | null>, { view, self, pageUrl, allowedHosts }: PageProps) {
   const scope = useNodeScope();
@@ -108,8 +108,8 @@ function useWebPage(frame: RefObject<HTMLIFrameElement | null>, { view, self, pa
     if (isRedirected && !mayOpen(loadedUrl)) return page.current?.loadInitialUrl();
     await script.runUnlessStarted();
     if (loadedUrl === undefined) return;
-    if (loadedUrl === parseWebUrl(view.errorUrl)?.href) storeValuesAndRun({ success: 'false' }, view.errorAction);
-    if (loadedUrl === parseWebUrl(view.successUrl)?.href) storeValuesAndRun({ success: 'true' }, view.successAction);
+    if (loadedUrl === resolveHttpUrl(view.errorUrl)?.href) storeValuesAndRun({ success: 'false' }, view.errorAction);
+    if (loadedUrl === resolveHttpUrl(view.successUrl)?.href) storeValuesAndRun({ success: 'true' }, view.successAction);
   });
 
   const handleMessage = useEffectEvent((data: unknown, origin: string) => {
@@ -157,11 +157,7 @@ function usePageScript(page: RefObject<WebPage | undefined>, script: View['jsVan
     async runUnlessStarted() {
       if (!script || run.current) return;
       run.current = new AbortController();
-      await runScriptsAndActionsWhileFound(
-        script,
-        (code) => page.current?.evaluateInSandboxedCopy(code),
-        run.current.signal,
-      );
+      await runScriptChainWhileFound(script, (code) => page.current?.evaluateInSandboxedCopy(code), run.current.signal);
     },
     reset() {
       run.current?.abort();
@@ -171,7 +167,7 @@ function usePageScript(page: RefObject<WebPage | undefined>, script: View['jsVan
 }
 
 function isAllowedHost(url: string, allowedHosts: readonly string[]): boolean {
-  return allowedHosts.includes(parseWebUrl(url)?.hostname ?? '');
+  return allowedHosts.includes(resolveHttpUrl(url)?.hostname ?? '');
 }
 
 interface ControlsProps extends Pick<PageProps, 'view' | 'self'> {
@@ -213,7 +209,7 @@ function Controls({ view, self, onBack, onReload }: ControlsProps): ReactNode {
 
 /** Returns an error message if settings have no effect because the web page has another origin than the app. */
 function findUnsupportedSettings(view: View, pageUrl: URL): string | undefined {
-  const hasAppOrigin = (url: string | undefined) => !url || parseWebUrl(url)?.origin === location.origin;
+  const hasAppOrigin = (url: string | undefined) => !url || resolveHttpUrl(url)?.origin === location.origin;
   const unsupported: string[] = (['errorUrl', 'successUrl'] as const).filter((key) => !hasAppOrigin(view[key]));
   if (!hasAppOrigin(pageUrl.href)) {
     // A script with `loop` waits until the shopper comes to a page with the app's origin.

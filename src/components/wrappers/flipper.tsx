@@ -69,8 +69,8 @@ function useFlip(self: Self) {
   const isTurned = turned.value;
   const flip = useCallback(() => {
     const isTurning = Boolean(card.current?.getAnimations().length);
-    // On a slow phone, a second tap can come before the card is rendered again and the animation starts. `isTurned` is
-    // still the side that the shopper sees then, so the second tap has no effect.
+    // On a slow phone, a second tap can come before the card is rendered again and the animation starts. Until then,
+    // `isTurned` has its old value, so the second tap sets the same new value again and has no effect.
     if (!isTurning) turned.set(!isTurned);
   }, [turned, isTurned]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another side is visible after each turn
@@ -81,8 +81,8 @@ function useFlip(self: Self) {
 }
 
 /**
- * Moves the focus to the visible side if it is on the hidden one, because the shopper has turned the card with the
- * keyboard. The side without `inert` is visible.
+ * When the shopper turns the card with the keyboard, the focus stays on the side that is now hidden. Moves the focus to
+ * the visible side, which is the one without `inert`.
  */
 function moveFocusToVisibleSide(card: HTMLElement): void {
   const visibleSide = card.querySelector(':scope > :not([inert])');

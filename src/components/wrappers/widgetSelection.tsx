@@ -4,6 +4,7 @@ import { component, useNodeScope } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, key, NodeContext } from '../../engine/nodes/node';
+import type { ContextState } from '../../engine/state/contextState';
 import { required, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
 import { PressArea } from '../buttons/UnstyledButton';
@@ -44,18 +45,24 @@ const selectionContext = NodeContext.read({
   contextData: [{ path: selectedWidgetPath, value: '' }],
 });
 
-/**
- * Returns the `widgetKey` of the selected part, and a function that selects another. All selectable parts of a page
- * share this state.
- */
+/** Returns the `widgetKey` of the selected part, and a function that selects another part. */
 function useSelection(): [selected: unknown, select: (key: string) => void] {
-  const { states } = useNodeScope();
-  const [state] = useState(() => states.getOrCreateForNextNode(selectionContext));
-  useLayoutEffect(() => states.keepStateWhileMounted(state), [states, state]);
+  const state = useSharedSelectionState();
   const subscribe = useCallback(
     (listener: () => void) => state.subscribeToEntry(selectedWidgetPath, listener),
     [state],
   );
   const selected = useSyncExternalStore(subscribe, () => state.get(selectedWidgetPath));
   return [selected, (key) => state.set(selectedWidgetPath, key)];
+}
+
+/**
+ * Returns the state that all selectable parts of a page share. The first part creates this state, and it exists as long
+ * as one of the parts is on the page.
+ */
+function useSharedSelectionState(): ContextState {
+  const { states } = useNodeScope();
+  const [state] = useState(() => states.getOrCreateForNextNode(selectionContext));
+  useLayoutEffect(() => states.keepStateWhileMounted(state), [states, state]);
+  return state;
 }

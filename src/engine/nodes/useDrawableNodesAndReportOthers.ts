@@ -32,6 +32,12 @@ export function useDrawableNodesAndReportOthers(
   return useMemo(() => checked.flatMap(({ node, error }) => (error ? [] : [node])), [checked]);
 }
 
+/** Returns the node if it can be drawn. Otherwise, reports why and returns undefined. */
+export function useNodeIfDrawable(node: NodeDefinition | undefined): NodeDefinition | undefined {
+  const [drawableNode] = useDrawableNodesAndReportOthers(useMemo(() => (node ? [node] : []), [node]));
+  return drawableNode;
+}
+
 /**
  * Reads the node's properties in the same way as drawing does, and returns the error that would prevent the node from
  * being drawn. Returns undefined if there is no error, or if the component's code hasn't loaded yet.

@@ -9,10 +9,10 @@ import type { WebViewScript } from './definitions';
 type EvaluateScript = (script: string) => Promise<string> | undefined;
 
 /**
- * Runs the script of a web view, and then the actions that the document defines for the script's result. If the script
- * has found what it looks for, the next script follows in the same way: the one in its property "then".
+ * Runs a script of a web view, and then the actions that the document defines for its result. If the script finds the
+ * text `toFind`, the script in its `then` property runs next, in the same way.
  */
-export async function runScriptsAndActionsWhileFound(
+export async function runScriptChainWhileFound(
   script: Resolved<WebViewScript>,
   evaluate: EvaluateScript,
   signal: AbortSignal,
@@ -24,15 +24,15 @@ export async function runScriptsAndActionsWhileFound(
     script.alwaysExecute?.();
     const resultAction = isFound ? script.whenFind : script.whenNotFind;
     if (script.toFind !== undefined) resultAction?.();
-    if (isFound && script.then) await runScriptsAndActionsWhileFound(script.then, evaluate, signal);
+    if (isFound && script.then) await runScriptChainWhileFound(script.then, evaluate, signal);
   } catch {
     if (!signal.aborted) script.onError?.();
   }
 }
 
 /**
- * Returns whether the script's result is the text `toFind`. With `loop`, the script runs again and again until this is
- * the case. Without `toFind`, any result is fine.
+ * Returns whether the result of the script is the text `toFind`. With `loop`, the script runs again until it returns
+ * this text. Without `toFind`, any result counts as found.
  */
 async function runUntilFound(
   { jsVanillaCode, toFind, loop, loopWaitMs = 800 }: Resolved<WebViewScript>,
