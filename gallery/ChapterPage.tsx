@@ -17,20 +17,23 @@ export function ChapterPage({ name, pieces, tables }: Props): ReactNode {
   return (
     <>
       <title>{name ? `${name.replaceAll('-', ' ')} – Components` : 'Components'}</title>
-      {pieces.map((piece, index) => {
-        if ('caption' in piece)
-          return <Example key={piece.caption} topic={name} caption={piece.caption} example={piece.document} />;
-        const key = `${index}`;
-        if ('code' in piece)
-          return (
-            <div key={key} className={css.code}>
-              <CopyableText text={piece.code} />
-            </div>
-          );
-        // biome-ignore lint/security/noDangerouslySetInnerHtml: it stands in this folder
-        return <div key={key} className={css.words} dangerouslySetInnerHTML={{ __html: piece.html }} />;
-      })}
+      {pieces.map((piece, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of a chapter never change
+        <PieceView key={index} chapter={name} piece={piece} />
+      ))}
       <Properties tables={tables} />
     </>
   );
+}
+
+function PieceView({ chapter, piece }: { chapter: string; piece: Piece }): ReactNode {
+  if ('document' in piece) return <Example topic={chapter} caption={piece.caption} example={piece.document} />;
+  if ('code' in piece)
+    return (
+      <div className={css.code}>
+        <CopyableText text={piece.code} />
+      </div>
+    );
+  // biome-ignore lint/security/noDangerouslySetInnerHtml: the HTML comes from our own files in `chapters`
+  return <div className={css.words} dangerouslySetInnerHTML={{ __html: piece.html }} />;
 }

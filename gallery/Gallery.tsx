@@ -1,10 +1,10 @@
 import { type FormEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { ChapterPage } from './ChapterPage';
-import { families, groups, loadTopic, type Topic, topicNameFromPath } from './catalogue';
+import { families, groups, loadTopic, type Topic, topicNameFromUrlPath } from './catalogue';
 import { FamilyPage } from './FamilyPage';
 import css from './Gallery.module.css';
-import { findPassagesInChapters, type Passage } from './search';
+import { findPassagesWithAllWords, type Passage } from './search';
 import { TokensPage } from './TokensPage';
 import { TopicPage } from './TopicPage';
 
@@ -53,7 +53,7 @@ function followLinks(show: (topic: OpenTopic) => void): () => void {
     if (!event.canIntercept || !leadsToGalleryPage) return;
     event.intercept({
       async handler() {
-        const name = topicNameFromPath(pathname);
+        const name = topicNameFromUrlPath(pathname);
         const topic = await loadTopic(name);
         flushSync(() => show({ name, topic }));
         // The browser scrolls when this function ends, so the new page must have its final height by then.
@@ -74,7 +74,7 @@ function NavigationIndex({ current }: { current: string }): ReactNode {
   const matchingGroups = [...groups]
     .map(([title, names]) => ({ title, names: names.filter((name) => matchesSearch(`${title} ${name}`, searchText)) }))
     .filter(({ names }) => names.length > 0);
-  const passages = findPassagesInChapters(searchText);
+  const passages = findPassagesWithAllWords(searchText);
   const openFirstResult = (event: FormEvent) => {
     event.preventDefault();
     list.current?.querySelector<HTMLElement>('li a')?.click();
@@ -106,7 +106,7 @@ function NavigationIndex({ current }: { current: string }): ReactNode {
           </section>
         ))}
         {passages.length > 0 && <PassageList passages={passages} />}
-        {matchingGroups.length + passages.length === 0 && <p>“{searchText}” stands nowhere.</p>}
+        {matchingGroups.length + passages.length === 0 && <p>Nothing found for “{searchText}”.</p>}
       </div>
     </nav>
   );

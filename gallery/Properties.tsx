@@ -66,27 +66,25 @@ function PropertyRow({ property }: { property: Property }): ReactNode {
   );
 }
 
-/**
- * Shows which values a property accepts: either a type, such as "array of color", with a link to its description, or a
- * list of all values.
- */
-function AcceptedValuesText({
-  takes: { typeName, arrayDepth = 0, members = [], page, table },
-}: {
-  takes: AcceptedValues;
-}): ReactNode {
-  const address = page ? `/gallery/${page}` : table && `#${table}`;
-  const isEnumeration = members.length > 0;
+/** Shows which values a property accepts, such as "array of color". */
+function AcceptedValuesText({ takes }: { takes: AcceptedValues }): ReactNode {
   return (
     <>
-      {'array of '.repeat(arrayDepth)}
-      {address && <a href={address}>{typeName}</a>}
-      {!address && !isEnumeration && typeName}
-      {members.map((member) => (
-        <code key={member} className={css.member}>
-          "{member}"
-        </code>
-      ))}
+      {'array of '.repeat(takes.arrayDepth ?? 0)}
+      <TypeText type={takes} />
     </>
   );
+}
+
+/** Shows all values of an enumeration. Any other type is shown by its name, with a link to its description. */
+function TypeText({ type: { typeName, members, page, table } }: { type: AcceptedValues }): ReactNode {
+  if (members)
+    return members.map((member) => (
+      <code key={member} className={css.member}>
+        "{member}"
+      </code>
+    ));
+  if (page) return <a href={`/gallery/${page}`}>{typeName}</a>;
+  if (table) return <a href={`#${table}`}>{typeName}</a>;
+  return typeName;
 }

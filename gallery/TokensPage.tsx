@@ -17,8 +17,7 @@ export function TokensPage(): ReactNode {
       <p>
         Pages name colours, sizes and spaces by these tokens: <code>qx-space-4</code>. A{' '}
         <a href="/gallery/themes">theme</a> gives them other values, and calls them <code>qxSpace4</code>. Below each
-        colour stands what has it, where a theme or a page says nothing else. The names of <a href="#icons">icons</a>{' '}
-        stand at the end.
+        colour are the styles that have it by default. The names of <a href="#icons">icons</a> are at the end.
       </p>
       {Object.entries(tokenValues).map(([family, values]) => (
         <section key={family} id={family} className={css.table}>

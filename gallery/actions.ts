@@ -70,11 +70,10 @@ export const documentedActionNames: readonly string[] = [
 /** Describes an action for the manual. `name` is one of `documentedActionNames`. */
 export async function findActionDescription(name: string): Promise<ActionDescription | undefined> {
   const ownExamples = examples[name] ?? {};
-  // This file describes the types of actions, such as "type:get", because no single handler in the app belongs to them.
+  // Types of actions, such as "type:get", have no handler whose comments could describe them, so this file does.
   const type = actionTypes[name];
   if (type) return { ...type, examples: ownExamples };
-  // All other actions have a handler, which names their parameters. `findAction` doesn't find the actions of the
-  // developer tools, because builds for shoppers don't contain them. So these actions are looked up separately.
+  // `findAction` doesn't find the actions of the developer tools, because builds for shoppers don't contain them.
   const action = developerToolActions[name] ?? (await findAction(name));
   if (!action) return undefined;
   // The comments on an action and its parameters are stored under the name of the action.

@@ -108,6 +108,6 @@ async function loadFamilyTopic(family: string): Promise<Topic> {
 }
 
 /** Returns the name of the page in a URL's path: "button" for "/gallery/button". */
-export function topicNameFromPath(path: string): string {
+export function topicNameFromUrlPath(path: string): string {
   return decodeURIComponent(path.split('/')[2] ?? '');
 }

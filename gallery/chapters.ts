@@ -145,8 +145,8 @@ function describeNodeTables(): readonly Table[] {
 }
 
 /**
- * Corrects the path of a table that belongs to a common parameter. The table "context.contextData" is at
- * "parameters.context.contextData" in a document.
+ * Adds "parameters" to the path of a table if documents write its property there: "context.contextData" becomes
+ * "parameters.context.contextData".
  */
 function addParametersToPath(table: Table): Table {
   const [property = ''] = table.path.split('.');

@@ -3,7 +3,7 @@ import { createRoot } from 'react-dom/client';
 import '../src/design/fonts.css';
 import { ThemeScope } from '../src/design/ThemeScope';
 import { findBuiltInThemeOrDefault } from '../src/design/theme';
-import { loadTopic, topicNameFromPath } from './catalogue';
+import { loadTopic, topicNameFromUrlPath } from './catalogue';
 import { rootSettings } from './family';
 import { Gallery } from './Gallery';
 import { PageExample } from './PageExample';
@@ -38,4 +38,4 @@ async function renderTopic(name: string): Promise<void> {
   );
 }
 
-void renderTopic(topicNameFromPath(location.pathname));
+void renderTopic(topicNameFromUrlPath(location.pathname));

@@ -18,24 +18,29 @@ interface Line {
 let lines: readonly Line[] | undefined;
 
 /**
- * Returns the passages that contain all search words. Searches with fewer than three letters find nothing, because they
- * would match almost everywhere.
+ * Returns the passages that contain all search words, in any order. If all words are shorter than three letters, nothing
+ * is found, because such words are almost everywhere.
  */
-export function findPassagesInChapters(searchText: string): readonly Passage[] {
+export function findPassagesWithAllWords(searchText: string): readonly Passage[] {
   const words = searchText.trim().toLowerCase().split(/\s+/);
-  // The longest word is the most specific one, so the result shows the text around it.
-  const [longestWord = '', ...otherWords] = words.toSorted((one, other) => other.length - one.length);
+  const [longestWord = ''] = words.toSorted((one, other) => other.length - one.length);
   if (longestWord.length < 3) return [];
   lines ??= chapterNames.flatMap(searchableLinesOf);
-  return lines.flatMap(({ chapter, id, text }) => {
-    const lowerCaseText = text.toLowerCase();
-    const start = lowerCaseText.indexOf(longestWord);
-    if (start < 0 || !otherWords.every((word) => lowerCaseText.includes(word))) return [];
-    const end = start + longestWord.length;
-    // Shortens the text before the match, so that the match is visible in the result.
-    const before = text.slice(0, start).replace(/^.*\s(?=.{24})/s, '… ');
-    return { chapter, address: `/gallery/${chapter}#${id}`, text: [before, text.slice(start, end), text.slice(end)] };
-  });
+  return lines
+    .filter(({ text }) => words.every((word) => text.toLowerCase().includes(word)))
+    .map((line) => createPassage(line, longestWord));
+}
+
+function createPassage({ chapter, id, text }: Line, word: string): Passage {
+  const start = text.toLowerCase().indexOf(word);
+  const end = start + word.length;
+  const before = shortenStart(text.slice(0, start));
+  return { chapter, address: `/gallery/${chapter}#${id}`, text: [before, text.slice(start, end), text.slice(end)] };
+}
+
+/** Replaces the start of a text with "…". About 24 characters remain, so that the search word after them is visible. */
+function shortenStart(text: string): string {
+  return text.replace(/^.*\s(?=.{24})/s, '… ');
 }
 
 /** Returns the headings, paragraphs and table rows of a chapter, and the captions of its examples. */

@@ -53,44 +53,42 @@ export interface Table {
 
 /**
  * Returns the table of a record, such as a component's parameters, followed by the tables of all records that are nested
- * in it. `startPath` is where documents contain the outer record, such as "parameters".
- *
- * Documents for older versions of the app may call a property by another name. The tables list these names, too. They
- * come from `olderForm`, which not every component has.
+ * in it. `startPath` is the path of the outer record in a document, such as "parameters". `olderForm` contains the names
+ * that properties have in older documents.
  */
 export function describeRecordTables(outerRecord: object, olderForm?: OlderForm, startPath = ''): readonly Table[] {
-  // Every record has a TypeScript type of its own, so the parameter accepts any object. The tables only read the list of
-  // fields, which all records have.
+  // Each record has its own TypeScript type. The cast is safe, because this file only uses the name and the fields.
   const outerType = outerRecord as RecordType<Fields>;
   // A component with the property "context" can bind its properties to the page's state, also those in nested records.
   const hasState = 'context' in outerType.fields;
-  return [...findRecordsWithPaths(outerType, startPath)].map(([record, path]) => ({
+  const records = new Map<string, RecordAtPath>();
+  addWithNestedRecords({ record: outerType, path: startPath }, records);
+  return [...records.values()].map(({ record, path }) => ({
     name: record.name,
     path,
     about: findRecordTableComment(record.name),
     properties: listDescribedFields(record).map(([name, field]) => {
-      // `rules` has an entry for each property with an older name. Its key is the property's path, such as
-      // "styleOverrides.color".
       const olderRule = olderForm?.rules?.[joinPath(path, name)];
       return describeProperty(record, name, field, { hasState, olderRule });
     }),
   }));
 }
 
-type RecordPaths = Map<RecordType<Fields>, string>;
+interface RecordAtPath {
+  readonly record: RecordType<Fields>;
+  readonly path: string;
+}
 
-/** Adds a record and all records that are nested in it to `found`, each with the first path that leads to it. */
-function findRecordsWithPaths(record: RecordType<Fields>, path: string, found: RecordPaths = new Map()): RecordPaths {
-  // Each record is added only once. It may contain itself, and several fields may have the same type.
-  const isKnown = [...found.keys()].some(({ name }) => name === record.name);
-  if (isKnown) return found;
-  found.set(record, path);
+/** Adds a record and all records that are nested in it to `records`, by their names. */
+function addWithNestedRecords({ record, path }: RecordAtPath, records: Map<string, RecordAtPath>): void {
+  // A record can be found more than once: it may contain itself, and several fields may have the same type.
+  if (records.has(record.name)) return;
+  records.set(record.name, { record, path });
   for (const [name, field] of listDescribedFields(record)) {
     const nestedRecord = findNestedRecord(field.codec);
     const needsTable = nestedRecord && !recordPages.has(nestedRecord.name);
-    if (needsTable) findRecordsWithPaths(nestedRecord, joinPath(path, name), found);
+    if (needsTable) addWithNestedRecords({ record: nestedRecord, path: joinPath(path, name) }, records);
   }
-  return found;
 }
 
 /** Returns the fields to list in a record's table. The common fields are listed only in the table of `anyNode`. */
@@ -219,7 +217,6 @@ function valuesOfStructure(codec: Codec<unknown>): AcceptedValues {
     }
     case 'map':
       return { typeName: 'object' };
-    // A property that can be bound to the page's state accepts the same values as any other property.
     case 'bound':
     case 'written':
       return valuesOfCodec(content);
@@ -242,7 +239,7 @@ function valuesOfRecordOrSample(codec: Codec<unknown>): AcceptedValues {
   return { typeName };
 }
 
-/** Sample values for types that aren't in `typeNames`. The first one that the codec can read gives the type its name. */
+/** Names for types that aren't in `typeNames`. A type gets the name of the first value that its codec can read. */
 const sampleValues: readonly (readonly [typeName: string, value: unknown])[] = [
   ['string', 'any'],
   ['number', 1.5],
@@ -266,7 +263,10 @@ function findNestedRecord(codec: Codec<unknown>): RecordType<Fields> | undefined
   return 'fields' in codec ? (codec as RecordType<Fields>) : findRecordOfEmptyValue(codec);
 }
 
-/** Some codecs only reveal their record in the objects that they return, so this function reads an empty object. */
+/**
+ * Finds the record of a codec that has no list of fields itself. The objects that such a codec creates know their
+ * record, so this function lets the codec read an empty object.
+ */
 function findRecordOfEmptyValue(codec: Codec<unknown>): RecordType<Fields> | undefined {
   try {
     return recordTypeOf(codec.read({}));
