@@ -22,7 +22,7 @@ export function signInInvitation(request: ShopRequest, pathAfterSignIn?: string)
   return node('card', {
     bottomPadding: 0,
     header: node('image', {
-      path: pictureUrl(request.origin, 'banner_delivery'),
+      path: pictureUrl(request.baseUrl, 'banner_delivery'),
       aspectRatio: 'rectangle2',
       fill: 'fill',
     }),

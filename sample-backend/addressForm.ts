@@ -1,5 +1,5 @@
 import { findKnownStreetIn, findMostSimilarStreet, findNearestAddress, routeFromShopTo } from './map/town';
-import { horizontalSpace, node, type PageNode, postAction, row, set, text, verticalSpace } from './nodes';
+import { bound, horizontalSpace, node, type PageNode, postAction, row, set, state, text, verticalSpace } from './nodes';
 import {
   loadDeliveryDetailsWithAvailableTime,
   shortPhoneNumberPattern,
@@ -31,7 +31,7 @@ export function deliveryAddressPage(request: ShopRequest) {
         text: 'Deliver here',
         size: 'large',
         shrinkWrapText: false,
-        ...loadingButtonProperties('deliver-here', postAction(`${request.origin}/api/cart/street`)),
+        ...loadingButtonProperties('deliver-here', postAction(`${request.baseUrl}/api/cart/street`)),
       }),
     ),
   };
@@ -48,7 +48,7 @@ const allowEmoji = true;
  * ones. So `about` names the field that has changed, and the backend ignores the others.
  */
 export const saveFieldAction = (request: ShopRequest, fieldName: string) => ({
-  ...postAction(`${request.origin}/api/cart/delivery`, { about: fieldName }),
+  ...postAction(`${request.baseUrl}/api/cart/delivery`, { about: fieldName }),
   queue: 'delivery',
 });
 
@@ -82,21 +82,20 @@ export function recipientAndAddressFields(request: ShopRequest): PageNode[] {
   ];
 }
 
+/** The street field, and a map as another way to fill it in. Responses change the field through the state "address". */
 function streetFields(request: ShopRequest): PageNode[] {
   const { street } = loadDeliveryDetailsWithAvailableTime(request);
   const { fault, rules } = validateStreet(street);
-  const contextData = Object.entries({ street, fault, rules }).map(([path, value]) => ({ path, value }));
-  const parameters = {
-    context: { id: 'address', contextData },
+  const streetField = addressField(request, 'street', 'Street and number', bound('street', street), {
+    context: state('address', { street, fault, rules }),
     keyboardType: 'streetAddress',
+    // A property that takes a list has its first value in `values`.
     validators: { values: rules, reactivePath: 'rules' },
-    errorText: { value: fault, reactivePath: 'fault' },
+    errorText: bound('fault', fault),
+    // The error disappears as soon as the shopper corrects the street.
     onChanged: { type: 'internal', reactions: [set('address', 'fault', '')] },
-  };
-  return [
-    addressField(request, 'street', 'Street and number', { value: street, reactivePath: 'street' }, parameters),
-    mapTray(request, street),
-  ];
+  });
+  return [streetField, mapTray(request, street)];
 }
 
 /** Shows an error below the address field if the stored street is invalid. */
@@ -107,8 +106,8 @@ export function streetValidationReactions(request: ShopRequest) {
 
 /**
  * Returns the error text for a street, and validation rules for the app. The app doesn't know which streets exist. So
- * if the typed street is unknown, the response contains a rule that rejects this text, and the app leads the shopper
- * back to the field instead of sending the order.
+ * for an unknown street, there is a rule that rejects exactly this text. With this rule, the app leads the shopper back
+ * to the field instead of sending the order.
  */
 function validateStreet(street: string) {
   const isKnown = street === '' || findKnownStreetIn(street);
@@ -170,7 +169,7 @@ function mapTray(request: ShopRequest, street: string): PageNode {
           semanticLabel: 'The town. Move it until the pin is on your house.',
           centerPinStylesOverrides: { iconName: 'home' },
           confirmButtonText: 'Deliver here',
-          onPositionConfirm: postAction(`${request.origin}/api/place`),
+          onPositionConfirm: postAction(`${request.baseUrl}/api/place`),
         },
         'place',
       ),
@@ -192,7 +191,7 @@ export function saveAndFillAddressFromMap(request: ShopRequest): ShopResponse {
   };
 }
 
-function tileUrls({ origin }: ShopRequest) {
-  const templateFor = (colorScheme: string) => `${origin}/api/map/${colorScheme}/{z}/{x}/{y}.svg`;
+function tileUrls({ baseUrl }: ShopRequest) {
+  const templateFor = (colorScheme: string) => `${baseUrl}/api/map/${colorScheme}/{z}/{x}/{y}.svg`;
   return { urlTemplate: templateFor('light'), darkModeUrlTemplate: templateFor('dark') };
 }

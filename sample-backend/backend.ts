@@ -16,7 +16,7 @@ import { createInvoicePdf } from './invoicePdf';
 import { translate, translateHtml } from './languages/translate';
 import { sendMapTile } from './map/tiles';
 import { openMenuEntry } from './menu';
-import { saveComplaintOrRefuseEmpty, saveComplaintPhotoIfOrderExists } from './orderHelp';
+import { saveAndShowComplaintPhoto, saveComplaintOrAskForText } from './orderHelp';
 import { receiveReportsForOutsideService } from './outsideServices';
 import { sendStaticFile } from './pictures';
 import { lastAccountByPhone } from './push';
@@ -26,6 +26,7 @@ import { sendCompressedIfAccepted } from './sendCompressed';
 import { answerPageRequest } from './shop';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 
+/** The functions that create the responses, by the method and the start of the path. They return undefined for "404". */
 const handlers: Readonly<Record<string, (request: ShopRequest) => ShopResponse | string | undefined>> = {
   'GET /api/daz-uvuzudiz/config/core': configuration,
   'POST /api/flags': decideFlags,
@@ -38,8 +39,8 @@ const handlers: Readonly<Record<string, (request: ShopRequest) => ShopResponse |
   'GET /api/address': saveAccountAddressId,
   'POST /api/cart/': handleCartRequest,
   'POST /api/gifts': setGiftCountsIfPointsSuffice,
-  'POST /api/photos': saveComplaintPhotoIfOrderExists,
-  'POST /api/complaints': saveComplaintOrRefuseEmpty,
+  'POST /api/photos': saveAndShowComplaintPhoto,
+  'POST /api/complaints': saveComplaintOrAskForText,
   'GET /api/example': echoFields,
   'POST /api/example': echoFields,
 };
@@ -57,22 +58,22 @@ export function isForBackend({ pathname }: URL): boolean {
   return backendPathPattern.test(pathname);
 }
 
-/** Sends a response to any request for the backend: with a file, from one of the simulated services, or from the shop. */
+/** Answers all requests for the backend. The response is a file, or comes from a simulated service or from the shop. */
 export async function handleRequest({ url, request, pages }: BackendRequest, response: ServerResponse): Promise<void> {
   const [, languageInUrl, path = ''] = backendPathPattern.exec(url.pathname) ?? [];
   const language = languageInUrl ?? 'en-US';
   if (await sendFileOrMapTile(path, language, response)) return;
   if (await simulateFault(findFaultToSimulate(path), response)) return;
   if (await handleServiceRequest(path, { url, request }, response)) return;
-  const origin = languageInUrl ? `${url.origin}/${languageInUrl}` : url.origin;
+  const baseUrl = languageInUrl ? `${url.origin}/${languageInUrl}` : url.origin;
   const fields = { ...Object.fromEntries(url.searchParams), ...(await readSentFields(request)) };
-  await handleShopRequest(path, request, { origin, language, fields, pages }, response);
+  await handleShopRequest(path, request, { baseUrl, language, fields, pages }, response);
 }
 
 async function handleShopRequest(
   path: string,
   request: IncomingMessage,
-  details: Pick<ShopRequest, 'origin' | 'language' | 'fields' | 'pages'>,
+  details: Pick<ShopRequest, 'baseUrl' | 'language' | 'fields' | 'pages'>,
   response: ServerResponse,
 ): Promise<void> {
   const { fields, language } = details;
@@ -164,7 +165,7 @@ function sendInvoice(request: Pick<ShopRequest, 'ownerId' | 'fields'>, response:
   response.writeHead(file ? 200 : 404, { 'content-type': 'application/pdf' }).end(file);
 }
 
-/** Sends a response document. A string is sent without changes, and an object with its response code. */
+/** Sends a document. A string is sent unchanged. An object is sent as JSON, and its `responseCode` is the HTTP status. */
 function sendDocument(document: ShopResponse | string, response: ServerResponse): void {
   const status = (typeof document === 'object' && document.responseCode) || 200;
   const text = typeof document === 'string' ? document : JSON.stringify({ ...document, responseCode: status });

@@ -35,15 +35,14 @@ import {
   verticalSpace,
 } from './nodes';
 import {
-  findOrPlaceOrderOrExplain,
   hasKnownStreetAndNumber,
   loadDeliveryDetailsWithAvailableTime,
   pickDeliveryDetails,
+  placeOrderOnce,
   storeDeliveryDetails,
 } from './orders';
 import {
   addButtonOrAmountPicker,
-  amountNodeId,
   bottomBar,
   deliveryAddressAndTimeCard,
   endLoading,
@@ -73,7 +72,7 @@ function cartBar(request: ShopRequest): PageNode {
 }
 
 /** A button that empties the cart after a confirmation dialog. */
-function clearCartButton({ origin }: ShopRequest): PageNode {
+function clearCartButton({ baseUrl }: ShopRequest): PageNode {
   return topBarButton('trash', 'Empty the cart', {
     type: 'get',
     url: 'action:action_confirmation',
@@ -82,7 +81,7 @@ function clearCartButton({ origin }: ShopRequest): PageNode {
       title: 'Empty the cart?',
       message: 'Everything in it will be gone.',
       confirmationLabel: 'Empty it',
-      confirmationEvent: `${origin}/api/cart/empty`,
+      confirmationEvent: `${baseUrl}/api/cart/empty`,
       confirmationType: 'post',
       discardLabel: 'Keep it',
     },
@@ -167,12 +166,12 @@ function saveDeliveryDay(request: ShopRequest): ShopResponse {
 }
 
 function placeOrder(request: ShopRequest): ShopResponse {
-  const orderOrError = findOrPlaceOrderOrExplain(request);
-  if (typeof orderOrError === 'string') return refuseOrder(orderOrError, request);
-  schedulePushWhenCourierLeaves(orderOrError, request);
+  const result = placeOrderOnce(request);
+  if ('error' in result) return refuseOrder(result.error, request);
+  schedulePushWhenCourierLeaves(result.order, request);
   // Doesn't update the nodes of the checkout: the cart is empty now, so the totals would briefly show $0 before the
   // next page opens.
-  return { action: { ...openOrderAction(orderOrError, request), ...sharedCartUpdates(request) } };
+  return { action: { ...openOrderAction(result.order, request), ...sharedCartUpdates(request) } };
 }
 
 /** Shows why an order was refused, and updates the checkout. */
@@ -202,16 +201,16 @@ function sharedCartUpdates(request: ShopRequest, reactions: readonly object[] = 
 
 /** All nodes that depend on the cart, with their new content: product buttons, the cart page and the delivery times. */
 function updatedCartNodes(request: ShopRequest) {
+  // A removed product stays in the cart with the count 0, so it is in this list, too, and gets an "Add" button again.
   const products = [...loadCart(request).keys()].flatMap((id) => findProduct(id) ?? []);
   return [
-    ...products.flatMap((product) =>
-      (['small', 'large'] as const).map((size) => ({
-        targetNodeId: amountNodeId(product, size),
-        widget: addButtonOrAmountPicker(request, product, size),
-      })),
-    ),
-    ...[cartBar(request), cartContent(request), checkoutBar(request), deliveryTimeForm(request)].map(replaceSameNode),
-  ];
+    ...products.map((product) => addButtonOrAmountPicker(request, product, 'small')),
+    ...products.map((product) => addButtonOrAmountPicker(request, product, 'large')),
+    cartBar(request),
+    cartContent(request),
+    checkoutBar(request),
+    deliveryTimeForm(request),
+  ].map(replaceSameNode);
 }
 
 function cartContent(request: ShopRequest): PageNode {

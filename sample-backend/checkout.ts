@@ -21,7 +21,15 @@ import {
 } from './nodes';
 import { orderServices } from './orderHelp';
 import { findOrder, findOrderOfLastHour, type Order, paymentLabels, pickDeliveryDetails } from './orders';
-import { bottomBar, emptyListNoticeWithShopButton, listCard, loadingButtonProperties, section, topBar } from './parts';
+import {
+  bottomBar,
+  emptyListNoticeWithShopButton,
+  listCard,
+  listItem,
+  loadingButtonProperties,
+  section,
+  topBar,
+} from './parts';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 
 export function emptyCartNotice(nodeId?: string): PageNode {
@@ -101,9 +109,9 @@ export function orderButton(request: ShopRequest): PageNode {
   });
 }
 
-function placeOrderAction({ origin }: ShopRequest, cart: Cart, totalCents: number) {
+function placeOrderAction({ baseUrl }: ShopRequest, cart: Cart, totalCents: number) {
   const productIds = productsInCart(cart).map(({ product }) => product.id);
-  return postAction(`${origin}/api/cart/order`, {
+  return postAction(`${baseUrl}/api/cart/order`, {
     key: randomUUID(),
     total: String(totalCents),
     // Adds the delivery day and time from the page's state "day".
@@ -176,17 +184,15 @@ function orderDetails(order: Order, { language }: ShopRequest): PageNode[] {
   const isComing = minutesUntilArrival(order) > 0;
   return [
     listCard([
-      node('listItem', {
+      listItem({
         text: order.street,
         ...(order.note && { subText: order.note }),
         leadingIcon: { iconName: 'map_pin', semanticLabel: 'Delivery address' },
-        last: true,
       }),
       deliveryTimeRow(order, language),
-      node('listItem', {
+      listItem({
         text: paymentLabels[order.payment],
         leadingIcon: { iconName: 'credit_card', semanticLabel: 'Payment' },
-        last: true,
       }),
     ]),
     verticalSpace(16),
@@ -203,11 +209,7 @@ function deliveryTimeRow(order: Order, language: string): PageNode {
   const texts = date
     ? { text: formatDayOrToday(date, language), subText: isTimeOutdated ? undefined : time }
     : { text: time };
-  return node('listItem', {
-    ...texts,
-    leadingIcon: { iconName: 'calendar', semanticLabel: 'Delivery day' },
-    last: true,
-  });
+  return listItem({ ...texts, leadingIcon: { iconName: 'calendar', semanticLabel: 'Delivery day' } });
 }
 
 /** Shows a banner that explains why the shopper's last action had no effect. */

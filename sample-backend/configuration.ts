@@ -8,14 +8,14 @@ import { findSkeletonName, skeletons } from './skeletons';
  * GET /api/daz-uvuzudiz/config/core: the app's configuration, with its routes and first pages. The app requests it at
  * each start.
  */
-export function configuration({ origin, pages }: ShopRequest): ShopResponse {
+export function configuration({ baseUrl, pages }: ShopRequest): ShopResponse {
   const route = (path: string, address: string) => ({
     url: address,
     path,
     private: false,
     type: 'core',
     // The app replaces "{language}" by the shopper's language.
-    processedUrl: `${origin}/{language}${address}`,
+    processedUrl: `${baseUrl}/{language}${address}`,
     skeleton: findSkeletonName(path),
     introAnimation: null,
   });

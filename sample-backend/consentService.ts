@@ -35,20 +35,25 @@ export async function handleConsentServiceRequest(
   sendJson(response, document ? 200 : 401, document);
 }
 
-/** Stores a consent receipt if it was signed by the app and belongs to the shopper who is named in the signature. */
+/** Stores a consent receipt if the app has signed the request for the shopper whom the receipt names. */
 function storeReceiptIfSigned({ headers }: IncomingMessage, body: string): object | undefined {
-  const [header = '', claims = '', signature = ''] = (headers.authorization ?? '').replace('Bearer ', '').split('.');
-  const hasValidSignature = verify(
+  const { identifier } = JSON.parse(body);
+  const claims = readVerifiedClaims(headers.authorization ?? '');
+  if (!claims || claims.sub !== identifier) return undefined;
+  database.prepare('insert into receipts (identifier, document) values (?, ?)').run(identifier, body);
+  return { receipt: 'kept' };
+}
+
+/** Returns the content of a JSON Web Token, or undefined if the app has not signed it. */
+function readVerifiedClaims(authorization: string): { readonly sub?: string } | undefined {
+  const [header = '', claims = '', signature = ''] = authorization.replace('Bearer ', '').split('.');
+  const isValid = verify(
     'sha256',
     Buffer.from(`${header}.${claims}`),
     createPublicKey(loadOrCreateConsentSigningKey()),
     Buffer.from(signature, 'base64url'),
   );
-  const receipt = JSON.parse(body);
-  const { sub: shopper } = JSON.parse(Buffer.from(claims, 'base64url').toString());
-  if (!hasValidSignature || shopper !== receipt.identifier) return undefined;
-  database.prepare('insert into receipts (identifier, document) values (?, ?)').run(shopper, body);
-  return { receipt: 'kept' };
+  return isValid ? JSON.parse(Buffer.from(claims, 'base64url').toString()) : undefined;
 }
 
 interface Purpose {

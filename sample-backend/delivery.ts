@@ -62,10 +62,10 @@ export function reloadEveryMinuteUntilArrival(order: Order | undefined) {
 
 /** Returns the start and end of the time in which the courier arrives, for a calendar event. */
 export function arrivalStartAndEnd({ date, time, placed = 0 }: Order) {
-  // The shopper has chosen a time such as "10:00 – 11:00". Shop and shopper are in the same town, so it has no time zone.
+  // A chosen time, such as "10:00 – 10:30", has no time zone, because the shop and the shopper are in the same town.
   const [from, to] = time.match(/\d\d:\d\d/g) ?? [];
   if (date && from) return { start: `${date}T${from}`, end: `${date}T${to}` };
-  // Any other order is delivered as soon as possible. The courier may be up to half an hour late.
+  // An order without a chosen time is delivered as soon as possible. The courier may be up to half an hour late.
   const minutesAfterOrder = (minutes: number) => new Date(placed + minutes * 60_000).toISOString();
   const expectedMinutes = packingMinutes + ridingMinutes;
   return { start: minutesAfterOrder(expectedMinutes), end: minutesAfterOrder(expectedMinutes + 30) };

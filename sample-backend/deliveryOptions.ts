@@ -9,9 +9,21 @@ import {
   selectableDays,
   toTimestampOrTodayText,
 } from './deliveryTimes';
-import { column, node, type PageNode, postAction, set, setEntryAndCloseSheet, verticalSpace } from './nodes';
+import {
+  bound,
+  chosenValue,
+  column,
+  node,
+  type PageNode,
+  postAction,
+  replaceSameNode,
+  set,
+  setEntryAndCloseSheet,
+  state,
+  verticalSpace,
+} from './nodes';
 import { loadDeliveryDetailsWithAvailableTime, paymentLabels } from './orders';
-import { listCard } from './parts';
+import { listCard, listItem } from './parts';
 import type { ShopRequest } from './shopRequest';
 
 /**
@@ -35,13 +47,13 @@ export function deliveryTimeForm(request: ShopRequest): PageNode {
 
 function timeOptions(request: ShopRequest, date: string): PageNode {
   const times = Object.fromEntries(availableDeliveryTimes(date).map((time) => [time, time]));
-  const onChanged = {
-    ...saveFieldAction(request, 'time'),
-    reactions: [set('day', 'time', '[var:system:inputResult]')],
-  };
-  // The selected time comes from the page's state, so it stays selected when the day changes.
-  const groupValue = { value: loadDeliveryDetailsWithAvailableTime(request).time, reactivePath: 'time' };
-  return radioGroup(request, 'time', times, { semanticLabel: 'When?', groupValue, context: { id: 'day' }, onChanged });
+  return radioGroup(request, 'time', times, {
+    semanticLabel: 'When?',
+    // The selected time is stored in the page's state "day", so it stays selected when the day changes.
+    context: { id: 'day' },
+    groupValue: bound('time', loadDeliveryDetailsWithAvailableTime(request).time),
+    onChanged: { ...saveFieldAction(request, 'time'), reactions: [set('day', 'time', chosenValue)] },
+  });
 }
 
 /**
@@ -57,18 +69,12 @@ function chosenDayRow({ language }: ShopRequest, date: string, time: string): Pa
     value: day.stateValue,
     whenTrue: { type: 'internal', reactions: [set('day', 'label', day.label)] },
   }));
-  const contextData = [
-    { path: 'date', value: toTimestampOrTodayText(date) },
-    { path: 'label', value: label },
-    { path: 'time', value: time },
-  ];
-  return node('listItem', {
-    text: { value: label, reactivePath: 'label' },
-    context: { id: 'day', contextData },
+  return listItem({
+    text: bound('label', label),
+    context: state('day', { date: toTimestampOrTodayText(date), label, time }),
     stateObservers: [{ pathToListen: 'date', logicReactions: showLabelRules }],
     leadingIcon: { iconName: 'calendar', semanticLabel: 'Delivery day' },
     trailingIcon: { iconName: 'chevron_right' },
-    last: true,
   });
 }
 
@@ -77,6 +83,7 @@ function deliveryCalendar(request: ShopRequest, date: string): PageNode {
   const [firstDay = ''] = days;
   const [lastDay = ''] = days.slice(-1);
   const withoutDot = { color: 'qx-color-interface-surface-clear' };
+  const { reactions, logicReactions } = setEntryAndCloseSheet('day', 'date', chosenValue);
   return node(
     'calendar',
     {
@@ -94,7 +101,14 @@ function deliveryCalendar(request: ShopRequest, date: string): PageNode {
         state1EventMarkerStyleOverrides: withoutDot,
         selectedEventMarkerStyleOverrides: withoutDot,
       },
-      ...storeDayAndShowItsTimes(request, firstDay, lastDay),
+      // A condition can only compare a value with an entry of the page's state, so the first day becomes such an entry.
+      // `showTimesOfChosenDay` compares the chosen day with it.
+      context: state('calendar', { firstDay: dateToIsoTimestamp(firstDay) }),
+      onDaySelected: {
+        ...postAction(`${request.baseUrl}/api/cart/day`),
+        reactions,
+        logicReactions: [showTimesOfChosenDay(request, firstDay, lastDay), ...logicReactions],
+      },
     },
     // A new key makes the calendar forget the selected day, because the delivery day may have been changed on another
     // page in the meantime.
@@ -103,41 +117,24 @@ function deliveryCalendar(request: ShopRequest, date: string): PageNode {
 }
 
 /**
- * Returns the properties of the calendar that tell the app what to do when the shopper taps a day:
- * 1. Send the day to the shop.
- * 2. Store it in the page's state, and close the calendar.
- * 3. Show the delivery times of this day, without waiting for the shop's response. If the times came with the response,
- *    they would move the buttons below them under the shopper's finger.
+ * Shows the delivery times of the chosen day without waiting for the shop's response. Times that came with the response
+ * would move the buttons below them under the shopper's finger.
  *
- * For the third step, the document must already contain the times of every day. Two lists are enough: today, some times
- * may be over, and all later days have the same times as the last day.
+ * The document contains the times of two days: those of the first day, when some times may be over, and those of the last
+ * day, which are the same on all days after the first.
  */
-function storeDayAndShowItsTimes(request: ShopRequest, firstDay: string, lastDay: string) {
-  // In an action, the app replaces this text with the day that the shopper has tapped.
-  const tappedDay = '[var:system:inputResult]';
+function showTimesOfChosenDay(request: ShopRequest, firstDay: string, lastDay: string) {
   const showTimesOf = (day: string) => ({
     type: 'internal',
-    partialUpdates: [{ targetNodeId: 'time', widget: timeOptions(request, day) }],
+    partialUpdates: [replaceSameNode(timeOptions(request, day))],
   });
-  // The condition below asks whether the tapped day is the first one. A condition can only compare a value with an entry
-  // of the page's state, so the first day becomes such an entry.
-  const firstDayEntry = { path: 'first', value: dateToIsoTimestamp(firstDay) };
-  const showTimesOfTappedDay = {
+  return {
     targetId: 'calendar',
-    path: firstDayEntry.path,
+    path: 'firstDay',
     operation: 'eq',
-    value: tappedDay,
+    value: chosenValue,
     whenTrue: showTimesOf(firstDay),
     whenFalse: showTimesOf(lastDay),
-  };
-  const { reactions, logicReactions } = setEntryAndCloseSheet('day', 'date', tappedDay);
-  return {
-    context: { id: 'calendar', contextData: [firstDayEntry] },
-    onDaySelected: {
-      ...postAction(`${request.origin}/api/cart/day`),
-      reactions,
-      logicReactions: [showTimesOfTappedDay, ...logicReactions],
-    },
   };
 }
 

@@ -5,7 +5,7 @@ import { decideFlags } from './flags';
 
 test('the app decrypts the settings that the flag service has encrypted', async () => {
   const { VITE_FLAG_KEY: flagKey, VITE_SECTION_PASSPHRASE: sectionPassphrase } = import.meta.env;
-  const call = { origin: 'http://shop', language: '', name: '', ownerId: '', phone: '', pages: undefined };
+  const call = { baseUrl: 'http://shop', language: '', name: '', ownerId: '', phone: '', pages: undefined };
   vi.stubGlobal('fetch', async (_: string, { body }: { body: URLSearchParams }) => {
     return new Response(decideFlags({ ...call, fields: Object.fromEntries(body) }));
   });

@@ -51,7 +51,7 @@ function giftRow(request: ShopRequest, { id, name, points }: Gift): PageNode {
       semanticLabel: name,
       initialValue: count,
       end: 9,
-      onChanged: { type: 'post', url: `${request.origin}/api/gifts`, queue: 'gifts' },
+      onChanged: { type: 'post', url: `${request.baseUrl}/api/gifts`, queue: 'gifts' },
     },
     id,
   );

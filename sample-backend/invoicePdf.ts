@@ -40,7 +40,7 @@ function createPdf(lines: readonly (readonly [string, string])[]): Buffer {
   ]);
 }
 
-/** Creates a PDF file from its objects. It ends with a table of the positions at which they start. */
+/** Joins objects into a PDF file. The file ends with a table of the positions at which the objects start. */
 function joinPdfObjects(objects: readonly string[]): Buffer {
   const header = '%PDF-1.4\n';
   const numberedObjects = objects.map((object, index) => `${index + 1} 0 obj\n${object}\nendobj\n`);

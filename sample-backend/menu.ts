@@ -23,7 +23,7 @@ export const footerEntries: readonly MenuEntry[] = [
   { title: 'Licenses', iconName: 'file_text', path: '/licenses' },
 ];
 
-export function sideMenu({ origin }: ShopRequest, currentPath: string): PageNode {
+export function sideMenu({ baseUrl }: ShopRequest, currentPath: string): PageNode {
   const entry = ({ title, iconName }: MenuEntry) => node('item', { title, icon: { iconName } });
   return node(
     'sideNav',
@@ -32,7 +32,7 @@ export function sideMenu({ origin }: ShopRequest, currentPath: string): PageNode
       selectedIndex: menuEntries.findIndex((menuEntry) => menuEntry.path === currentPath),
       body: menuEntries.map(entry),
       footer: footerEntries.map(entry),
-      onChanged: { type: 'get', url: `${origin}/api/menu` },
+      onChanged: { type: 'get', url: `${baseUrl}/api/menu` },
     },
     'menu',
   );

@@ -1,11 +1,22 @@
 import { arrivalStartAndEnd, minutesUntilArrival } from './delivery';
-import { node, open, type PageNode, postAction, replaceSameNode, set, text, verticalSpace } from './nodes';
+import {
+  bound,
+  node,
+  open,
+  type PageNode,
+  postAction,
+  replaceSameNode,
+  set,
+  state,
+  text,
+  verticalSpace,
+} from './nodes';
 import { findOrder, type Order, storeComplaint } from './orders';
 import { bottomBar, endLoading, linkRow, listCard, loadingButtonProperties, topBar } from './parts';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 
 /** A list of services for an order: a calendar event, the invoice, and a form for complaints after the delivery. */
-export function orderServices({ origin }: ShopRequest, order: Order): PageNode {
+export function orderServices({ baseUrl }: ShopRequest, order: Order): PageNode {
   const { number, street } = order;
   const calendar = {
     title: `Delivery of order ${number}`,
@@ -15,7 +26,7 @@ export function orderServices({ origin }: ShopRequest, order: Order): PageNode {
     failMessage: 'Your calendar could not be reached.',
   };
   const invoice = {
-    downloadUrl: `${origin}/api/invoice?number=${number}`,
+    downloadUrl: `${baseUrl}/api/invoice?number=${number}`,
     fileName: `invoice-${number}.pdf`,
     open: 'true',
     errorMessage: 'The invoice could not be loaded.',
@@ -62,7 +73,7 @@ export function complaintPage(request: ShopRequest) {
         shrinkWrapText: false,
         ...loadingButtonProperties(
           'send-complaint',
-          postAction(`${request.origin}/api/complaints`, { number: String(number) }),
+          postAction(`${request.baseUrl}/api/complaints`, { number: String(number) }),
         ),
       }),
     ),
@@ -78,8 +89,8 @@ function complaintField({ complaint }: Order): PageNode {
       initialValue: complaint ?? '',
       maxCharacter: 500,
       allowEmoji: true,
-      context: { id: 'complaint', contextData: [{ path: 'fault', value: '' }] },
-      errorText: { value: '', reactivePath: 'fault' },
+      context: state('complaint', { fault: '' }),
+      errorText: bound('fault', ''),
       onChanged: { type: 'internal', reactions: [set('complaint', 'fault', '')] },
     },
     'complaint',
@@ -87,10 +98,10 @@ function complaintField({ complaint }: Order): PageNode {
 }
 
 /** A button for uploading a photo. It shows the name of a photo that was already sent. */
-function photoUploader({ origin }: ShopRequest, { number, photo }: Order): PageNode {
+function photoUploader({ baseUrl }: ShopRequest, { number, photo }: Order): PageNode {
   const upload = {
     source: 'gallery',
-    uploadUrl: `${origin}/api/photos`,
+    uploadUrl: `${baseUrl}/api/photos`,
     number: String(number),
     maxWidth: '1600',
     maxHeight: '1600',
@@ -104,8 +115,8 @@ function photoUploader({ origin }: ShopRequest, { number, photo }: Order): PageN
   });
 }
 
-/** POST /api/photos: stores a photo for a complaint. */
-export function saveComplaintPhotoIfOrderExists(request: ShopRequest): ShopResponse | undefined {
+/** POST /api/photos: stores a photo for a complaint, and shows its name. */
+export function saveAndShowComplaintPhoto(request: ShopRequest): ShopResponse | undefined {
   const order = findOrder(request);
   const { file: photo } = request.fields;
   if (!order || !photo) return undefined;
@@ -113,8 +124,8 @@ export function saveComplaintPhotoIfOrderExists(request: ShopRequest): ShopRespo
   return { action: { partialUpdates: [replaceSameNode(photoUploader(request, { ...order, photo }))] } };
 }
 
-/** POST /api/complaints: stores a complaint. The text may be empty if there is a photo. */
-export function saveComplaintOrRefuseEmpty(request: ShopRequest): ShopResponse | undefined {
+/** POST /api/complaints: stores a complaint and closes the page. Without a text or a photo, it asks for a text instead. */
+export function saveComplaintOrAskForText(request: ShopRequest): ShopResponse | undefined {
   const order = findOrder(request);
   if (!order) return undefined;
   const complaint = (request.fields.complaint ?? order.complaint ?? '').trim();

@@ -126,16 +126,24 @@ export function pickDeliveryDetails(fields: ShopRequest['fields'], onlyField?: s
 type OrderRequest = Pick<ShopRequest, 'ownerId' | 'phone' | 'fields'>;
 type NewOrder = Omit<Order, 'number'> & DeliveryDetails;
 
-/** Places an order for the cart. If something is wrong, it returns an error message for the shopper instead. */
-export function findOrPlaceOrderOrExplain(request: OrderRequest): Order | string {
-  const { key } = request.fields;
-  const sameOrder = key && loadOrders(request).find((order) => order.key === key);
-  if (sameOrder) return sameOrder;
-  // The cart may be empty because the shopper has already ordered, while another open page still shows the checkout. In
-  // that case, returns the recent order.
-  if (productsInCart(loadCart(request)).length === 0) return findOrderOfLastHour(request) ?? 'Your cart is empty.';
+/** The placed order, or a message that tells the shopper why the shop refuses the order. */
+type OrderResult = { readonly order: Order } | { readonly error: string };
+
+/** Places an order for the cart. If the same order has arrived before, returns the first one. */
+export function placeOrderOnce(request: OrderRequest): OrderResult {
+  const earlierOrder = findEarlierOrder(request);
+  if (earlierOrder) return { order: earlierOrder };
   const order = createOrder(request);
-  return findOrderError(order, request) ?? storeOrder(order, request);
+  const error = findOrderError(order, request);
+  return error ? { error } : { order: storeOrder(order, request) };
+}
+
+/** Finds the order with the same key. With an empty cart, finds the order that has just emptied it on another page. */
+function findEarlierOrder(request: OrderRequest): Order | undefined {
+  const { key } = request.fields;
+  const sameOrder = key ? loadOrders(request).find((order) => order.key === key) : undefined;
+  const isCartEmpty = productsInCart(loadCart(request)).length === 0;
+  return sameOrder ?? (isCartEmpty ? findOrderOfLastHour(request) : undefined);
 }
 
 function createOrder(request: OrderRequest): NewOrder {
@@ -158,6 +166,7 @@ function createOrder(request: OrderRequest): NewOrder {
 /** Returns an error message if the shop can't accept the order. */
 function findOrderError(order: NewOrder, request: OrderRequest): string | undefined {
   const { lines, total, name, street, phone, date, time, payment } = order;
+  if (total === deliveryFeeCents) return 'Your cart is empty.';
   if (total - deliveryFeeCents < minOrderCents) return `We deliver products for ${formatMoney(minOrderCents)} or more.`;
   // The total on the screen may be outdated. The shopper must see the new total before ordering.
   if (request.fields.total !== String(total)) return 'Your cart has changed. Please look at the total again.';

@@ -3,6 +3,7 @@ import { formatMoney, type Product } from './catalogue';
 import { asSoonAsPossible, formatDayOrToday, isShopOpen, msUntilOpeningOrClosing } from './deliveryTimes';
 import {
   between,
+  bound,
   column,
   expanded,
   heading,
@@ -14,6 +15,7 @@ import {
   postAction,
   row,
   set,
+  state,
   text,
   trackOnSuccess,
   verticalSpace,
@@ -52,17 +54,10 @@ export function bottomBar(content: PageNode, nodeId?: string): PageNode {
 export function cartButton(request: ShopRequest): PageNode {
   const { label, spoken } = cartTexts(request);
   return node('button', {
-    text: { value: label, reactivePath: 'label' },
-    semanticLabel: { value: spoken, reactivePath: 'spoken' },
-    // All pages share this state, so one response updates the button on each of them.
-    context: {
-      id: 'cart',
-      keepState: true,
-      contextData: [
-        { path: 'label', value: label },
-        { path: 'spoken', value: spoken },
-      ],
-    },
+    text: bound('label', label),
+    semanticLabel: bound('spoken', spoken),
+    // With `keepState`, all pages share this state, so one response updates the cart button on each of them.
+    context: { ...state('cart', { label, spoken }), keepState: true },
     size: 'small',
     variant: 'secondary',
     iconType: 'leading',
@@ -83,8 +78,8 @@ export function reactionsThatUpdateCartAddressAndHours(request: ShopRequest) {
 }
 
 /** Updates the page when the shop opens or closes, even if the shopper does nothing. */
-export function updateWhenShopOpensOrCloses({ origin }: ShopRequest) {
-  return [{ action: `${origin}/api/cart/show`, type: 'post', timeInMilliseconds: msUntilOpeningOrClosing() }];
+export function updateWhenShopOpensOrCloses({ baseUrl }: ShopRequest) {
+  return [{ action: `${baseUrl}/api/cart/show`, type: 'post', timeInMilliseconds: msUntilOpeningOrClosing() }];
 }
 
 function cartTexts(request: ShopRequest): { readonly label: string; readonly spoken: string } {
@@ -147,15 +142,14 @@ export function listCard(rows: readonly PageNode[]): PageNode {
   return node('card', { bottomPadding: 0, styleOverrides: { padding: 0 }, child: column(between(divider, rows)) });
 }
 
+/** A row for a `listCard`. The card draws the lines between its rows, so `last` hides the row's own line. */
+export function listItem(parameters: object, key?: string): PageNode {
+  return node('listItem', { ...parameters, last: true }, key);
+}
+
 /** A list row with an icon and an arrow, which opens another page. */
 export function linkRow(text: string, iconName: string, onPressed?: object): PageNode {
-  return node('listItem', {
-    text,
-    leadingIcon: { iconName },
-    trailingIcon: { iconName: 'chevron_right' },
-    onPressed,
-    last: true,
-  });
+  return listItem({ text, leadingIcon: { iconName }, trailingIcon: { iconName: 'chevron_right' }, onPressed });
 }
 
 /** A card that expands and collapses when its title is tapped. */
@@ -200,10 +194,8 @@ function productName({ name }: Product): PageNode {
 /** A card with the delivery address and the time of arrival. A tap opens the page for the address. */
 export function deliveryAddressAndTimeCard(request: ShopRequest): PageNode {
   const { date, time } = loadDeliveryDetailsWithAvailableTime(request);
-  return node('card', {
-    bottomPadding: 0,
-    styleOverrides: { padding: 0 },
-    child: node('listItem', {
+  return listCard([
+    listItem({
       ...streetOrHintTextProperties(request),
       subText:
         time === asSoonAsPossible
@@ -212,9 +204,8 @@ export function deliveryAddressAndTimeCard(request: ShopRequest): PageNode {
       leadingIcon: { iconName: 'map_pin', semanticLabel: 'Delivery address' },
       trailingIcon: { iconName: 'chevron_right' },
       onPressed: open('/street'),
-      last: true,
     }),
-  });
+  ]);
 }
 
 /** The properties of a text node that shows the delivery address. */
@@ -228,11 +219,8 @@ export function deliveryOrOpeningTimeTextProperties() {
 }
 
 /** Binds a text to a state that all pages share. Each response updates the shared state. */
-function textFromSharedState(id: string, value: string) {
-  return {
-    text: { value, reactivePath: 'label' },
-    context: { id, keepState: true, contextData: [{ path: 'label', value }] },
-  };
+function textFromSharedState(id: string, label: string) {
+  return { text: bound('label', label), context: { ...state(id, { label }), keepState: true } };
 }
 
 /** A notice on an empty page, with a button that leads to the shop. */
@@ -261,9 +249,9 @@ export function addButtonOrAmountPicker(
   size: 'small' | 'large' = 'small',
 ): PageNode {
   const count = loadCart(request).get(product.id) ?? 0;
-  const nodeId = amountNodeId(product, size);
+  const nodeId = `${size}-amount-${product.id}`;
   // A named queue sends quick taps one after the other, so that no change gets lost.
-  const change = (name: string) => ({ ...postAction(`${request.origin}/api/cart/${name}`), queue: 'cart' });
+  const change = (name: string) => ({ ...postAction(`${request.baseUrl}/api/cart/${name}`), queue: 'cart' });
   if (count > 0) {
     return node('quantity', {
       nodeId,
@@ -291,22 +279,18 @@ export function addButtonOrAmountPicker(
 }
 
 /**
- * Shows a spinner in a button while its request is running. If the response neither replaces the button nor leaves the
- * page, it has to stop the spinner with `endLoading`.
+ * Shows a spinner in a button while its request is running. The response must stop the spinner with `endLoading`, unless
+ * it replaces the button or opens another page.
  */
 export function loadingButtonProperties(id: string, onTap: object) {
   return {
-    context: { id, contextData: [{ path: 'loading', value: false }] },
-    loading: { value: false, reactivePath: 'loading' },
+    context: state(id, { loading: false }),
+    loading: bound('loading', false),
     onTap: { ...onTap, reactions: [set(id, 'loading', true)], reactionsFallback: [endLoading(id)] },
   };
 }
 
 export const endLoading = (id: string) => set(id, 'loading', false);
-
-export function amountNodeId({ id }: Product, size: 'small' | 'large'): string {
-  return `${size}-amount-${id}`;
-}
 
 export function price({ price: now, oldPrice, bulk }: Product, size: 'small' | 'large' = 'small'): PageNode {
   const letters =
@@ -319,6 +303,6 @@ export function price({ price: now, oldPrice, bulk }: Product, size: 'small' | '
   return wrap([today, ...before, ...many], { runSpacing: 0 });
 }
 
-export function picture({ origin }: ShopRequest, name: string, size: number): PageNode {
-  return node('image', { path: pictureUrl(origin, name), width: size, height: size });
+export function picture({ baseUrl }: ShopRequest, name: string, size: number): PageNode {
+  return node('image', { path: pictureUrl(baseUrl, name), width: size, height: size });
 }

@@ -5,11 +5,7 @@ import { extname } from 'node:path';
 /** Files can only be requested from these two folders. */
 const servedFilePattern = /^\/(pictures|web)\/[\w.-]+$/;
 
-/**
- * Sends a static file: a picture, a video, or an HTML page that the app shows in an iframe. The video in `pictures` was
- * made from 25 pictures per second, with "ffmpeg -framerate 25 -i %04d.png -c:v libvpx-vp9 -pix_fmt yuv420p -b:v 0 -crf
- * 36".
- */
+/** Sends a static file: a picture, a video, or an HTML page that the app shows in an iframe. */
 export async function sendStaticFile(
   address: string,
   response: ServerResponse,
@@ -50,13 +46,13 @@ const contentTypes: Readonly<Record<string, string>> = {
   '.webp': 'image/webp',
 };
 
-export function pictureUrl(origin: string, name: string): string {
-  return fileUrlWithoutLanguage(origin, `pictures/${name}.svg`);
+export function pictureUrl(baseUrl: string, name: string): string {
+  return mediaUrl(baseUrl, `${name}.svg`);
 }
 
-/** The URL of a picture or video. It has no language, because these files are the same in every language. */
-export function fileUrlWithoutLanguage(origin: string, path: string): string {
-  return `${removeLanguageFromUrlEnd(origin)}/api/${path}`;
+/** The URL of a file in the folder `pictures`. It contains no language, because pictures and videos are never translated. */
+export function mediaUrl(baseUrl: string, fileName: string): string {
+  return `${removeLanguageFromUrlEnd(baseUrl)}/api/pictures/${fileName}`;
 }
 
 export function removeLanguageFromUrlEnd(url: string): string {

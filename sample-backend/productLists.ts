@@ -1,5 +1,6 @@
 import { type Category, categories, type Product, products } from './catalogue';
 import {
+  chosenValue,
   column,
   horizontalSpace,
   node,
@@ -8,11 +9,12 @@ import {
   row,
   set,
   setEntryAndCloseSheet,
+  state,
   text,
   verticalSpace,
   wrap,
 } from './nodes';
-import { cartButton, listCard, productGrid, productList, topBar } from './parts';
+import { cartButton, listCard, listItem, productGrid, productList, topBar } from './parts';
 import { pictureUrl } from './pictures';
 import type { ShopRequest } from './shopRequest';
 
@@ -31,7 +33,7 @@ export function nextPartOfAllProductsPage(request: ShopRequest) {
       node('container', { padding: from === 0 ? '16,16,16,12' : '16,0,16,12', child: productGrid(request, part) }),
     ],
     loadMore: next < products.length,
-    updatePageUrl: next < products.length ? `${request.origin}/api/shop/products?from=${next}` : '',
+    updatePageUrl: next < products.length ? `${request.baseUrl}/api/shop/products?from=${next}` : '',
   };
 }
 
@@ -63,7 +65,7 @@ export function categoryPage(request: ShopRequest) {
  * A header with a picture that collapses while the shopper scrolls. The back button and the cart button stay visible.
  */
 function pictureHeader(request: ShopRequest, { name, banner }: Category): PageNode {
-  const picture = node('image', { path: pictureUrl(request.origin, banner), fill: 'fill' });
+  const picture = node('image', { path: pictureUrl(request.baseUrl, banner), fill: 'fill' });
   // A gradient makes the category's name readable on every picture, in light and dark mode.
   const colors = ['qx-custom-component-surface', 'qx-color-interface-surface-clear'];
   const gradient = node('container', { decoration: { gradient: { colors, begin: 'topCenter', end: 'center' } } });
@@ -104,13 +106,9 @@ function showsOnlyOffers({ fields }: ShopRequest): boolean {
  * the page. The request for the page contains both entries.
  */
 function sortAndFilterBar(request: ShopRequest): PageNode {
-  const contextData = [
-    { path: 'sort', value: chosenSortOrder(request) },
-    { path: 'offers', value: String(showsOnlyOffers(request)) },
-  ];
   return wrap([sortMenu(request), offersFilter(request)], {
     alignment: 'spaceBetween',
-    context: { id: 'list', contextData },
+    context: state('list', { sort: chosenSortOrder(request), offers: String(showsOnlyOffers(request)) }),
   });
 }
 
@@ -120,7 +118,7 @@ function reloadListAction({ fields }: ShopRequest) {
 }
 
 function offersFilter(request: ShopRequest): PageNode {
-  const onTap = { ...reloadListAction(request), reactions: [set('list', 'offers', '[var:system:inputResult]')] };
+  const onTap = { ...reloadListAction(request), reactions: [set('list', 'offers', chosenValue)] };
   return node('chip', { label: 'Offers', selected: showsOnlyOffers(request), onTap }, 'offers');
 }
 
@@ -128,12 +126,11 @@ function offersFilter(request: ShopRequest): PageNode {
 function sortMenu(request: ShopRequest): PageNode {
   const chosen = chosenSortOrder(request);
   const entries = Object.entries(sortOrders).map(([id, { name }]) =>
-    node('listItem', {
+    listItem({
       text: name,
       selected: id === chosen,
       ...(id === chosen && { trailingIcon: { iconName: 'check' } }),
       onPressed: { ...reloadListAction(request), ...setEntryAndCloseSheet('list', 'sort', id) },
-      last: true,
     }),
   );
   const icon = node('icon', { iconName: 'sliders', semanticLabel: 'Order of the products' });

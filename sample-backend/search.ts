@@ -14,7 +14,7 @@ export function searchPageWithPopularProducts(request: ShopRequest) {
     parameters: {
       hintText: 'What are you looking for?',
       formId: 'words',
-      onChanged: { type: 'search', url: `${request.origin}/api/search`, parameters: { minCharToSearch: '0' } },
+      onChanged: { type: 'search', url: `${request.baseUrl}/api/search`, parameters: { minCharToSearch: '0' } },
     },
   };
   return {

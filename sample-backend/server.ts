@@ -13,7 +13,7 @@ interface Options {
   readonly pages: string | undefined;
   /** The folder of the built app, or a development server that compiles the app on request. */
   readonly app: string | ViteDevServer;
-  /** An existing server to use. The development server needs it for its WebSocket connection. */
+  /** An existing HTTP server to use. In development, it also handles the WebSocket connection that reloads the app. */
   readonly server?: Server;
 }
 

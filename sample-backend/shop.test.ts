@@ -20,7 +20,7 @@ beforeEach(() => {
 });
 
 const createRequest = (name: string, fields: Readonly<Record<string, string>> = {}): ShopRequest => ({
-  origin: '',
+  baseUrl: '',
   language: 'en-US',
   name,
   fields,

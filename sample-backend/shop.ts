@@ -43,7 +43,7 @@ import {
   updateWhenShopOpensOrCloses,
   wholeWords,
 } from './parts';
-import { fileUrlWithoutLanguage, pictureUrl, removeLanguageFromUrlEnd } from './pictures';
+import { mediaUrl, pictureUrl, removeLanguageFromUrlEnd } from './pictures';
 import { privacyPage } from './privacyPage';
 import { categoryPage, nextPartOfAllProductsPage } from './productLists';
 import { searchPageWithPopularProducts } from './search';
@@ -88,20 +88,20 @@ const uncachedPages: ReadonlySet<string> = new Set([
 ]);
 
 /**
- * Pages that always request the current cart when the shopper returns to them. By default, the app reloads a page only
- * if a later page has changed something, and never a product list that has loaded more rows. The cart may also have
- * been ordered on another phone.
+ * Pages that request the current cart whenever the shopper returns to them from a later page. The app reloads all other
+ * pages if the later page has changed something. That isn't enough here: the app doesn't reload a product list that has
+ * loaded more rows, and the cart may have changed on another phone.
  */
 const pagesThatUpdateWhenResumed: ReadonlySet<string> = new Set(['products', 'cart']);
 
 /** The names of all pages. Each has the route "/NAME", such as "/product?id=cola". */
 export const shopPages = Object.keys(pages);
 
-/** Returns the requested page, and how the app keeps it up to date. Returns undefined if there is no such page. */
+/** Returns the requested page, and the actions that keep it up to date. Returns undefined if there is no such page. */
 export function answerPageRequest(request: ShopRequest): ShopResponse | undefined {
   const page = Object.hasOwn(pages, request.name) ? pages[request.name]?.(request) : undefined;
   if (!page) return undefined;
-  const showCart = [{ action: `${request.origin}/api/cart/show`, type: 'post' }];
+  const showCart = [{ action: `${request.baseUrl}/api/cart/show`, type: 'post' }];
   return {
     render: [page],
     // How many seconds the app may show the page from its cache.
@@ -180,7 +180,7 @@ function categoriesPage(request: ShopRequest) {
   const tiles = categories.map(({ id, name, picture }) =>
     node('gridTile', {
       text: name,
-      path: pictureUrl(request.origin, picture),
+      path: pictureUrl(request.baseUrl, picture),
       onPressed: open(`/category?id=${id}`),
       styleOverrides: { backgroundColor: 'qx-custom-component-surface' },
     }),
@@ -218,20 +218,21 @@ function productPage(request: ShopRequest) {
   };
 }
 
-function shareButton({ origin }: ShopRequest, { id, name }: Product): PageNode {
+function shareButton({ baseUrl }: ShopRequest, { id, name }: Product): PageNode {
   return topBarButton('share_2', 'Share', {
     type: 'get',
     url: 'action:share_text',
-    parameters: { text: `${name}: ${removeLanguageFromUrlEnd(origin)}/product?id=${id}` },
+    parameters: { text: `${name}: ${removeLanguageFromUrlEnd(baseUrl)}/product?id=${id}` },
   });
 }
 
-function videoCard({ origin }: ShopRequest, name: string): PageNode {
-  const address = fileUrlWithoutLanguage(origin, `pictures/${name}`);
+function videoCard({ baseUrl }: ShopRequest, name: string): PageNode {
+  const video = mediaUrl(baseUrl, `${name}.webm`);
+  const cover = mediaUrl(baseUrl, `${name}.webp`);
   return node('card', {
     bottomPadding: 0,
     styleOverrides: { padding: 0 },
-    child: node('videoPlayer', { video: `${address}.webm`, cover: `${address}.webp`, showExpandButton: true }, 'film'),
+    child: node('videoPlayer', { video, cover, showExpandButton: true }, 'film'),
   });
 }
 
@@ -241,39 +242,45 @@ function bodyWithSpacing(parts: readonly PageNode[]): readonly PageNode[] {
 }
 
 /** A carousel with special offers at the top of the home page. */
-function offerCarousel({ origin }: ShopRequest): PageNode {
-  const offer = (picture: string, title: string, words: string, url: string): PageNode => ({
-    type: 'carouselItem',
-    parameters: {
-      action: open(url),
-      child: node('container', {
-        color: 'qx-custom-component-surface',
-        child: row(
-          [
-            expanded(
-              node('container', {
-                padding: '16,4,12,4',
-                alignment: 'centerLeft',
-                child: column([heading(title, { ...wholeWords, fontSize: 'qx-font-size-4' }), note(words, wholeWords)]),
-              }),
-            ),
-            node('image', { path: pictureUrl(origin, picture), width: 96, fill: 'fill' }),
-          ],
-          { crossAxisAlignment: 'stretch' },
-        ),
-      }),
-    },
-  });
+function offerCarousel(request: ShopRequest): PageNode {
   return node('carousel', {
     haveAutoPlay: true,
     indicator: true,
     // The carousel is short enough that the first price is visible below it on small phones.
     styleOverrides: { height: 96, selectedIndicatorLightColor: 'qx-color-brand-primary-basis' },
-    children: [
-      offer('banner_cold_drinks', 'Ice-cold drinks', 'From the fridge to your door', '/category?id=drinks'),
-      offer('banner_snacks', 'Snacks for tonight', 'Crisps, nuts and something sweet', '/category?id=snacks'),
-      offer('banner_groceries', 'Fresh every morning', 'Fruit, bread and milk', '/category?id=fresh'),
-    ],
+    children: offers.map((offer) => offerSlide(request, offer)),
+  });
+}
+
+const offers = [
+  {
+    category: 'drinks',
+    title: 'Ice-cold drinks',
+    words: 'From the fridge to your door',
+    picture: 'banner_cold_drinks',
+  },
+  {
+    category: 'snacks',
+    title: 'Snacks for tonight',
+    words: 'Crisps, nuts and something sweet',
+    picture: 'banner_snacks',
+  },
+  { category: 'fresh', title: 'Fresh every morning', words: 'Fruit, bread and milk', picture: 'banner_groceries' },
+] as const;
+
+function offerSlide({ baseUrl }: ShopRequest, { category, title, words, picture }: (typeof offers)[number]): PageNode {
+  const texts = node('container', {
+    padding: '16,4,12,4',
+    alignment: 'centerLeft',
+    child: column([heading(title, { ...wholeWords, fontSize: 'qx-font-size-4' }), note(words, wholeWords)]),
+  });
+  const image = node('image', { path: pictureUrl(baseUrl, picture), width: 96, fill: 'fill' });
+  return node('carouselItem', {
+    action: open(`/category?id=${category}`),
+    child: node('container', {
+      color: 'qx-custom-component-surface',
+      child: row([expanded(texts), image], { crossAxisAlignment: 'stretch' }),
+    }),
   });
 }
 

@@ -1,10 +1,7 @@
 /** A request to the shop, with everything that the pages and actions need. */
 export interface ShopRequest {
-  /**
-   * The URL of this backend as the app knows it. It can contain a language, such as "/es-CO", which then applies to all
-   * responses.
-   */
-  readonly origin: string;
+  /** The URL of this backend, such as "https://shop.example/es-CO". The language at its end can be missing. */
+  readonly baseUrl: string;
   /** The shopper's language and country, such as "es-CO". */
   readonly language: string;
   /** The rest of the path after the part that selects the handler, such as the name of a page. */

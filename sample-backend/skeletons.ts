@@ -43,7 +43,7 @@ function page(parts: readonly PageNode[], more: object = {}) {
   };
 }
 
-/** A placeholder with a back button. */
+/** The placeholder of a page with a back button. */
 function innerPage(parts: readonly PageNode[], bar?: PageNode) {
   return page(parts, { appBar: topBar('', []), ...(bar && { bottomBar: bottomBar(bar) }) });
 }

@@ -3,8 +3,8 @@ import { topBar } from './parts';
 import type { ShopRequest } from './shopRequest';
 
 /** The terms of delivery are a web page. Its last button sends a message to the app, which then closes the page. */
-export function termsPage({ origin }: ShopRequest) {
-  const url = `${origin}/api/web/terms.html`;
+export function termsPage({ baseUrl }: ShopRequest) {
+  const url = `${baseUrl}/api/web/terms.html`;
   const closeOnMessage = {
     name: 'terms',
     allowedOriginRules: [url],

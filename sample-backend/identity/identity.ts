@@ -47,10 +47,9 @@ async function handleForm({ provider, journey, request, body }: FormRequest, res
   // This call fails if the shopper has already signed in and then gone back to the form.
   const interaction = await provider.interactionDetails(request, response).catch(() => undefined);
   if (!interaction) return void response.writeHead(303, { location: '/' }).end();
-  const { phone = '', ui_locales: locale } = interaction.params;
+  const { phone = '', ui_locales: locale = 'en' } = interaction.params;
   const language = String(locale);
   if (request.method !== 'POST') return sendForm(journey, { language }, response);
-
   const fields = { ...Object.fromEntries(new URLSearchParams(await body(request))), phone: String(phone) };
   const result = isSignUp(journey) ? signUpOrExplain(fields, journey) : signInOrExplain(fields, journey);
   if ('fault' in result) return sendForm(journey, { ...fields, fault: result.fault, language }, response);

@@ -18,8 +18,8 @@ export interface Journey {
 type RequestWithOriginalUrl = IncomingMessage & { originalUrl?: string };
 
 /**
- * Returns the journey in a request's URL, and removes it from the URL, because the authorization server expects URLs
- * without journeys.
+ * Removes the journey from the start of a request's URL, and returns the journey. The authorization server expects URLs
+ * without it, such as "/oauth2/v2.0/authorize".
  */
 export function cutSignInJourneyFromUrlPath(request: RequestWithOriginalUrl): Journey | undefined {
   const { url = '' } = request;

@@ -86,7 +86,10 @@ const createConfiguration = (origin: string): Configuration => ({
     const id = 'accountId' in token ? String(token.accountId) : '';
     return { ...createPersonalClaims(id), country: findAccount(id)?.country ?? findJourney(context.req).country };
   },
-  /** Grants the app everything it asks for without showing a consent page, because the app belongs to the shop. */
+  /**
+   * Returns what the shopper has allowed the app. Without an earlier grant, it creates one that allows everything: the app
+   * belongs to the shop, so shoppers don't have to agree on a consent page.
+   */
   async loadExistingGrant({ oidc }) {
     const { client, session } = oidc;
     const grantId = session?.grantIdFor(signInSettings.client_id);

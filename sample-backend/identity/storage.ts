@@ -43,6 +43,7 @@ export class AuthorizationStorage implements Adapter {
   /** User codes are for signing in on another device, such as a TV. The shop doesn't use them. */
   async findByUserCode(): Promise<undefined> {}
 
+  /** Marks a code or token as used. For refresh tokens, the mark takes effect after the grace period. */
   async consume(id: string): Promise<void> {
     const end = nowInSeconds() + (this.model === 'RefreshToken' ? refreshTokenGraceSeconds : 0);
     database

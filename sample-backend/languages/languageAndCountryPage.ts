@@ -1,7 +1,7 @@
 import { signInButton } from '../accountPage';
 import { homeCountryByPhone } from '../identity/signing';
 import { column, heading, node, open, type PageNode, verticalSpace } from '../nodes';
-import { bottomBar, listCard, section, topBar } from '../parts';
+import { bottomBar, listCard, listItem, section, topBar } from '../parts';
 import type { ShopRequest } from '../shopRequest';
 import { countries, languages } from './markets';
 
@@ -54,19 +54,14 @@ function accountCountryNotice(accountCountry: string, request: ShopRequest): Pag
 }
 
 function optionList(names: Readonly<Record<string, string>>, chosen: string | undefined, kind: 'language' | 'country') {
-  const rows = Object.entries(names).map(
-    ([code, name]): PageNode =>
-      node(
-        'listItem',
-        {
-          text: name,
-          selected: code === chosen,
-          ...(code === chosen && { trailingIcon: { iconName: 'check' } }),
-          onPressed: { type: 'get', url: `action:change_${kind}`, parameters: { [kind]: code, skeleton: 'spinner' } },
-          last: true,
-        },
-        code,
-      ),
-  );
+  const rows = Object.entries(names).map(([code, name]) => {
+    const parameters = {
+      text: name,
+      selected: code === chosen,
+      ...(code === chosen && { trailingIcon: { iconName: 'check' } }),
+      onPressed: { type: 'get', url: `action:change_${kind}`, parameters: { [kind]: code, skeleton: 'spinner' } },
+    };
+    return listItem(parameters, code);
+  });
   return listCard(rows);
 }

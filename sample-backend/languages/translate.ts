@@ -92,11 +92,10 @@ class Translator {
   /** Translates texts such as "12 minutes", which match the template "{} minutes". */
   private translateTemplate(english: string): string | undefined {
     for (const [pattern, translation] of this.patterns) {
-      const values = pattern.exec(english)?.slice(1);
-      if (values)
-        return translation.replace(/\{\}/g, () =>
-          this.isolateLatinInArabic(this.translateOrFormatText(values.shift() ?? '')),
-        );
+      const match = pattern.exec(english);
+      if (!match) continue;
+      const values = match.slice(1).map((value) => this.isolateLatinInArabic(this.translateOrFormatText(value)));
+      return translation.replaceAll('{}', () => values.shift() ?? '');
     }
     return undefined;
   }

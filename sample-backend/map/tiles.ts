@@ -14,11 +14,15 @@ import {
   streets,
 } from './town.ts';
 
+/** The width and height of a tile in pixels. */
+const tileSize = 256;
+const maxZoom = 22;
+
 /** GET /api/map/light/15/13653/12012.svg: a map tile in a color scheme, by zoom level, column and row. */
 export function sendMapTile(path: string, response: ServerResponse): void {
   const [, colorScheme = '', ...numbers] = /(light|dark)\/(\d+)\/(\d+)\/(\d+)\.svg$/.exec(path) ?? [];
-  const [zoom = 99, column = 0, row = 0] = numbers.map(Number);
-  if (!isColorScheme(colorScheme) || zoom > 22) return void response.writeHead(404).end();
+  const [zoom = 0, column = 0, row = 0] = numbers.map(Number);
+  if (!isColorScheme(colorScheme) || zoom > maxZoom) return void response.writeHead(404).end();
   response.writeHead(200, {
     'content-type': 'image/svg+xml',
     'content-encoding': 'gzip',
@@ -69,28 +73,42 @@ function isColorScheme(name: string): name is keyof typeof mapColors {
 }
 
 function drawTile(colorScheme: keyof typeof mapColors, zoom: number, column: number, row: number): string {
-  // All coordinates of the town are in pixels of zoom level 16. `scale` is the size of one pixel of this tile in that
-  // unit.
+  const colors = mapColors[colorScheme];
+  // The town's coordinates are pixels at zoom level 16. Each zoom level doubles the size of the map.
   const scale = 2 ** (16 - zoom);
-  const side = 256 * scale;
-  const [left, top] = [column * side - marketSquare[0], row * side - marketSquare[1]];
+  const size = tileSize * scale;
+  const left = column * size - marketSquare[0];
+  const top = row * size - marketSquare[1];
   // Labels and wide streets extend beyond their own line, so lines close to the tile are drawn, too.
   const margin = 80 * scale;
-  const isNear = (line: MapLine) => {
-    const [xs, ys] = [line.map(([x]) => x), line.map(([, y]) => y)];
-    return (
-      Math.max(...xs) > left - margin &&
-      Math.min(...xs) < left + side + margin &&
-      Math.max(...ys) > top - margin &&
-      Math.min(...ys) < top + side + margin
-    );
-  };
-  const drawing = isNear(coast) ? drawIsland({ colors: mapColors[colorScheme], scale, zoom, isNear }) : '';
-  return `<svg xmlns="http://www.w3.org/2000/svg" width="256" height="256" viewBox="${left} ${top} ${side} ${side}"><rect x="${left}" y="${top}" width="${side}" height="${side}" fill="${mapColors[colorScheme].sea}"/>${drawing}</svg>`;
+  const visibleArea = { left: left - margin, top: top - margin, size: size + 2 * margin };
+  const isNear = (line: MapLine) => mayCross(line, visibleArea);
+  return [
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${tileSize}" height="${tileSize}" viewBox="${left} ${top} ${size} ${size}">`,
+    `<rect x="${left}" y="${top}" width="${size}" height="${size}" fill="${colors.sea}"/>`,
+    isNear(coast) ? drawIsland({ colors, scale, zoom, isNear }) : '',
+    '</svg>',
+  ].join('');
+}
+
+interface Square {
+  readonly left: number;
+  readonly top: number;
+  readonly size: number;
+}
+
+/** Whether the rectangle around a line overlaps a square. */
+function mayCross(line: MapLine, { left, top, size }: Square): boolean {
+  const xs = line.map(([x]) => x);
+  const ys = line.map(([, y]) => y);
+  const overlapsHorizontally = Math.max(...xs) > left && Math.min(...xs) < left + size;
+  const overlapsVertically = Math.max(...ys) > top && Math.min(...ys) < top + size;
+  return overlapsHorizontally && overlapsVertically;
 }
 
 interface Drawing {
   readonly colors: MapColors;
+  /** The size of one pixel of the tile in the town's coordinates. A text with the size `12 * scale` is 12 pixels high. */
   readonly scale: number;
   readonly zoom: number;
   readonly isNear: (line: MapLine) => boolean;
@@ -223,17 +241,17 @@ function interpolate([a, b, c, d]: readonly [MapPoint, MapPoint, MapPoint, MapPo
 /** The names of places, with the zoom levels at which they are visible. */
 const placeNames = [
   { text: 'Port Linden', spot: [-80, 60], from: 0, to: 13, size: 15, color: 'text' },
-  { text: 'Lime Park', spot: [232, -112], from: 14, to: 99, size: 12, color: 'greenText' },
-  { text: 'North Wood', spot: [-760, -620], from: 12, to: 99, size: 12, color: 'greenText' },
-  { text: 'Signal Hill', spot: [640, -740], from: 12, to: 99, size: 12, color: 'greenText' },
-  { text: 'Linden Harbour', spot: [120, 530], from: 13, to: 99, size: 12, color: 'waterText' },
-  { text: 'Seal Sound', spot: [-200, 900], from: 11, to: 99, size: 13, color: 'waterText' },
+  { text: 'Lime Park', spot: [232, -112], from: 14, to: maxZoom, size: 12, color: 'greenText' },
+  { text: 'North Wood', spot: [-760, -620], from: 12, to: maxZoom, size: 12, color: 'greenText' },
+  { text: 'Signal Hill', spot: [640, -740], from: 12, to: maxZoom, size: 12, color: 'greenText' },
+  { text: 'Linden Harbour', spot: [120, 530], from: 13, to: maxZoom, size: 12, color: 'waterText' },
+  { text: 'Seal Sound', spot: [-200, 900], from: 11, to: maxZoom, size: 13, color: 'waterText' },
 ] as const;
 
-/** Draws the names of streets and places. `scale` converts screen pixels, so the texts have the same size at each zoom. */
+/** Draws the names of streets and places. They have the same size at each zoom level. */
 function drawLabels(drawing: Drawing): readonly string[] {
   const font = `font-family="Roboto, 'Work Sans', sans-serif" font-weight="500" text-anchor="middle"`;
-  // An outline in the color of the ground keeps the names readable where they cross other lines.
+  // An outline in the map's background color keeps the names readable where they cross streets.
   const outline = `paint-order="stroke" stroke-linejoin="round" stroke-width="${3 * drawing.scale}"`;
   return [`<g ${font} ${outline}>`, ...drawStreetNames(drawing), ...drawPlaceNames(drawing), '</g>'];
 }

@@ -1,8 +1,8 @@
 import { splitIntoLowerCaseWordsWithoutAccents } from '../words.ts';
 
 /**
- * Port Linden, the town in which the sample shop delivers. It lies on an invented island. All coordinates are pixels of
- * zoom level 16, to the right of the market square and below it.
+ * Port Linden, the invented town in which the sample shop delivers. Coordinates are pixels of the map at zoom level 16.
+ * The market square is their origin, x grows to the right, and y grows downwards.
  */
 
 export type MapPoint = readonly [x: number, y: number];
@@ -135,8 +135,8 @@ function gapsBetween(distances: readonly number[]): readonly Gap[] {
 
 /**
  * Puts the names of parallel streets on the map, one name in every third block of each street. `blocks` are the parts
- * of a street between its crossings. `pointAt(along, distance)` returns the point at the position `along` on the street
- * that is `distance` away from the market square.
+ * of a street between its crossings. `pointAt(along, distance)` converts a position `along` a street to a point on the
+ * map. `distance` is the distance of the whole street from the market square.
  */
 function placeSignsAlong(
   streetDistances: ReadonlyMap<string, number>,
@@ -272,9 +272,9 @@ export function findMostSimilarStreet(address: string): string {
   return streets.map(({ name }) => name).reduce((best, name) => (similarity(name) > similarity(best) ? name : best));
 }
 
-/** Returns all pairs of neighbouring letters, without the house number. */
-function letterPairsIn(text: string): readonly string[] {
-  const letters = splitIntoLowerCaseWordsWithoutAccents(text.replace(/\d/g, '')).join(' ');
+/** Returns all pairs of neighbouring letters in an address. Its house number is left out. */
+function letterPairsIn(address: string): readonly string[] {
+  const letters = splitIntoLowerCaseWordsWithoutAccents(address.replace(/\d/g, '')).join(' ');
   return Array.from(letters.slice(1), (letter, index) => `${letters[index]}${letter}`);
 }
 
@@ -289,8 +289,8 @@ export function routeFromShopTo(address: string): readonly Position[] {
 }
 
 /**
- * Returns the position of a house in the straight grid. House numbers start where a street crosses Market Street or
- * Station Road. Even numbers are to the right or below, odd numbers to the left or above.
+ * Returns the position of a house before `bendStreetPoint` bends the straight streets. House numbers start where a
+ * street crosses Market Street or Station Road. Even numbers are to the right or below, odd numbers to the left or above.
  */
 function findHouse(street: string, number: number): MapPoint {
   const [evenLength, oddLength] = horizontalStreets.has(street) ? [440, 650] : [290, 390];
@@ -326,8 +326,8 @@ export function findNearestAddress(position: Position): string {
 export function fitMapView(positions: readonly Position[]): { readonly center: Position; readonly zoom: number } {
   const spots = positions.map(toMapPoint);
   const [[left, right], [top, bottom]] = [minAndMax(spots.map(([x]) => x)), minAndMax(spots.map(([, y]) => y))];
-  // `scale` is how many pixels of zoom level 16 one pixel of the shown map covers. If the positions are close together,
-  // the minimum keeps some streets around them visible.
+  // One pixel of the shown map covers `scale` pixels of the map at zoom level 16. The minimum keeps some streets visible
+  // around positions that are close together.
   const minScale = 0.6;
   const scale = Math.max(minScale, (right - left) / 240, (bottom - top) / 130);
   // Pins stand above their position, so the center is moved up by half their height.
