@@ -60,7 +60,7 @@ export class PageContent extends ContentStore {
   }
 
   /** The most recent request that returned the page. */
-  get latestPageRequest(): RoundTrip | undefined {
+  get latestAnsweredPageRequest(): RoundTrip | undefined {
     return this.latestDocument.latestSource;
   }
 
@@ -88,21 +88,21 @@ export class PageContent extends ContentStore {
     });
   }
 
-  /** Whether the response of this request is newer than the shown document. */
+  /** Whether the shown document is older than the response to `roundTrip`. */
   isOlderThan(roundTrip: RoundTrip): boolean {
-    return !this.latestPageRequest || roundTrip.reflects(this.latestPageRequest);
+    return !this.latestAnsweredPageRequest || roundTrip.reflects(this.latestAnsweredPageRequest);
   }
 
   /**
-   * Shows a document. If it equals the latest one, the page usually stays as it is, with everything that was changed on
-   * it since. `source` is the request that returned the document. A document without a `source`, such as an error page,
-   * only stands in for the page, so even an older response may replace it.
+   * Shows a document as the page. If it equals the latest document, the page usually stays as it is, with everything
+   * that was changed on it since. `source` is the request that returned the document. A substitute for the page, such
+   * as an error page, has no `source`, so even an older response may replace it.
    */
   showIfDifferentOrOutdated(document: JsonMap, source?: RoundTrip): void {
-    const isSame = deepEqual(this.latestDocument.document, document);
-    if (isSame && !this.mustRedrawEvenIfDocumentIsEqual(source))
+    const isSameDocument = deepEqual(this.latestDocument.document, document);
+    if (isSameDocument && !this.mustRedrawEvenIfDocumentIsEqual(source))
       this.latestDocument = { ...this.latestDocument, latestSource: source ?? this.latestDocument.latestSource };
-    else this.runOrReport('page', () => this.showPageWithNewerReplacements(document, isSame, source));
+    else this.runOrReport('page', () => this.showPageWithNewerReplacements(document, isSameDocument, source));
   }
 
   /**
@@ -121,46 +121,39 @@ export class PageContent extends ContentStore {
   /**
    * Shows a document as the page. The backend may have written it before some nodes were replaced, so these nodes are
    * replaced in the new page again. Example: the page reloads, and the shopper taps "+" meanwhile. The document says "1
-   * in the cart", and must show 2. `isSame` tells whether the document equals the latest one that was shown. `source`
-   * is the request that returned the document, and undefined for an error page.
+   * in the cart", and must show 2.
    */
-  private showPageWithNewerReplacements(document: JsonMap, isSame: boolean, source: RoundTrip | undefined): void {
+  private showPageWithNewerReplacements(
+    document: JsonMap,
+    isSameDocument: boolean,
+    source: RoundTrip | undefined,
+  ): void {
     // Reading comes first: if the document can't be read, this throws, and everything stays as it is.
-    const pageContent = this.readPageContent(document, isSame);
-    // An error page has no source and contains none of the replaced nodes, so the replacements are kept for the next
-    // page.
-    const newerReplacements = source
-      ? this.replacements.filter((replacement) => !this.isReplacementObsoleteAfter(document, source, replacement))
-      : [];
-    if (source) this.replacements = newerReplacements;
-    // The page is drawn anew for this request, so earlier requests that returned an equal document no longer count.
-    const sources = source && { firstSource: source, latestSource: source };
+    const pageContent = this.readPageContent(document);
+    // A page that reloads stays where the shopper has scrolled it.
+    const scrollTarget = isSameDocument ? undefined : { scrollTarget: pageContent.page.initialScrollPosition };
+    if (source) {
+      this.replacements = this.replacements.filter(
+        (other) => !this.isReplacementObsoleteAfter(document, source, other),
+      );
+      this.latestDocument = { ...this.latestDocument, firstSource: source, latestSource: source };
+    }
     const shownAt = this.scope.timeline.currentLogicalTime;
-    this.latestDocument = { ...this.latestDocument, ...sources, document, shownAt, hasAppendedParts: false };
-    const apply = (content: Content) => ({ ...content, ...pageContent });
+    this.latestDocument = { ...this.latestDocument, document, shownAt, hasAppendedParts: false };
+    const apply = (content: Content) => ({ ...content, ...pageContent, ...scrollTarget });
     const change = { apply, source: this.latestDocument.firstSource, document, isNewPage: true };
-    this.applyAndDrawWhenLoaded(change, newerReplacements);
+    // A substitute is shown without the replaced nodes. They are kept for the next page.
+    this.applyAndDrawWhenLoaded(change, source && this.replacements);
   }
 
-  /**
-   * Reads a document, and returns the fields of `Content` that change when the document is shown as the page. `isSame`
-   * tells whether the document equals the latest one that a request returned. It doesn't say whether the document
-   * equals the one that was stored during the last visit: that is compared here.
-   */
-  private readPageContent(document: JsonMap, isSame: boolean): Partial<Content> {
+  private readPageContent(document: JsonMap) {
     const { remembered, version = 0 } = this.latestContent;
     // While the app waits for the first response, it shows the page of the last visit. If the response has the same
     // document, that page keeps its version, so that its nodes stay mounted. With a new version, the nodes would be
     // drawn twice, and parts of the page would load their own content a second time.
-    const isRemembered = remembered !== undefined && deepEqual(this.rememberedDocument, document);
-    const page = isRemembered ? remembered : this.readPageAndReport(document);
-    return {
-      page,
-      remembered: undefined,
-      version: isRemembered ? version : version + 1,
-      // A page that reloads stays where the shopper has scrolled it.
-      ...(!isSame && { scrollTarget: page.initialScrollPosition }),
-    };
+    if (remembered && deepEqual(this.rememberedDocument, document))
+      return { page: remembered, remembered: undefined, version };
+    return { page: this.readPageAndReport(document), remembered: undefined, version: version + 1 };
   }
 
   /**
@@ -174,8 +167,8 @@ export class PageContent extends ContentStore {
   ): boolean {
     if (!documentSource.reflects(source)) return false;
     if (!isInputWithoutOwnCall(source)) return true;
-    // A control has replaced the node, and the backend doesn't know the control's value. The replacement stays until
-    // the backend describes the node differently.
+    // The shopper's choice in a control has replaced the node, and no request has told the backend of that choice. The
+    // replacement stays until the backend sends another version of the node.
     const findNode = (page?: JsonMap) => page && findNodeById(page, replacement.targetNodeId, this.scope.templates);
     return !deepEqual(findNode(this.latestDocument.document), findNode(document));
   }
@@ -189,9 +182,8 @@ export class PageContent extends ContentStore {
     this.runOrReport('page', () => {
       const nextPart = this.readPageAndReport(document);
       this.setSourceOfAllParts(document, source);
-      // Each page has a `version` of its own. `apply` changes the latest page, and later the page on the screen. While
-      // the components of the latest page load, the screen still shows the previous page, which must not get the new
-      // part.
+      // While the components of the latest page load, the screen still shows the previous page. `apply` is called for
+      // both pages, and must not append the part to the previous one.
       const { version } = this.latestContent;
       const apply = (content: Content) =>
         content.version === version ? changePage(content, (page) => appendPart(page, nextPart)) : content;
@@ -222,8 +214,8 @@ export class PageContent extends ContentStore {
 
   /**
    * Replaces nodes of the page and of the alerts above it, except those that were already replaced by something newer
-   * than `source`. Returns whether anything looks different now. If a tap on a button has changed nothing visible, a
-   * second tap on the button counts as a double tap.
+   * than `source`. Returns whether anything looks different now: a tap that changes what the shopper sees never counts
+   * as an accidental double tap.
    */
   replaceNodes(replacements: readonly NodeReplacement[], source: Source = new Edit()): boolean {
     const { firstSource } = this.latestDocument;
@@ -241,8 +233,8 @@ export class PageContent extends ContentStore {
    * Replaces a node, unless it was already replaced by something newer than `source`. Example: the shopper taps "+"
    * twice. If the response to the first tap comes last, its "1 in the cart" must not replace "2 in the cart".
    *
-   * The new node may be a whole list, with outdated versions of nodes in it that have newer replacements. So these
-   * newer replacements are applied again after this one.
+   * The new node may be a whole list. If some nodes in the list are older than their replacements on the page, these
+   * replacements are applied again.
    */
   private replaceNodeUnlessNewer(replacement: NodeReplacement, source: Source): void {
     const { targetNodeId, widget } = replacement;
@@ -256,10 +248,9 @@ export class PageContent extends ContentStore {
       const apply = (content: Content) => changePage(content, (page) => replaceNode(page, replacement, templates));
       const change: Replacement = { apply, source, document: widget, replacement };
       const others = this.replacements.filter((other) => other !== previous);
-      const newer = findReplacementsNewerThan(source, others, templates);
-      const older = others.filter((other) => !newer.includes(other));
-      this.applyAndDrawWhenLoaded(change, newer);
-      this.replacements = [...older, change, ...newer];
+      const appliedAgain = findReplacementsToApplyAfter(source, others, templates);
+      this.applyAndDrawWhenLoaded(change, appliedAgain);
+      this.replacements = [...others.filter((other) => !appliedAgain.includes(other)), change, ...appliedAgain];
     });
   }
 
@@ -345,10 +336,11 @@ function changePage(content: Content, change: (page: PageScaffold) => PageScaffo
 }
 
 /**
- * When a node is replaced, the new node may contain outdated versions of other nodes. Returns the replacements that
- * must therefore be applied again: all that are newer than `source`, and later replacements of nodes inside them.
+ * Returns the replacements that must be applied again after a new one from `source`, because the new node may contain
+ * older versions of other nodes. These are all replacements that are newer than `source`. If one of them replaces a
+ * list, later replacements of nodes in that list are needed, too.
  */
-function findReplacementsNewerThan(
+function findReplacementsToApplyAfter(
   source: Source,
   replacements: readonly Replacement[],
   templates: readonly StoredTemplate[],
@@ -356,8 +348,8 @@ function findReplacementsNewerThan(
   const newer: Replacement[] = [];
   for (const other of replacements) {
     const { targetNodeId } = other.replacement;
-    const isInside = newer.some(({ replacement }) => findNodeById(replacement.widget, targetNodeId, templates));
-    if (isInside || !source.reflects(other.source)) newer.push(other);
+    const isInsideNewer = newer.some(({ replacement }) => findNodeById(replacement.widget, targetNodeId, templates));
+    if (isInsideNewer || !source.reflects(other.source)) newer.push(other);
   }
   return newer;
 }

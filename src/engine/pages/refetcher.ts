@@ -147,7 +147,7 @@ export class Refetcher {
   private findSourcesShownInsteadOf(search: QueueEntry): readonly (Source | undefined)[] {
     const { answer } = search;
     const mayBeWholePage = !answer || answer.render || hasFailedOrIsReplaced(search);
-    if (mayBeWholePage) return [this.content.latestPageRequest];
+    if (mayBeWholePage) return [this.content.latestAnsweredPageRequest];
     return answer.partialUpdates.map(({ targetNodeId }) => this.content.findSourceOfNode(targetNodeId));
   }
 
