@@ -49,7 +49,7 @@ export const OutlineButtonDefinition = record('OutlineButtonDefinition', {
    * `socialIcon`.
    */
   iconType: bound.oneOf(buttonIconType)('none'),
-  /** Shows moving dots instead of the text, and ignores taps. Set it while a request is running. */
+  /** Shows moving dots instead of the text, and ignores taps. Use this while a request is running. */
   loading: bound.boolean(false),
   /** The action that runs on a tap. A button without an action is disabled. */
   onTap: action(),

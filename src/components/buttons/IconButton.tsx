@@ -1,4 +1,3 @@
-import type { ComponentProps } from 'react';
 import { cssClass } from '../../design/cssClass';
 import { buttonElevation, iconButtonSize, iconButtonVariant, onOff } from '../../design/enumerations';
 import { iconNameForScreenReaders } from '../../design/icons';
@@ -69,7 +68,7 @@ const IconButtonDefinition = record('IconButtonDefinition', {
   size: bound.oneOf(iconButtonSize)('medium'),
   /** "elevated" adds a shadow. */
   elevation: bound.oneOf(buttonElevation)('flat'),
-  /** "on" shows moving dots instead of the icon, and ignores taps. Set it while a request is running. */
+  /** "on" shows moving dots instead of the icon, and ignores taps. Use this while a request is running. */
   loading: bound.oneOf(onOff)('off'),
   /** The action that runs on a tap. A button without an action is disabled. */
   onTap: action(),
@@ -80,7 +79,7 @@ type IconButtonProps = Props<typeof IconButtonDefinition, CodeProps>;
 
 interface CodeProps {
   readonly icon?: IconProps | undefined;
-  /** The text for screen readers. Default: the label or the name of the icon. */
+  /** The text for screen readers. Default: the label in `icon`, or else the name of the icon. */
   readonly label?: string | undefined;
   /** Shows loading dots and ignores presses. */
   readonly loading?: boolean | undefined;
@@ -92,19 +91,21 @@ export function IconButton(props: IconButtonProps) {
   const style = useStyle(IconButtonStyle);
   const options = { variant, size, elevation: props.elevation, overrides, enabled: Boolean(onTap) };
   const appearanceClass = getOrCreateClass(style, options, () => buttonClasses(options, style));
+  const iconName = icon?.name && iconNameForScreenReaders(icon.name);
   return (
     <UnstyledButton
       className={`${css.button} ${appearanceClass}`}
       busy={loading}
       onPress={onTap}
-      label={props.label ?? icon?.label ?? (icon?.name && iconNameForScreenReaders(icon.name))}
+      label={props.label ?? icon?.label ?? iconName}
       testId={testId}
     >
       {loading ? (
-        <LoadingDots
-          size={size === 'tiny' ? 'small' : size}
-          {...loadingDotColors(variant, overrides)}
-          dotDurationMs={overrides.loadingAnimationDuration ?? style.loadingAnimationDuration}
+        <IconButtonDots
+          variant={variant}
+          size={size}
+          dotDurationMs={style.loadingAnimationDuration}
+          overrides={overrides}
           testId={partName(testId, 'loading_dots')}
         />
       ) : (
@@ -157,22 +158,23 @@ interface AppearanceOptions {
   readonly enabled: boolean;
 }
 
-function loadingDotColors(
-  variant: Variant,
-  overrides: AppearanceOptions['overrides'],
-): Pick<ComponentProps<typeof LoadingDots>, 'scheme' | 'highlight' | 'color'> {
-  if (variant === 'primary') {
-    return {
-      scheme: 'onDark',
-      highlight: overrides.loadingDotColorHighlightColorful,
-      color: overrides.loadingDotColorNotHighlightColorful,
-    };
-  }
-  return {
-    scheme: 'onLight',
-    highlight: overrides.loadingDotColorHighlightMono,
-    color: overrides.loadingDotColorNotHighlightMono,
-  };
+interface IconButtonDotsProps extends Pick<AppearanceOptions, 'variant' | 'size' | 'overrides'> {
+  readonly dotDurationMs: number;
+  readonly testId: string | undefined;
+}
+
+function IconButtonDots({ variant, size, dotDurationMs, overrides, testId }: IconButtonDotsProps) {
+  const isOnDark = variant === 'primary';
+  return (
+    <LoadingDots
+      size={size === 'tiny' ? 'small' : size}
+      scheme={isOnDark ? 'onDark' : 'onLight'}
+      highlight={isOnDark ? overrides.loadingDotColorHighlightColorful : overrides.loadingDotColorHighlightMono}
+      color={isOnDark ? overrides.loadingDotColorNotHighlightColorful : overrides.loadingDotColorNotHighlightMono}
+      dotDurationMs={overrides.loadingAnimationDuration ?? dotDurationMs}
+      testId={testId}
+    />
+  );
 }
 
 function buttonClasses(options: AppearanceOptions, style: IconButtonStyle): string {

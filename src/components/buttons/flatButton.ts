@@ -2,7 +2,7 @@ import { component } from '../../engine/nodes/component';
 import { convertOlder } from '../convertOlder';
 import { FlatButtonDefinition, renderButton } from './Button';
 import {
-  createRoundToIconButtonConverter,
+  createCircleButtonConverter,
   FlatButtonLegacyProperties,
   olderButtonKeys,
   olderButtonRules,
@@ -20,5 +20,5 @@ export const flatButton = component(FlatButtonDefinition, renderButton, {
     },
     style: 'if absent',
   },
-  chooseOtherComponent: createRoundToIconButtonConverter('primary'),
+  chooseOtherComponent: createCircleButtonConverter('primary'),
 });

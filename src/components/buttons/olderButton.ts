@@ -56,8 +56,8 @@ export const olderButtonRules: Readonly<Record<string, OlderFieldRule>> = {
   'styleOverrides.iconColor': { from: 'color', as: convertOlder.color },
 };
 
-/** Returns a function that converts an older button with `circle` to an icon button of the given variant. */
-export function createRoundToIconButtonConverter(variant: string) {
+/** Returns a function that converts an older button to an icon button if its parameter `circle` is true. */
+export function createCircleButtonConverter(variant: string) {
   return (parameters: JsonMap) =>
     String(parameters.circle) === 'true' ? { type: 'iconButton', parameters: { ...parameters, variant } } : undefined;
 }

@@ -1,7 +1,7 @@
 import { component } from '../../engine/nodes/component';
 import { OutlineButtonDefinition, renderButton } from './Button';
 import {
-  createRoundToIconButtonConverter,
+  createCircleButtonConverter,
   OutlineButtonLegacyProperties,
   olderButtonKeys,
   olderButtonRules,
@@ -17,6 +17,6 @@ export const outlineButton = component(
       rules: olderButtonRules,
       style: 'if absent',
     },
-    chooseOtherComponent: createRoundToIconButtonConverter('secondary'),
+    chooseOtherComponent: createCircleButtonConverter('secondary'),
   },
 );
