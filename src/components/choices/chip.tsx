@@ -84,8 +84,9 @@ export const chip = component(
       if (!disabled) choice.addToRequest();
     });
     const press = () => {
-      choice.set(!choice.current());
-      choice.run(onTap, String(choice.current()));
+      const next = !choice.current();
+      choice.set(next);
+      choice.run(onTap, String(next));
     };
     const highlightColor = disabled ? style.backgroundDisabledColor : style.backgroundHighlightColor;
     const faceClass = cssClass({

@@ -132,13 +132,15 @@ interface OptionProps {
 /** An option that can be selected together with others. */
 function CheckboxOption({ properties, self }: OptionProps) {
   const { formId, enabled, onTap } = properties;
+  // Documents can select a check box with either property.
   const isSelectedInDocument = ({ value, selected }: Properties) => value === true || selected;
   const toSentValues = (isSelected: boolean) => createSentValues(formId, String(isSelected));
   const choice = useInput(self, isSelectedInDocument, toSentValues);
   useAlwaysValidFormField(() => enabled && choice.addToRequest());
   const toggle = () => {
-    choice.set(!choice.current());
-    choice.run(onTap, String(choice.current()));
+    const next = !choice.current();
+    choice.set(next);
+    choice.run(onTap, String(next));
   };
   const isSelected = choice.current();
   const testId = self.partName('option_select_multiple');
@@ -163,12 +165,13 @@ function SeparateOption(props: OptionProps) {
   const { value, properties, self } = props;
   const { formId, selectedValue } = properties;
   const page = useNodeScope();
-  const radioName = useId();
-  const groupKey = `exclusive group ${formId || self.identity}`;
-  const group = page.memory.getOrCreate(groupKey, () => new SeparateOptions(radioName, formId, page, self.document));
+  const group = page.memory.getOrCreate(
+    `exclusive group ${formId || self.identity}`,
+    () => new SeparateOptions(formId, page, self.document),
+  );
   // The option is added during rendering and not in an effect, because `RadioOption` reads the selected value from the
   // group as soon as it is drawn. If React renders the option twice, the second call only replaces the same entry.
-  group.updateOption(value, self.document, selectedValue === value);
+  group.setLatestOption(value, self.document, selectedValue === value);
   useLayoutEffect(() => group.mountOption(value), [group, value]);
   return <RadioOption {...props} group={group} />;
 }
@@ -181,7 +184,7 @@ function SingleOption(props: OptionProps) {
   const { value, properties, self } = props;
   const name = useId();
   const readSelectedValue = (latest: Properties) => latest.selectedValue;
-  // Null removes the parameter from the request, because this option isn't selected.
+  // If this option isn't selected, null removes the parameter from the request.
   const toSentValues = (selectedValue: string | undefined) =>
     createSentValues(properties.formId, selectedValue === value ? value : null);
   const choice = useInput(self, readSelectedValue, toSentValues);

@@ -93,16 +93,10 @@ export const segmentedControls = component(SegmentedControlsDefinition, ({ items
   );
 });
 
-/** "right" is always the third item, even if there are more. With fewer than three items, "middle" is the first. */
+/** Documents can only name three positions, so "middle" and "right" refer to the first three items. */
 function selectionToIndex(selection: 'left' | 'middle' | 'right', count: number): number {
-  switch (selection) {
-    case 'left':
-      return 0;
-    case 'middle':
-      return count < 3 ? 0 : 1;
-    case 'right':
-      return Math.max(0, Math.min(count, 3) - 1);
-  }
+  const right = Math.max(0, Math.min(count, 3) - 1);
+  return { left: 0, middle: Math.floor(right / 2), right }[selection];
 }
 
 /** Calls `onChange` after a rendering in which the value differs from the one before. */

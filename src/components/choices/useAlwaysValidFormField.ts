@@ -1,8 +1,8 @@
 import { useFormField } from '../fields/useFormField';
 
 /**
- * Adds a control without validation to the form that contains the control. `onSaved` runs when the shopper submits the
- * form and all its fields are valid.
+ * Registers a control that needs no validation with the form around it. When the form is sent, `addValueToRequest` runs
+ * first, and then `onSaved`. Neither runs if an invalid field prevents the form from being sent.
  */
 export function useAlwaysValidFormField(addValueToRequest: () => void, onSaved?: () => void): void {
   const runValidationAndSaveActions = (isSaved: boolean) => isSaved && onSaved?.();

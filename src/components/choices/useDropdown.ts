@@ -98,11 +98,15 @@ function useDismissibleError(self: Pick<Self, 'document' | 'context' | 'statePat
   return {
     message: isDismissed ? undefined : errorText || undefined,
     dismiss() {
-      // A message in the document can't be deleted, so it is hidden until there is a new document.
-      if (statePath === undefined) setDocumentOfDismissedError(self.document);
+      if (errorText === '') return;
+      if (statePath === undefined) {
+        // A message in the document can't be deleted, so it is hidden until there is a new document.
+        setDocumentOfDismissedError(self.document);
+        return;
+      }
       // A message in the page's state is deleted there. Otherwise the state wouldn't change when the backend sends the
       // same message again, and nothing would be shown.
-      else if (errorText) states.findStateOnAnyPageOrCreateMissing(self.context?.id)?.setAll([[statePath, '']]);
+      states.findStateOnAnyPageOrCreateMissing(self.context?.id)?.setAll([[statePath, '']]);
     },
   };
 }
