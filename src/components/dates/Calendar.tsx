@@ -45,15 +45,12 @@ export function Calendar({ legend, styleOverrides, label, ...props }: CalendarPr
   const { calendarState, variant, testId } = props;
   const theme = useStyle(CalendarStyle);
   const style = useMemo(() => copyWith(theme, styleOverrides), [theme, styleOverrides]);
+  const firstShownDay = createPeriods[variant](calendarState.first).at(0).begin;
   return (
     <div className={`${layout.wide} ${css.calendar}`} data-testid={testId} {...ariaRoleAndLabel(label)}>
       <div className={`${css.days} ${cssClass({ maxWidth: style.width, marginBottom: style.marginBottom })}`}>
-        {/* The periods are numbered from the first day of the calendar. If that day changes, all positions are different. */}
-        <CalendarPeriods
-          key={`${variant} ${createPeriods[variant](calendarState.first).at(0).begin}`}
-          {...props}
-          style={style}
-        />
+        {/* Each period has a scroll position, counted from the first day. A new key resets the position if that day changes. */}
+        <CalendarPeriods key={`${variant} ${firstShownDay}`} {...props} style={style} />
       </div>
       {legend.length > 0 && (
         <div className={css.legend}>
@@ -100,7 +97,7 @@ function CalendarPeriods({
    * Returns the day that gets the focus when the Tab key reaches the period with this index. A period is a month or two
    * weeks.
    */
-  const findEntryDay = (index: number) => {
+  const findFocusableDay = (index: number) => {
     const { begin, end } = periods.at(index);
     return begin <= focused && focused <= end ? focused : clampDay(first, last, begin);
   };
@@ -137,7 +134,7 @@ function CalendarPeriods({
   return (
     <>
       <CalendarTitleAndWeekdays
-        title={formatDay(findEntryDay(shownIndex), 'month', language)}
+        title={formatDay(findFocusableDay(shownIndex), 'month', language)}
         previous={neighborPeriod(-1)}
         next={neighborPeriod(1)}
         language={language}
@@ -168,7 +165,7 @@ function CalendarPeriods({
               isShown={index === shownIndex}
               {...periods.at(index)}
               weeks={weeksShown[variant]}
-              entry={findEntryDay(index)}
+              focusableDay={findFocusableDay(index)}
               {...{ today, first, last, chosen, events, language, classes }}
               name={testId}
             />

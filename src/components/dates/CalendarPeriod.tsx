@@ -16,7 +16,7 @@ interface CalendarPeriodProps extends Period, DayLimits, Pick<CalendarState, 'ch
    * The day that gets the focus when the Tab key reaches the table. The month of this day is the table's name for
    * screen readers.
    */
-  readonly entry: Day;
+  readonly focusableDay: Day;
   readonly today: Day;
   readonly language: string;
   readonly classes: DayClasses;
@@ -25,13 +25,13 @@ interface CalendarPeriodProps extends Period, DayLimits, Pick<CalendarState, 'ch
 
 /** One period of a calendar (a month, or two weeks) as a table of days. `Calendar` handles taps and key presses. */
 export const CalendarPeriod = memo(function CalendarPeriod(props: CalendarPeriodProps): ReactNode {
-  const { index, isShown, firstSunday, weeks, entry, language } = props;
+  const { index, isShown, firstSunday, weeks, focusableDay, language } = props;
   return (
     <table
       {...gridRole}
       className={css.leaf}
       inert={!isShown}
-      aria-label={formatDay(entry, 'month', language)}
+      aria-label={formatDay(focusableDay, 'month', language)}
       style={{ insetInlineStart: `${index * 100}%` }}
     >
       <tbody>
@@ -58,7 +58,9 @@ function DayCell({ day, period }: { readonly day: Day; readonly period: Calendar
   const events = canBeSelected ? (period.events.get(day) ?? []) : [];
   const marker = findMarkerState(day, chosen, events);
   const isSelected = isChosenOrRangeEnd(day, chosen) || isBetween(day, chosen.start, chosen.end);
+  const label = [formatDay(day, 'full', language), ...events.map(({ title }) => title)].join(', ');
   const date = toUtcDate(day);
+  const dateName = `${date.getUTCMonth() + 1}_${date.getUTCDate()}_${date.getUTCFullYear()}`;
   return (
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: cells of a grid support "aria-selected"
     <td aria-selected={isSelected}>
@@ -66,11 +68,11 @@ function DayCell({ day, period }: { readonly day: Day; readonly period: Calendar
         type="button"
         className={`${css.day} ${classes.days[findDayState(day, period, events)]}`}
         disabled={!canBeSelected}
-        tabIndex={day === period.entry ? 0 : -1}
+        tabIndex={day === period.focusableDay ? 0 : -1}
         aria-current={day === period.today ? 'date' : undefined}
-        aria-label={[formatDay(day, 'full', language), ...events.map(({ title }) => title)].join(', ')}
+        aria-label={label}
         data-day={day}
-        data-testid={partName(name, `cell_${date.getUTCMonth() + 1}_${date.getUTCDate()}_${date.getUTCFullYear()}`)}
+        data-testid={partName(name, `cell_${dateName}`)}
       >
         {date.getUTCDate().toLocaleString(language)}
         {marker && (

@@ -80,5 +80,5 @@ export function CalendarTitleAndWeekdays({ title, previous, next, language, styl
   );
 }
 
-/** Any week from Sunday to Saturday: 4 to 10 January 1970. */
+/** The days of an arbitrary week from Sunday to Saturday, counted from 1 January 1970. */
 const anyWeek = [3, 4, 5, 6, 7, 8, 9];

@@ -40,7 +40,7 @@ const CalendarLegendItemDefinition = record('CalendarLegendItemDefinition', {
   ...header,
   /** The text that explains the colour. */
   label: required(bound.text()),
-  /** The variant of the events whose colour this item explains. */
+  /** The item explains the colour of events with this variant. */
   variant: bound.oneOf(eventVariant)('state1'),
   styleOverrides: nested(CalendarLegendItemStyleOverrides)(),
 });

@@ -57,10 +57,10 @@ export function useCalendarState<P extends Properties>(
   parameterNames: ParameterNames,
   getTray?: () => Layer | undefined,
 ): CalendarState {
-  const { firstDay, lastDay, eventList } = properties;
+  const { eventList } = properties;
   const { dateBoundaryInterval } = useStyle(CalendarStyle);
   const today = useToday();
-  const { first, last, error } = readDayLimits(today, dateBoundaryInterval / dayMs, firstDay, lastDay);
+  const { first, last } = readDayLimits(properties, today, dateBoundaryInterval / dayMs);
   /**
    * A selected day may no longer be available: it has passed, or the backend has changed the limits. Nothing is
    * selected then.
@@ -75,7 +75,7 @@ export function useCalendarState<P extends Properties>(
   const current = () => noneIfUnavailable(selection.current());
   const chosen = current();
   const events = useMemo(() => groupEventsByDay(eventList), [eventList]);
-  useReportFaultOfDocument(self, error ?? findEventWithoutDate(eventList));
+  useReportFaultOfDocument(self, findWrongDayLimit(properties) ?? findEventWithoutDate(eventList));
   const [focused = chosen.day ?? chosen.start ?? today, focus] = useState<Day>();
   return {
     today,
@@ -109,21 +109,24 @@ function toIsoDateTimeOrNull(day: Day | undefined): string | null {
 }
 
 /**
- * Reads the first and the last day that can be selected. `firstDay` defaults to today, or to `lastDay` if that is in
+ * Returns the first and the last day that can be selected. `firstDay` defaults to today, or to `lastDay` if that is in
  * the past. `lastDay` defaults to `defaultLengthDays` after today, or after `firstDay` if that is later than today.
  */
-function readDayLimits(today: Day, defaultLengthDays: number, firstDay = '', lastDay = '') {
-  const first = parseDay(firstDay);
-  const last = parseDay(lastDay);
-  if (first !== undefined && last !== undefined && last < first) {
-    // With the two days swapped, shoppers can still choose a day.
-    return { first: last, last: first, error: '"lastDay" is before "firstDay".' };
-  }
-  const firstOrDefault = first ?? Math.min(today, last ?? today);
-  const lastOrDefault = last ?? Math.max(today, firstOrDefault) + defaultLengthDays;
-  const isInvalid = (firstDay !== '' && first === undefined) || (lastDay !== '' && last === undefined);
-  const error = isInvalid ? '"firstDay" or "lastDay" is not a date such as "2027-01-04".' : undefined;
-  return { first: firstOrDefault, last: lastOrDefault, error };
+function readDayLimits({ firstDay = '', lastDay = '' }: Properties, today: Day, defaultLengthDays: number): DayLimits {
+  const givenLast = parseDay(lastDay);
+  const first = parseDay(firstDay) ?? Math.min(today, givenLast ?? today);
+  const last = givenLast ?? Math.max(today, first) + defaultLengthDays;
+  // If the document has swapped the two days, shoppers can still choose a day.
+  return { first: Math.min(first, last), last: Math.max(first, last) };
+}
+
+/** Returns an error message if `firstDay` or `lastDay` is wrong. */
+function findWrongDayLimit({ firstDay = '', lastDay = '' }: Properties): string | undefined {
+  const isInvalid = [firstDay, lastDay].some((text) => text !== '' && parseDay(text) === undefined);
+  if (isInvalid) return '"firstDay" or "lastDay" is not a date such as "2027-01-04".';
+  const [first, last] = [parseDay(firstDay), parseDay(lastDay)];
+  const isSwapped = first !== undefined && last !== undefined && last < first;
+  return isSwapped ? '"lastDay" is before "firstDay".' : undefined;
 }
 
 /**

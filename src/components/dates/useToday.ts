@@ -3,21 +3,22 @@ import { type Day, today } from './day';
 
 /** Returns the current day. The component is drawn again at midnight. */
 export function useToday(): Day {
-  return useSyncExternalStore(subscribeToDayChange, today);
+  return useSyncExternalStore(subscribeToPossibleDayChange, today);
 }
 
-function subscribeToDayChange(onChange: () => void): () => void {
+/** Extra calls of `checkDay` are harmless: React only draws the component again if `today` returns another day. */
+function subscribeToPossibleDayChange(checkDay: () => void): () => void {
   let timer: ReturnType<typeof setTimeout>;
-  const checkDay = () => {
-    onChange();
+  const checkNowAndAtMidnight = () => {
+    checkDay();
     clearTimeout(timer);
-    timer = setTimeout(checkDay, new Date().setHours(24, 0, 0, 0) - Date.now());
+    timer = setTimeout(checkNowAndAtMidnight, new Date().setHours(24, 0, 0, 0) - Date.now());
   };
-  checkDay();
+  checkNowAndAtMidnight();
   // Timers don't run while the phone sleeps, so the day may have changed when the page becomes visible again.
-  document.addEventListener('visibilitychange', checkDay);
+  document.addEventListener('visibilitychange', checkNowAndAtMidnight);
   return () => {
     clearTimeout(timer);
-    document.removeEventListener('visibilitychange', checkDay);
+    document.removeEventListener('visibilitychange', checkNowAndAtMidnight);
   };
 }
