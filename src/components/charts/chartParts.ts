@@ -1,13 +1,13 @@
 import type { ColorToken } from '../../design/tokens';
 
-/** Returns the default colour of a bar or section. After the last colour it starts again with the first. */
+/** Returns the default colour of a bar or section. After the last colour, the colours repeat from the first. */
 export function getRepeatingColor(colors: readonly ColorToken[], index: number): ColorToken {
   return colors[index % colors.length] ?? 'qx-color-interface-datavis-1';
 }
 
 /**
- * Returns for each amount its part of the total, and the sum of the parts before it, as numbers from 0 to 1. Negative
- * amounts count as 0.
+ * Returns for each amount its part of the total, and the sum of all parts before this one, as numbers from 0 to 1.
+ * Negative amounts count as 0.
  */
 export function fractionsOfTotal(
   amounts: readonly number[],

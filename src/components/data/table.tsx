@@ -39,7 +39,13 @@ export const table = component(TableDefinition, ({ children, columnWidths, seman
     [children, scope],
   );
   const rowKeys = useStableNodeKeys(useMemo(() => children.map(rowToNode), [children]));
-  const drawnRows = useRowsAddedWhenIdle(rows);
+  const drawnCount = useCountGrowingWhenIdle(rows.length);
+  const undrawnNodes = useMemo(
+    () => rows.slice(drawnCount).flatMap(({ cells }) => cells.map(({ node }) => node)),
+    [rows, drawnCount],
+  );
+  // Actions can already change the state of a cell that isn't drawn yet.
+  useCreateStatesOfUndrawnNodesOnDemand(undrawnNodes);
   const cellCounts = rows.map(({ cells }) => cells.length);
   const columnCount = Math.max(0, ...cellCounts);
   const columnTracks = Array.from({ length: columnCount }, (_, column) => toGridTrack(columnWidths?.[column]));
@@ -58,7 +64,7 @@ export const table = component(TableDefinition, ({ children, columnWidths, seman
         data-testid={self.partName('table')}
       >
         <tbody>
-          {drawnRows.map(({ rowIndex, cells }) => (
+          {rows.slice(0, drawnCount).map(({ rowIndex, cells }) => (
             <tr key={rowKeys[rowIndex]}>
               {cells.map(({ column, node }) =>
                 node.type === 'tableHeader' ? (
@@ -85,41 +91,29 @@ function findUnevenRows(cellCounts: readonly number[]): string | undefined {
   return `The rows have ${min} to ${max} cells. Give all rows the same number.`;
 }
 
-/** Puts the cells of a row into a node, so that rows can be told apart by their content when the table changes. */
+/** Wraps the cells of a row in a node, because `useStableNodeKeys` compares nodes to recognize rows after a change. */
 function rowToNode(cells: readonly NodeDefinition[]): NodeDefinition {
   return { ...NodeDefinition.defaults, parameters: { cells } };
-}
-
-interface Row {
-  readonly rowIndex: number;
-  readonly cells: readonly { readonly column: number; readonly node: NodeDefinition }[];
 }
 
 /** How many rows are added at a time. The browser can handle taps before the next rows are added. */
 const rowsPerStep = 200;
 
 /**
- * Returns the first rows of a long table, and adds more whenever the browser is idle. Rows far below the screen are
- * added, too, because each row can change the width of the columns.
+ * Returns how many rows of a long table to draw: first a screenful, and more whenever the browser is idle. Rows far below
+ * the screen are drawn, too, because each row can change the width of the columns.
  */
-function useRowsAddedWhenIdle(rows: readonly Row[]): readonly Row[] {
-  // `ScreensAhead` is infinite if all rows must be drawn: a form needs all its fields, and a page that opens scrolled
-  // down needs its full height.
-  const drawsAllRows = use(ScreensAhead) === Number.POSITIVE_INFINITY;
+function useCountGrowingWhenIdle(rowCount: number): number {
+  // A form needs all its fields at once, and a page that opens scrolled down needs its full height.
+  const mustDrawAll = use(ScreensAhead) === Number.POSITIVE_INFINITY;
   const [maxCount, setMaxCount] = useState(nodesPerScreen);
-  const count = drawsAllRows ? rows.length : Math.min(maxCount, rows.length);
+  const count = mustDrawAll ? rowCount : Math.min(maxCount, rowCount);
   useEffect(() => {
-    if (count === rows.length) return;
+    if (count === rowCount) return;
     const request = requestIdleCallback(() => startTransition(() => setMaxCount(count + rowsPerStep)));
     return () => cancelIdleCallback(request);
-  }, [count, rows.length]);
-  const undrawnNodes = useMemo(
-    () => rows.slice(count).flatMap(({ cells }) => cells.map(({ node }) => node)),
-    [rows, count],
-  );
-  // Actions can already change the state of a cell that isn't drawn yet.
-  useCreateStatesOfUndrawnNodesOnDemand(undrawnNodes);
-  return rows.slice(0, count);
+  }, [count, rowCount]);
+  return count;
 }
 
 /**

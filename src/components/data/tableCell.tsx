@@ -35,9 +35,9 @@ const TableCellStyleOverrides = record('TableCellStyleOverrides', {
   bottomLabelFontSize: bound.oneOf(fontSize)(),
   bottomLabelLineHeight: bound.oneOf(lineHeight)(),
   bottomLabelFontWeight: bound.oneOf(fontWeight)(),
-  /** The space below the line under the cell. */
+  /** The space below the line at the bottom of the cell. */
   dividerBottomMargin: bound.oneOf(space)(),
-  /** The space above the line under the cell. */
+  /** The space between the content of the cell and the line below it. */
   dividerTopMargin: bound.oneOf(space)(),
 });
 

@@ -26,9 +26,9 @@ const TableHeaderStyleOverrides = record('TableHeaderStyleOverrides', {
   iconColor: bound.oneOf(color)(),
   /** In pixels. */
   iconSize: bound.real(),
-  /** The space below the line under the cell. */
+  /** The space below the line at the bottom of the cell. */
   dividerBottomMargin: bound.oneOf(space)(),
-  /** The space above the line under the cell. */
+  /** The space between the content of the cell and the line below it. */
   dividerTopMargin: bound.oneOf(space)(),
 });
 

@@ -70,7 +70,7 @@ export const legacyScaffold = component(
       >
         <MeasuredBody
           className={`${safe.left} ${safe.right} ${frame.safeTop ? safe.top : ''} ${frame.safeBottom ? safe.bottom : ''}`}
-          knownHeight={frame.bodySize}
+          heightInDocument={frame.bodySize}
           onHeight={body && ((height) => frame.bodySizeCallback?.({}, height))}
         >
           {canPullToRefresh ? (

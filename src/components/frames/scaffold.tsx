@@ -109,8 +109,8 @@ export function FrameInPage({ self, resizeToAvoidBottomInset, ...frame }: FrameI
 
 interface BodyProps {
   readonly className: string;
-  /** The height that the document sets. `onHeight` isn't called for this height, because the backend knows it. */
-  readonly knownHeight: number | undefined;
+  /** The height in the document. `onHeight` isn't called for this height, because the backend knows it already. */
+  readonly heightInDocument: number | undefined;
   readonly onHeight: ((height: string) => void) | undefined;
   readonly children: ReactNode;
 }
@@ -119,16 +119,15 @@ interface BodyProps {
  * The body of a page. `onHeight` is called when its height changes, with the height in pixels as a text, such as
  * "640.0".
  */
-export function MeasuredBody({ className, knownHeight, onHeight, children }: BodyProps): ReactNode {
+export function MeasuredBody({ className, heightInDocument, onHeight, children }: BodyProps): ReactNode {
   const body = useRef<HTMLDivElement>(null);
   const lastHeight = useRef<number>(undefined);
   const handleResize = useEffectEvent((height: number) => {
     // While the shopper types, the height only changes because the keyboard is open.
     if (isTextFieldFocused()) return;
-    // This function also runs if only the width has changed.
-    const isNewHeight = height !== lastHeight.current;
+    const hasOnlyWidthChanged = height === lastHeight.current;
     lastHeight.current = height;
-    if (isNewHeight && height !== knownHeight) onHeight?.(real.format(height));
+    if (!hasOnlyWidthChanged && height !== heightInDocument) onHeight?.(real.format(height));
   });
   useEffect(() => {
     if (!body.current) return undefined;

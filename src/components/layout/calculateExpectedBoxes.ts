@@ -116,22 +116,26 @@ type Axis = keyof XY;
 
 /** Lays out a row (`mainAxis` is "x") or a column ("y"). */
 function layOutLine(parameters: Parameters, min: XY, max: XY, mainAxis: Axis): Box {
+  const crossAxis = mainAxis === 'x' ? 'y' : 'x';
   const boxes = layOutChildrenOfLine(parameters.children, max, mainAxis);
   const usedLength = totalLength(boxes, mainAxis);
   const length = max[mainAxis] < unlimited ? max[mainAxis] : usedLength;
-  if (usedLength > length + 0.01) throw new Error('The children need more space than there is.');
-
-  const crossAxis = mainAxis === 'x' ? 'y' : 'x';
+  if (usedLength > length + roundingTolerance) throw new Error('The children need more space than there is.');
   const thickness = Math.max(min[crossAxis], ...boxes.map(({ size }) => size[crossAxis]));
-  const toXY = (main: number, cross: number) => (mainAxis === 'x' ? { x: main, y: cross } : { x: cross, y: main });
-  const spaceBefore = (length - usedLength) * alignmentFractions[parameters.mainAxisAlignment ?? 'start'];
-  const crossFraction = alignmentFractions[parameters.crossAxisAlignment ?? 'center'];
-  const inside = boxes.map((box, index) => {
-    const start = spaceBefore + totalLength(boxes.slice(0, index), mainAxis);
-    return { box, at: toXY(start, (thickness - box.size[crossAxis]) * crossFraction) };
+
+  const { mainAxisAlignment = 'start', crossAxisAlignment = 'center' } = parameters;
+  let position = (length - usedLength) * alignmentFractions[mainAxisAlignment];
+  const inside = boxes.map((box) => {
+    const crossPosition = (thickness - box.size[crossAxis]) * alignmentFractions[crossAxisAlignment];
+    const at = { ...zero, [mainAxis]: position, [crossAxis]: crossPosition };
+    position += box.size[mainAxis];
+    return { box, at };
   });
-  return { size: toXY(length, thickness), inside };
+  return { size: { ...zero, [mainAxis]: length, [crossAxis]: thickness }, inside };
 }
+
+/** Children that share the free space can exceed it by a rounding error. */
+const roundingTolerance = 0.01;
 
 /** Children with a fixed size are measured first. The other children then share the remaining space. */
 function layOutChildrenOfLine(children: readonly PageNode[], max: XY, mainAxis: Axis): readonly Box[] {

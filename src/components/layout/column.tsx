@@ -15,7 +15,13 @@ import { header } from '../../engine/nodes/node';
 import type { Resolved } from '../../engine/nodes/resolveProperties';
 import { required } from '../../records/codecs';
 import { type RecordOf, record } from '../../records/record';
-import { fillsFreeSpace, flexAlignments, flexVariablesClass, isOrWrapsFlexChild, withHeightLimitContext } from './flex';
+import {
+  flexAlignments,
+  flexVariablesClass,
+  isOrWrapsFlexChild,
+  rowOrColumnFillsFreeSpace,
+  withHeightLimitContext,
+} from './flex';
 import css from './layout.module.css';
 
 export const ColumnDefinition = record('ColumnDefinition', {
@@ -45,7 +51,7 @@ type ColumnProperties = Resolved<RecordOf<typeof ColumnDefinition>>;
 export function renderColumn(properties: ColumnProperties, self: Self): ReactNode {
   const { children } = properties;
   const columnClass = `${css.column} ${columnAlignmentClass(properties)}`;
-  const heightClass = fillsFreeSpace(properties) ? css.tall : css.hugging;
+  const heightClass = rowOrColumnFillsFreeSpace(properties) ? css.tall : css.hugging;
   // Long columns are split into groups, and each group has the styles of a column.
   const groupClass = canBeGrouped(properties) ? columnClass : undefined;
   return (

@@ -140,8 +140,8 @@ function constraintsToCss(
     minWidth: minWidth < unlimitedFrom ? minWidth || undefined : availableWidth,
     maxWidth: maxWidth < unlimitedFrom ? `min(${availableWidth}, ${maxWidth}px)` : undefined,
     minHeight: minHeight < unlimitedFrom ? minHeight || undefined : '100%',
-    // Stretches the child to the minimum height. By default, a container inherits `align-items` from its parent, which
-    // could leave the child smaller.
+    // Stretches the child to the minimum height. The class `box` makes containers inherit `align-items`, which could
+    // leave the child smaller.
     alignItems: minHeight > 0 ? 'stretch' : undefined,
     maxHeight: maxHeight < unlimitedFrom ? maxHeight : undefined,
   };

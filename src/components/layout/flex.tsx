@@ -13,9 +13,8 @@ export function withHeightLimitContext(parent: keyof typeof limitsInside, conten
 type Limit = ContextType<typeof HeightLimit>;
 
 /**
- * The `HeightLimit` for the children of a row, a column or a flex child ("share"), keyed by the `HeightLimit` around
- * this parent. "all": all children have a limited height. "shares": only children that share the free space. "none": no
- * child.
+ * Which children of a row, a column or a flex child ("share") have a limited height: "all", only those that share the
+ * free space ("shares"), or "none". The keys of the inner objects are the `HeightLimit` around the parent itself.
  */
 const limitsInside = {
   row: { all: 'all', shares: 'none', none: 'none' },
@@ -29,7 +28,7 @@ const limitsInside = {
  * Whether a row or column fills the available space: if `mainAxisSize` is "max", or if a child must expand into the
  * free space.
  */
-export function fillsFreeSpace({
+export function rowOrColumnFillsFreeSpace({
   mainAxisSize,
   children,
 }: {
@@ -65,8 +64,8 @@ function minShareWidth(flexChildren: readonly Child[], otherChildren: readonly C
 }
 
 /**
- * Returns the factor for the shares of a row or column. A "flexible" child can take less space than its share. The
- * shares are then scaled so that they add up to 1: this makes the browser leave the unused space empty, instead of
+ * Returns the factor by which the flex values of the children are multiplied. A "flexible" child can take less space
+ * than its share. The values then have to add up to 1, so that the browser leaves the unused space empty instead of
  * giving it to the other children.
  */
 function flexUnit(flexChildren: readonly Child[]): string | undefined {

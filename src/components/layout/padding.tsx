@@ -18,8 +18,8 @@ export const PaddingDefinition = record('PaddingDefinition', {
 });
 
 /**
- * Draws padding nodes, and also the padding that other components have among their parameters. In the second case,
- * `self.wrapped` is the other component, and the padding has no test id.
+ * Draws "padding" nodes, and also the padding that other components set with their own parameters. Around such a
+ * component, which is `self.wrapped`, the padding has no test id.
  */
 export const padding = component(
   PaddingDefinition,

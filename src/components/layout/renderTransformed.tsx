@@ -50,8 +50,8 @@ function clickUntransformedTarget(event: MouseEvent<HTMLElement>): void {
   if (target !== box) return;
   event.stopPropagation();
   const child = box.firstElementChild as HTMLElement;
-  // Browsers can only search for an element where it is drawn, and only if it reacts to taps. So both styles are
-  // overridden during the search. The shopper doesn't see it, because the browser draws nothing in between.
+  // `elementFromPoint` only finds an element where it is drawn, and only if it reacts to taps. So both styles are
+  // overridden during the call. The shopper doesn't notice, because the browser draws nothing in between.
   child.style.cssText = 'transform: none; pointer-events: auto';
   const tappedElement = document.elementFromPoint(clientX, clientY) as HTMLElement;
   child.style.cssText = '';

@@ -13,9 +13,9 @@ const TransformScaleDefinition = record('TransformScaleDefinition', {
   scaleX: bound.real(),
   /** The factor for the height. Default: `scale`. */
   scaleY: bound.real(),
-  /** Shifts the point that stays in place while the child is scaled, in pixels from `alignment`. */
+  /** The offset in pixels from `alignment` to the point that stays in place while the child is scaled. */
   origin: bound.offset(),
-  /** The point of the child that doesn't move when the child is scaled. */
+  /** The point of the child that stays in place while the child is scaled. `origin` moves this point. */
   alignment: bound.oneOf(alignment)('center'),
   /** Has no effect. */
   filterQuality: bound.oneOf(filterQuality)(),
