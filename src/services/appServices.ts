@@ -9,6 +9,7 @@ import type { JsonMap } from '../records/codecs';
 import type { Sections } from './configuration/sections';
 import type { Messages } from './messages/messages';
 import type { Navigation } from './navigation/navigation';
+import type { TrackOptions } from './outside/analytics';
 import type { OutsideServices } from './outside/outsideServices';
 import type { Session } from './session/session';
 import type { AppLifecycle } from './start/appLifecycle';
@@ -38,7 +39,7 @@ export interface AppServices {
   /** Returns the scope that all components of the current page share. */
   readonly currentPageScope: () => NodeScope | undefined;
   /** Reports an event to all outside services that may receive it. */
-  readonly track: (event: string, properties: JsonMap, ignoresAnalyticsTrackSetting?: boolean) => void;
+  readonly track: (event: string, properties: JsonMap, options?: TrackOptions) => void;
   /** Loads the outside services. Resolves to undefined while no outside service may receive any data. */
   readonly outsideServices: () => Promise<OutsideServices | undefined>;
   readonly report: (error: unknown) => void;

@@ -81,7 +81,9 @@ test('reports events before and after a call, and sends only "analyticsDataFail"
   await app.run('bad', events);
   await app.run('good', { analyticsData: 'no json' });
   // "true" means that the event is reported even if the shop's settings turn events off.
-  expect(app.track.mock.calls).toEqual(['before', 'good', 'before', 'bad'].map((name) => [name, { a: 1 }, true]));
+  expect(app.track.mock.calls).toEqual(
+    ['before', 'good', 'before', 'bad'].map((name) => [name, { a: 1 }, { evenIfTurnedOff: true }]),
+  );
   expect(app.backendRequests()[0]?.parameters).toEqual({ x: '1', analyticsDataFail: event('bad') });
 });
 
@@ -354,8 +356,8 @@ test('reports no inputs and no secrets with an event, but stores inputs as setti
   await app.run('action:track_event', { name: 'Seen', size: 'large', value: '1234', contextId: 'row' }, 'get', more);
   await app.run('action:track_event', { name: 'Left', data: '{"a":1}' }, 'get', more);
   expect(app.track.mock.calls).toEqual([
-    ['Seen', { size: 'large' }, false],
-    ['Left', { a: 1 }, false],
+    ['Seen', { size: 'large' }, { evenIfTurnedOff: false }],
+    ['Left', { a: 1 }, { evenIfTurnedOff: false }],
   ]);
   await app.run('action:save_user_preferences_map', { size: 'large' }, 'get', more);
   expect(['size', 'name'].map(app.device.store.read)).toEqual(['large', 'Ana']);
@@ -449,7 +451,7 @@ test('sends queued calls as one request, with the control parameters of all of t
     { url: 'cart', method: 'get', parameters: { agregated: '[{"id":"a"},{"id":"b"}]' }, skipCache: true },
   ]);
   expect(results.map(({ message }) => message)).toEqual([undefined, 'Done']);
-  expect(app.track).toHaveBeenCalledExactlyOnceWith('added', { a: 1 }, true);
+  expect(app.track).toHaveBeenCalledExactlyOnceWith('added', { a: 1 }, { evenIfTurnedOff: true });
 });
 
 test.each([

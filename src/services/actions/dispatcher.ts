@@ -122,7 +122,7 @@ export class ActionDispatcher {
    */
   private trackEvent({ name, data }: JsonMap = {}): void {
     const isEvent = typeof name === 'string' && name && isMap(data) && Object.keys(data).length > 0;
-    if (isEvent) this.app.track(name, data, true);
+    if (isEvent) this.app.track(name, data, { evenIfTurnedOff: true });
   }
 }
 

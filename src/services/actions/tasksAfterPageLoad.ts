@@ -32,7 +32,7 @@ export function runTasksAfterPageLoad(path: string, app: AppServices, { hasFaile
 async function identifyShopper(_: string, { device, session, outsideServices, lifecycle }: AppServices): Promise<void> {
   const { store } = device;
   if (!lifecycle.isFirstPageShown || store.read('is_identified') === 'true' || !(await session.isSignedIn())) return;
-  await (await outsideServices())?.identifyUserInAllServicesOrForgetInMonitoring();
+  await (await outsideServices())?.updateUserInAllServices();
   store.write('is_identified', 'true');
 }
 

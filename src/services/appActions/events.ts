@@ -28,7 +28,7 @@ export const actions = {
       contextId: parameter.text(),
     },
     async ({ name, '*': ownParameters, data = ownParameters, force }, { track }) => {
-      if (name) track(name, data, force);
+      if (name) track(name, data, { evenIfTurnedOff: force });
     },
   ),
 

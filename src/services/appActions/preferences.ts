@@ -78,7 +78,7 @@ export const actions = {
     async ({ pocId }, app, request) => {
       app.device.store.write('poc_id', pocId);
       app.navigation.markPagesOutdated({ keepTop: false });
-      app.outsideServices().then((services) => services?.identifyUserInAllServicesOrForgetInMonitoring(), app.report);
+      app.outsideServices().then((services) => services?.updateUserInAllServices(), app.report);
       return callGivenUrlOrReloadPage(request, app);
     },
     { receivesForm: true },

@@ -51,14 +51,14 @@ export function createDeviceAndAnalyticsHeaders(dependencies: Dependencies): () 
  */
 function createDeviceTokenGetter({ sections, device, report }: Dependencies) {
   const deviceToken = new DeviceToken(device, report);
-  let preparation: Promise<unknown> | undefined;
+  // Signing takes long on a cheap phone, so a token is signed as soon as the settings have arrived. Later requests reuse
+  // this token.
+  const signWhenSettingsArrive = async () =>
+    deviceToken.getTokenIfRequired(await sections.readAfterDueRefresh('security'));
+  let isFirstRequest = true;
   return () => {
-    // Signing takes long on a cheap phone. So the first request also prepares the later ones: as soon as the settings
-    // have arrived, a token is signed, which later requests reuse.
-    preparation ??= sections
-      .readAfterDueRefresh('security')
-      .then((settings) => deviceToken.getTokenIfRequired(settings))
-      .catch(report);
+    if (isFirstRequest) signWhenSettingsArrive().catch(report);
+    isFirstRequest = false;
     return deviceToken.getTokenIfRequired(sections.readNowAndRefreshIfOutdated('security')).catch(report);
   };
 }

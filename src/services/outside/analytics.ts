@@ -12,6 +12,11 @@ import { readOrCreateAnonymousIdIfConsentOrSettingsAllow } from './identifiers';
 import { OutsideService } from './outsideService';
 import type { UserTraits } from './traits';
 
+export interface TrackOptions {
+  /** Whether the event is reported even if the shop's settings turn product analytics off. */
+  readonly evenIfTurnedOff?: boolean;
+}
+
 const AnalyticsSettings = record('AnalyticsSettings', eventRules);
 
 /** The product analytics service. It shows what shoppers do in the app, and where they give up. */
@@ -22,28 +27,28 @@ export class Analytics extends OutsideService {
 
   /**
    * Reports an event if the shopper has consented and the shop's settings don't turn events off. With
-   * `ignoresTrackSetting`, events are reported even if they are turned off, and without consent if the settings allow
-   * the event without consent.
+   * `evenIfTurnedOff`, events are reported even if they are turned off. Events that the settings exempt from consent are
+   * then reported without it.
    */
-  async track(eventName: string, properties: JsonMap, ignoresTrackSetting: boolean): Promise<void> {
+  async track(eventName: string, properties: JsonMap, { evenIfTurnedOff = false }: TrackOptions): Promise<void> {
     const details = {
       eventName,
       anonymousId: readOrCreateAnonymousIdIfConsentOrSettingsAllow(this.dependencies),
       properties: omitNullAndUndefined(properties),
     };
-    await this.queueCall('track', details, () => this.mayTrack(eventName, ignoresTrackSetting));
+    await this.queueCall('track', details, () => this.mayTrack(eventName, evenIfTurnedOff));
   }
 
-  private async mayTrack(eventName: string, ignoresTrackSetting: boolean): Promise<boolean> {
+  private async mayTrack(eventName: string, evenIfTurnedOff: boolean): Promise<boolean> {
     const settings = await this.readSettings();
-    if (ignoresTrackSetting && isAllowedWithoutConsent(eventName, settings)) return true;
-    return (ignoresTrackSetting || settings.track) && isTargetingAllowedByConsentOrCountry(this.dependencies);
+    if (evenIfTurnedOff && isAllowedWithoutConsent(eventName, settings)) return true;
+    return (evenIfTurnedOff || settings.track) && isTargetingAllowedByConsentOrCountry(this.dependencies);
   }
 
   /** Sends the shopper's data, and lets the backend link it to the shopper's account if the shopper allows that. */
-  async sendTraitsAsAllowedAndLinkAccountWithConsent(traits: UserTraits): Promise<void> {
+  async identifyWithTraitsIfAllowed(traits: UserTraits): Promise<void> {
     if (!(await this.isConfigured())) return;
-    await this.sendTraitsAsConsentOrSettingsAllow(traits);
+    await this.sendAllowedTraits(traits);
     // `action:identify` lets the backend link the analytics data of this phone to the shopper.
     const { analyticsIdentify: identifyPath } = readSpecialRoutes(this.dependencies.device.store);
     if (identifyPath && (await isTargetingAllowedByConsentOrCountry(this.dependencies)))
@@ -51,7 +56,7 @@ export class Analytics extends OutsideService {
   }
 
   /** Sends the shopper's data. Without consent, the shop's settings decide whether it is masked or not sent at all. */
-  async sendTraitsAsConsentOrSettingsAllow(traits: UserTraits): Promise<void> {
+  async sendAllowedTraits(traits: UserTraits): Promise<void> {
     await this.queueCallWithTraits('identify', traits, (sentTraits) => ({
       userId: traits.userId,
       traits: createAnalyticsTraits(sentTraits, readOrCreateAnonymousIdIfConsentOrSettingsAllow(this.dependencies)),

@@ -64,10 +64,10 @@ export class Attribution extends OutsideService {
     return listOf(RemappingRule).read(rules ?? []);
   }
 
-  async identifyIfAllowedAndSendMaybeMaskedTraits(traits: UserTraits): Promise<void> {
+  async identifyWithTraitsIfAllowed(traits: UserTraits): Promise<void> {
     const { userId } = traits;
     await this.queueCall('setCustomerUserId', { userId }, () => this.mayIdentify());
-    await this.sendTraitsAsConsentOrSettingsAllow(traits);
+    await this.sendAllowedTraits(traits);
   }
 
   /**
@@ -79,7 +79,7 @@ export class Attribution extends OutsideService {
   }
 
   /** Sends the shopper's data. Without consent, the shop's settings decide whether it is masked or not sent at all. */
-  async sendTraitsAsConsentOrSettingsAllow(traits: UserTraits): Promise<void> {
+  async sendAllowedTraits(traits: UserTraits): Promise<void> {
     const locale = readStoredLocale(this.dependencies.device.store);
     await this.queueCallWithTraits('setAdditionalData', traits, (sentTraits) => ({
       customData: createCustomData(sentTraits, locale),

@@ -47,36 +47,37 @@ export class Engagement extends OutsideService {
     return sendPurchaseAsCustom ? [purchaseEvent, customEvent] : [purchaseEvent];
   }
 
-  async identifyIfAllowed(traits: UserTraits): Promise<void> {
+  async identifyWithTraitsIfAllowed(traits: UserTraits): Promise<void> {
     const { userId, uniqueUserId } = traits;
     await this.trackIfAllowed('User Identified', { userId: uniqueUserId });
     await this.queueAndSendIfMayIdentify('changeUser', { userId });
     await this.queueAndSendIfMayIdentify('addAlias', { aliasName: 'userId', aliasLabel: uniqueUserId });
-    await this.sendTraitsIfAllowed(traits);
+    await this.sendAllowedTraits(traits);
   }
 
   /** Sends the shopper's data. The service has a separate call for each trait. */
-  async sendTraitsIfAllowed(traits: UserTraits): Promise<void> {
+  async sendAllowedTraits(traits: UserTraits): Promise<void> {
     const { city, state, email, phone, firstName, lastName, newUser, accountIds } = traits;
     const { country, language } = readStoredLocale(this.dependencies.device.store);
     const [account] = accountIds;
-    // The third element is the value to send. If it is undefined, the call is skipped.
-    const calls: readonly (readonly [...ServiceCall, value: unknown])[] = [
-      ['setCountry', { country }, country],
-      ['setHomeCity', { homeCity: city }, city],
-      ['setStringCustomUserAttribute', { key: 'state', value: state }, state],
-      ['setLanguage', { language }, language],
-      ['setEmail', { email }, email],
-      ['addAlias', { aliasName: 'email', aliasLabel: email }, email],
-      ['setPhoneNumber', { phoneNumber: phone }, phone],
-      ['addAlias', { aliasName: 'phone', aliasLabel: phone }, phone],
-      ['setFirstName', { firstName }, firstName],
-      ['setLastName', { lastName }, lastName],
-      ['setBoolCustomUserAttribute', { key: 'newUser', value: true }, newUser || undefined],
-      ['setStringCustomUserAttribute', { key: 'user_coupon_id', value: account }, account],
+    const calls: readonly ServiceCall[] = [
+      ['setCountry', { country }],
+      ['setHomeCity', { homeCity: city }],
+      ['setStringCustomUserAttribute', { key: 'state', value: state }],
+      ['setLanguage', { language }],
+      ['setEmail', { email }],
+      ['addAlias', { aliasName: 'email', aliasLabel: email }],
+      ['setPhoneNumber', { phoneNumber: phone }],
+      ['addAlias', { aliasName: 'phone', aliasLabel: phone }],
+      ['setFirstName', { firstName }],
+      ['setLastName', { lastName }],
+      // The service only wants to know who is new, so "false" is never sent.
+      ['setBoolCustomUserAttribute', { key: 'newUser', value: newUser ? true : undefined }],
+      ['setStringCustomUserAttribute', { key: 'user_coupon_id', value: account }],
     ];
-    for (const [operation, details, value] of calls) {
-      if (isDefined(value)) await this.queueAndSendIfMayIdentify(operation, details);
+    for (const [operation, details] of calls) {
+      const isTraitKnown = Object.values(details).every(isDefined);
+      if (isTraitKnown) await this.queueAndSendIfMayIdentify(operation, details);
     }
     // Callers wait until everything is queued, but not for the response.
     void this.flush();

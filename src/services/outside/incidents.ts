@@ -24,7 +24,7 @@ export type Incident =
       readonly name: string;
     };
 
-/** The maximum number of incidents that are kept until the monitoring code has loaded, after the first page. */
+/** The maximum number of incidents to keep until the monitoring code has loaded, which happens after the first page. */
 const maxEarlyIncidents = 50;
 
 export class Incidents {

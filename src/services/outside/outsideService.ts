@@ -34,7 +34,7 @@ export class OutsideService {
     private readonly names: Names,
     protected readonly dependencies: OutsideDependencies,
   ) {
-    this.outbox = new Outbox({ ...dependencies, send: async (calls) => void (await this.send(calls)) });
+    this.outbox = new Outbox({ ...dependencies, send: async (calls) => void (await this.sendAndReadResponse(calls)) });
   }
 
   flush(): Promise<void> {
@@ -62,8 +62,8 @@ export class OutsideService {
     const { obfuscateIdentifyWhenDeny: masksWithoutConsent } = await this.readIdentifySettings();
     const hasConsent = await isTargetingAllowedByConsentOrCountry(this.dependencies);
     const sentTraits = masksWithoutConsent && !hasConsent ? maskPersonalTraits(traits) : traits;
-    // The call may wait until the phone is online. If the shopper withdraws their consent meanwhile, it isn't sent,
-    // because its data isn't masked.
+    // The call may wait until the phone is online. With consent, its data isn't masked, so the call must not be sent if
+    // the shopper withdraws the consent in the meantime.
     const maySend = hasConsent
       ? () => isTargetingAllowedByConsentOrCountry(this.dependencies)
       : () => this.mayIdentify();
@@ -85,7 +85,7 @@ export class OutsideService {
 
   /** Sends a call immediately and returns the response. The response is empty if the service isn't configured. */
   protected async requestNow(operation: string, details: Details = {}): Promise<JsonMap> {
-    const response = await this.send([createMessage(operation, details)], timeLimits.question);
+    const response = await this.sendAndReadResponse([createMessage(operation, details)], timeLimits.question);
     const content = response ? parseJsonOrThrow(response) : undefined;
     return isMap(content) ? content : {};
   }
@@ -94,7 +94,7 @@ export class OutsideService {
     return (await this.findEndpoint()) !== undefined;
   }
 
-  private async send(calls: readonly JsonMap[], timeoutMs?: number): Promise<string | undefined> {
+  private async sendAndReadResponse(calls: readonly JsonMap[], timeoutMs?: number): Promise<string | undefined> {
     const { device, report } = this.dependencies;
     const endpoint = await this.findEndpoint();
     const content = { device: getOrCreateInstallationId(device.store), calls };

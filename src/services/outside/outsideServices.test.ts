@@ -76,7 +76,7 @@ test.each([
   ['in the list of events that need consent', { shouldTrackAllEvents: true, trackDenyList: ['Sale'] }, false, true, []],
 ])('sends an event %s only to the services that may receive it', async (_, all, isAllowed, isForced, expected) => {
   const { services } = await createShopper({ all }, isAllowed);
-  await services.track('Sale', { total: 2 }, isForced);
+  await services.track('Sale', { total: 2 }, { evenIfTurnedOff: isForced });
   await services.flush();
   expect(receiversOf(...events)).toEqual(expected);
 });
@@ -165,7 +165,7 @@ test.each([
   const settings = { identifyAsTransactional: true, obfuscateIdentifyWhenDeny: true };
   const { services, app } = await createShopper({ all: settings }, isAllowed);
   await signIn(app);
-  await services.identifyUserInAllServicesOrForgetInMonitoring();
+  await services.updateUserInAllServices();
   await services.flush();
   const identified = sent.find(({ operation }) => operation === 'identify');
   expect(identified).toMatchObject({ userId: 'u1', traits });
@@ -199,7 +199,7 @@ test('tells the attribution service each change of the shopper, and the push add
   const { services, app } = await createShopper({}, true);
   for (const who of ['ana', 'ben', 'ana']) {
     await signIn(app, who);
-    await services.identifyUserInAllServicesOrForgetInMonitoring();
+    await services.updateUserInAllServices();
   }
   await services.registerPushTokenWhereAllowed('address');
   await services.flush();
@@ -213,7 +213,7 @@ test('tells the fraud detection service that the shopper has signed out', async 
   const { services, app } = await createShopper({}, true);
   await services.clearRiskAccountAndFlushAllServices();
   await signIn(app);
-  await services.identifyUserInAllServicesOrForgetInMonitoring();
+  await services.updateUserInAllServices();
   await services.clearRiskAccountAndFlushAllServices();
   const calls = sent.flatMap(({ operation, accountId }) =>
     /AccountId/.test(operation) ? [[operation, accountId]] : [],

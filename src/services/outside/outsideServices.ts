@@ -1,6 +1,6 @@
 import type { JsonMap } from '../../records/codecs';
 import { copyWith } from '../../records/record';
-import { Analytics } from './analytics';
+import { Analytics, type TrackOptions } from './analytics';
 import { Attribution } from './attribution';
 import type { OutsideDependencies } from './dependencies';
 import { DeviceRisk } from './deviceRisk';
@@ -44,17 +44,13 @@ export class OutsideServices {
       this.monitoring.startOrStopByConsent(),
       this.attribution.startIfAllowedAndOpenCampaignPage(),
     ]);
-    await this.identifyUserInAllServicesOrForgetInMonitoring();
+    await this.updateUserInAllServices();
   }
 
-  /**
-   * Reports an event to those of the analytics, engagement and attribution services that are allowed to receive it.
-   * With `ignoresAnalyticsTrackSetting`, the analytics service receives the event even if the shop's settings turn
-   * analytics events off.
-   */
-  track(event: string, properties: JsonMap, ignoresAnalyticsTrackSetting = false): Promise<void> {
+  /** Reports an event to those of the analytics, engagement and attribution services that are allowed to receive it. */
+  track(event: string, properties: JsonMap, options: TrackOptions = {}): Promise<void> {
     const delivery = this.waitAndReportErrors([
-      this.analytics.track(event, properties, ignoresAnalyticsTrackSetting),
+      this.analytics.track(event, properties, options),
       this.engagement.trackIfAllowed(event, properties),
       this.attribution.trackIfAllowed(event, properties),
     ]);
@@ -63,14 +59,15 @@ export class OutsideServices {
   }
 
   /** Tells each service who is signed in, as far as the shopper's consent and the shop's settings allow. */
-  async identifyUserInAllServicesOrForgetInMonitoring(): Promise<void> {
+  async updateUserInAllServices(): Promise<void> {
     const tokens = await this.dependencies.session.readStoredTokens();
+    // Monitoring adds the user to all its reports, so it must forget a shopper who has signed out.
     if (!tokens) return this.monitoring.omitUserFromLaterReports();
     const traits = await readTraits(tokens.token, this.dependencies);
     await this.waitAndReportErrors([
-      this.analytics.sendTraitsAsAllowedAndLinkAccountWithConsent(traits),
-      this.engagement.identifyIfAllowed(traits),
-      this.attribution.identifyIfAllowedAndSendMaybeMaskedTraits(traits),
+      this.analytics.identifyWithTraitsIfAllowed(traits),
+      this.engagement.identifyWithTraitsIfAllowed(traits),
+      this.attribution.identifyWithTraitsIfAllowed(traits),
       this.deviceRisk.sendAccountIfAllowed(traits),
       this.monitoring.addUserToLaterReportsIfAllowed(traits),
     ]);
@@ -89,9 +86,9 @@ export class OutsideServices {
     const tokens = await this.dependencies.session.readStoredTokens();
     const traits = copyWith(await readTraits(tokens?.token ?? '', this.dependencies), changes);
     await this.waitAndReportErrors([
-      this.analytics.sendTraitsAsConsentOrSettingsAllow(traits),
-      this.engagement.sendTraitsIfAllowed(traits),
-      this.attribution.sendTraitsAsConsentOrSettingsAllow(traits),
+      this.analytics.sendAllowedTraits(traits),
+      this.engagement.sendAllowedTraits(traits),
+      this.attribution.sendAllowedTraits(traits),
     ]);
   }
 

@@ -34,19 +34,25 @@ type Properties = Record<string, unknown>;
  * rule's type.
  */
 export function addRemappedCopies(event: Properties, rule: RemappingRule): void {
-  followPath(event, rule.propertyName.split('/'));
-
-  function followPath(node: unknown, [key = '', ...rest]: readonly string[]): void {
-    if (Array.isArray(node)) {
-      for (const element of node) followPath(element, [key, ...rest]);
-    } else if (isMap(node) && Object.hasOwn(node, key)) {
-      if (rest.length > 0) followPath(node[key], rest);
-      else storeCopy(convertTo(node[key], rule.valueType), node as Properties, event, rule);
-    }
+  const path = rule.propertyName.split('/');
+  const lastKey = path.at(-1) ?? '';
+  for (const parent of findParents(event, path)) {
+    storeCopy(convertTo(parent[lastKey], rule.valueType), parent, event, rule);
   }
 }
 
-/** Adds a value to one of the collections of the event, or stores it next to the original, in `parent`. */
+/** Returns the objects that contain the last key of the path. If the path leads through a list, there can be several. */
+function findParents(node: unknown, path: readonly string[]): readonly Properties[] {
+  if (Array.isArray(node)) return node.flatMap((element) => findParents(element, path));
+  const [key = '', ...rest] = path;
+  if (!isMap(node) || !Object.hasOwn(node, key)) return [];
+  return rest.length > 0 ? findParents(node[key], rest) : [node as Properties];
+}
+
+/**
+ * Stores a copy of a value in the list or text of the event that the rule names. If the rule names none, stores the copy
+ * in `parent`, beside the original value.
+ */
 function storeCopy(value: unknown, parent: Properties, event: Properties, rule: RemappingRule): void {
   const { idListField, aggregatedIdField, rootLevelAttribute, remappedName, aggregatedSeparator } = rule;
   if (idListField !== undefined) {

@@ -80,8 +80,8 @@ function createOfflinePage(): ActionResult {
         headerText: appText('offlineMessageTitle'),
         text: appText('offlineMessageDescription'),
         primaryButtonText: appText('offlineRetryButton'),
-        // The button only reloads the page, because a restart would delete what the app has stored. The reload only
-        // restarts the app if the shop's routes were lost.
+        // The button reloads the page instead of restarting the app, because a restart deletes the stored data. If the
+        // shop's routes were lost, the reload restarts the app anyway.
         primaryButtonOnPressed: { url: 'action:reload_page', parameters: { skeleton: 'spinner' } },
         styleOverrides: { imagePath: picture, imagePackage: 'trelliq_zuvo', packageName: 'trelliq_zuvo' },
       }),

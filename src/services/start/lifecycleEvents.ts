@@ -78,7 +78,10 @@ async function mayAnyServiceTrack(app: AppServices): Promise<boolean> {
 
 const organic = 'organic';
 
-/** Reports an event of the app itself, even if the shop's settings turn product analytics off. */
+/**
+ * Reports an event of the app itself, even if the shop's settings turn product analytics off. The rules for the shopper's
+ * consent still apply.
+ */
 function trackLifecycleEvent(name: string, { navigation, track }: AppServices, details: JsonMap = {}): void {
   const properties = {
     os: appInfo.os,
@@ -87,7 +90,7 @@ function trackLifecycleEvent(name: string, { navigation, track }: AppServices, d
     app_version: appInfo.version,
     ...details,
   };
-  track(name, properties, true);
+  track(name, properties, { evenIfTurnedOff: true });
 }
 
 function normalizeName(name: unknown): string | undefined {
