@@ -61,6 +61,6 @@ export class MessageReader {
     this.log.add(`  reads "${notice.message}"`);
     memory.unreadRefusals.clear();
     if (notice.message === appText('unsureMessage')) memory.recordMessageAboutUncertainOrders(concernedOrders);
-    this.messages.markReadAndShowNext(notice);
+    this.messages.markReadAndShowNextIfAny(notice);
   }
 }

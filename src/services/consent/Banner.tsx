@@ -40,7 +40,7 @@ interface Props {
 }
 
 /**
- * Asks which uses of their data the shopper allows. Both buttons look the same, so that refusing is as easy as
+ * Asks the shopper which uses of their data they allow. Both buttons look the same, so that refusing is as easy as
  * accepting.
  */
 export function Banner({ data, chosen, onAnswer }: Props): ReactNode {

@@ -10,22 +10,19 @@ interface Question {
   readonly show: () => void;
 }
 
-/** The questions that are waiting or shown, keyed by their id. Each promise resolves when its question has ended. */
-const openQuestions = new WeakMap<Navigation, Map<string, Promise<void>>>();
-
 /**
  * Asks a question when the shopper is on the first page of the shop and nothing covers that page. Several questions are
  * asked one after the other. Resolves when the question was answered, or is no longer due.
  */
 export function askOnStartPageAfterOthers(question: Question, app: AppServices): Promise<void> {
-  const questions = openQuestions.get(app.navigation) ?? new Map<string, Promise<void>>();
-  openQuestions.set(app.navigation, questions);
-  const sameQuestion = questions.get(question.id);
+  const { openQuestions } = app.lifecycle;
+  const sameQuestion = openQuestions.get(question.id);
   if (sameQuestion) return sameQuestion;
-  const asking = Promise.allSettled(questions.values())
+  const earlierQuestions = Promise.allSettled(openQuestions.values());
+  const asking = earlierQuestions
     .then(() => askOnStartPage(question, app))
-    .finally(() => questions.delete(question.id));
-  questions.set(question.id, asking);
+    .finally(() => openQuestions.delete(question.id));
+  openQuestions.set(question.id, asking);
   return asking;
 }
 

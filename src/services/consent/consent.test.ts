@@ -23,10 +23,10 @@ import { createPurposesWithChoices, listAllContactOptions } from './purposes';
 import { createConsentReceipt } from './receipt';
 import {
   expandUnsentChoicesForAllPurposes,
-  fetchChoicesAndSendUndecidedLater,
   queueContactChoiceForAllPurposes,
   queueContactChoices,
   sendUnsentReceipts,
+  syncContactChoicesUnlessRecent,
 } from './sendReceipts';
 
 const choice = (
@@ -254,9 +254,9 @@ test('uses the choices on the phone while the service doesn’t know the latest 
   await queueContactChoices(device, 'ana', [choice('P', 'C', 'a', 1)]);
   await sendUnsentReceipts(device, currentShopper, config);
   const chosen = [choice('P', 'C', 'a', 1), choice('Q', 'C', 'a')];
-  expect(await fetchChoicesAndSendUndecidedLater(device, 'ana', known, config)).toMatchObject(chosen);
+  expect(await syncContactChoicesUnlessRecent(device, 'ana', known, config)).toMatchObject(chosen);
   // Ben uses the same phone, and has chosen nothing.
-  expect(await fetchChoicesAndSendUndecidedLater(device, 'ben', known, config)).toMatchObject(known);
+  expect(await syncContactChoicesUnlessRecent(device, 'ben', known, config)).toMatchObject(known);
   await sendUnsentReceipts(device, currentShopper, config);
   expect(receipts).toEqual(['ana: CONFIRMED', 'ben: OPT_OUT']);
 });

@@ -1,6 +1,7 @@
 import { createElement, type ReactNode } from 'react';
 import type { Layer } from '../../engine/overlays/layer';
 import { readSpecialRoutes } from '../../network/specialRoutes';
+import { isRecent } from '../../platform/isRecent';
 import { isTrue, readStoredLocale } from '../../platform/settings';
 import { withTimeout } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/codecs';
@@ -23,35 +24,36 @@ import {
 import { createPurposesWithChoices, listAllContactOptions, readContactDialogTexts } from './purposes';
 import {
   expandUnsentChoicesForAllPurposes,
-  fetchChoicesAndSendUndecidedLater,
   queueContactChoiceForAllPurposes,
   queueContactChoices,
   readContactChoicesWithUnsentAndTime,
   sendUnsentReceipts,
+  syncContactChoicesUnlessRecent,
 } from './sendReceipts';
 
-/**
- * The consent service's data for the app, keyed by language and country. Simultaneous calls share one request, and a
- * failed request is removed.
- */
-const cultureRequests = new Map<string, Promise<JsonMap>>();
-/** How long the consent service's data is used before it is loaded again. An app may stay open for days. */
-const cultureLifetimeMs = 3_600_000;
+/** The latest request for the texts and purposes of the consent service. */
+let latestTextsRequest:
+  | { readonly locale: string; readonly at: number; readonly response: Promise<JsonMap> }
+  | undefined;
+/** How long the texts and purposes are used before they are loaded again. An app may stay open for days. */
+const textsLifetimeMs = 3_600_000;
 
-/** Loads the consent service's data for the shopper's language and country, or returns the data of an earlier call. */
+/** Loads the consent service's texts and purposes in the shopper's language, unless they were loaded recently. */
 function loadTextsAndPurposes({ sections, device }: AppServices): Promise<JsonMap> {
   const { language: languageTag = '', country } = readStoredLocale(device.store);
   const language = languageTag.slice(0, 2);
-  const key = `${language} ${country}`;
-  const earlierRequest = cultureRequests.get(key);
-  if (earlierRequest) return earlierRequest;
-  const request = sections
+  const locale = `${language} ${country}`;
+  if (latestTextsRequest?.locale === locale && isRecent(latestTextsRequest.at, textsLifetimeMs))
+    return latestTextsRequest.response;
+  const response = sections
     .readAfterDueRefresh('privacy_config')
     .then((section) => fetchTextsAndPurposes(language, readConsentServiceConfig(section, device.store)));
-  cultureRequests.set(key, request);
-  const forget = () => void cultureRequests.delete(key);
-  request.then(() => setTimeout(forget, cultureLifetimeMs), forget);
-  return request;
+  latestTextsRequest = { locale, at: Date.now(), response };
+  // After a failure, the next call tries again.
+  response.catch(() => {
+    latestTextsRequest = undefined;
+  });
+  return response;
 }
 
 /** Whether consent is required in the shopper's country. */
@@ -212,7 +214,7 @@ async function syncOrReadContactChoices(
   // The phone may have stored a single choice for everything, but the sheet shows a choice for each option.
   await expandUnsentChoicesForAllPurposes(device, () => allOptions);
   const config = readConsentServiceConfig(await sections.readAfterDueRefresh('privacy_config'), device.store);
-  const fromService = await fetchChoicesAndSendUndecidedLater(device, identifier, allOptions, config).catch(report);
+  const fromService = await syncContactChoicesUnlessRecent(device, identifier, allOptions, config).catch(report);
   return fromService ?? (await readContactChoicesWithUnsentAndTime(device.secrets, identifier, allOptions)).choices;
 }
 
@@ -240,8 +242,8 @@ interface Question extends Omit<Sheet, 'view'> {
 }
 
 /**
- * Shows the shopper an unprompted question in a sheet, as soon as nothing covers the start page. `view` resolves to
- * undefined if there is nothing to ask. Rejects if the content can't be loaded.
+ * Asks a question that the app raises by itself, in a sheet, as soon as nothing covers the start page. Asks nothing if
+ * `view` resolves to undefined, and rejects if `view` rejects.
  */
 async function askWithSheet(
   app: AppServices,

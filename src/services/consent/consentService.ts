@@ -7,7 +7,7 @@ import { type RecordOf, record } from '../../records/record';
 import { parseJsonOrThrow } from '../../records/values';
 import { readSettingForOsAndApp } from '../configuration/sections';
 import { type ContactChoice, isForSameOption } from './choices';
-import { createConsentReceipt, createConsentReceiptToken } from './receipt';
+import { createConsentReceipt, createTokenForReceiptRequest } from './receipt';
 
 /** The hosts and keys of the consent service, from the section "privacy_config". */
 const ConsentSettings = record('ConsentConfig', {
@@ -101,7 +101,7 @@ export async function sendConsentReceipt(
   );
   await fetchJson(serviceUrl(config.write_preferences_domain, '/request/v1/consentreceipts'), {
     method: 'POST',
-    headers: { authorization: `Bearer ${await createConsentReceiptToken(identifier, config.private_key)}` },
+    headers: { authorization: `Bearer ${await createTokenForReceiptRequest(identifier, config.private_key)}` },
     body: JSON.stringify(createConsentReceipt(identifier, collectionToken, choices, config)),
   });
 }
@@ -116,7 +116,7 @@ export function readChoicesAndAddMissingAsRefusedOrUndecided(
   const purposes = listOfMaps(response.Purposes);
   const consents = purposes.flatMap(consentsIn);
   const otherChoices = knownChoices.filter((choice) => !consents.some((consent) => isForSameOption(consent, choice)));
-  const isRefused = (choice: ContactChoice) => purposes.some((purpose) => hasRefused(purpose, choice));
+  const isRefused = (choice: ContactChoice) => purposes.some((purpose) => isRefusedWithoutConsent(purpose, choice));
   return [...consents, ...otherChoices.map((choice) => ({ ...choice, enabled: isRefused(choice) ? 0 : -1 }))];
 }
 
@@ -133,8 +133,11 @@ function consentsIn(purpose: JsonMap): readonly ContactChoice[] {
   );
 }
 
-/** Whether the shopper has refused an option: they have decided about its category, but not consented to the option. */
-function hasRefused(purpose: JsonMap, { purposeId, purposeCategoryId }: ContactChoice): boolean {
+/**
+ * Whether an option to which the shopper hasn't consented counts as refused: they have withdrawn their consent to the
+ * whole purpose, or the service knows a decision about the option's category.
+ */
+function isRefusedWithoutConsent(purpose: JsonMap, { purposeId, purposeCategoryId }: ContactChoice): boolean {
   if (readId(purpose) !== purposeId) return false;
   if (purpose.TransactionStatus === 'WITHDRAWN') return true;
   const isActive = purpose.TransactionStatus === 'ACTIVE';

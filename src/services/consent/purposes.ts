@@ -63,16 +63,18 @@ export function createPurposesWithChoices(
 
 /** Returns the channels through which the shop may contact the shopper for a purpose, sorted by their label. */
 function channelsOf({ id, customPreferences }: PurposeText, choices: readonly ContactChoice[]): Purpose['channels'] {
-  return choices
-    .filter(({ purposeId }) => purposeId === id)
-    .flatMap((choice) => {
-      const category = customPreferences.find((each) => each.id === choice.purposeCategoryId);
-      const option = category?.customPreferenceOptions.find((each) => each.id === choice.categoryOptionId);
-      // Labels look like "offers_Email": the name of the purpose, then the name of the channel. Only the channel is
-      // shown.
-      return option ? [{ label: option.label.replace(/^.*_/s, ''), choice }] : [];
-    })
-    .sort((one, other) => (one.label.toLowerCase() < other.label.toLowerCase() ? -1 : 1));
+  const choicesOfPurpose = choices.filter(({ purposeId }) => purposeId === id);
+  const channels = choicesOfPurpose.flatMap((choice) => {
+    const category = customPreferences.find((each) => each.id === choice.purposeCategoryId);
+    const option = category?.customPreferenceOptions.find((each) => each.id === choice.categoryOptionId);
+    return option ? [{ label: readChannelName(option.label), choice }] : [];
+  });
+  return channels.sort((one, other) => (one.label.toLowerCase() < other.label.toLowerCase() ? -1 : 1));
+}
+
+/** Labels look like "offers_Email": the name of the purpose, then the name of the channel. */
+function readChannelName(label: string): string {
+  return label.replace(/^.*_/s, '');
 }
 
 /** Returns the texts of the sheet for contact settings: its title, its message and the label of its button. */

@@ -37,8 +37,8 @@ function transactionType(choices: readonly ContactChoice[]): string {
   return choices.some(({ enabled }) => enabled === -1) ? 'OPT_OUT' : 'WITHDRAWN';
 }
 
-/** Creates a token that proves that a receipt comes from this app. It expires after five minutes. */
-export function createConsentReceiptToken(identifier: string, privateKey: string): Promise<string> {
+/** Creates a token that proves to the consent service that a receipt comes from this app. It is valid for 5 minutes. */
+export function createTokenForReceiptRequest(identifier: string, privateKey: string): Promise<string> {
   const claims = { sub: identifier, exp: Math.floor(Date.now() / 1000) + 300 };
   return signToken('Mavo_Skelt_Notification_Preferences_UK', claims, privateKey);
 }

@@ -70,29 +70,25 @@ function NoticeView({ notice, messages, overPanel }: ShownProps): ReactNode {
 function useReadingTimeAndLifetime(notice: Notice, messages: Messages): void {
   const { readingTimeMs, lifetimeMs } = notice;
   useEffect(
-    () => runWhenVisible(() => messages.markReadAndShowNext(notice), readingTimeMs),
+    () => runWhenVisible(() => messages.markReadAndShowNextIfAny(notice), readingTimeMs),
     [messages, notice, readingTimeMs],
   );
   useEffect(() => runWhenVisible(() => messages.hide(notice), lifetimeMs), [messages, notice, lifetimeMs]);
 }
 
 /**
- * Moves an open dialog, tray or menu down while the notice is shown, so that the notice fits above it. Shoppers who are
- * just about to tap something when it moves still reach the element that was there before.
+ * Moves an open dialog, tray or menu down while the notice is shown, so that the notice fits above it. If the panel moves
+ * just before a tap, the tap still reaches the element that was there before.
  */
 function useSpaceAboveOpenPanel(notice: RefObject<HTMLElement | null>, isPanelOpen: boolean): void {
-  // The panel moves twice: down when the notice appears, and back up when it disappears. The layout is remembered before
-  // each move. React runs effects in the order of the code, and their cleanups, too. So this effect must stay above the
-  // one that moves the panel.
   useLayoutEffect(() => {
     rememberLayoutForLateTaps();
-    // React calls the returned function when the notice disappears.
-    return rememberLayoutForLateTaps;
-  }, []);
-  useLayoutEffect(
-    () => (isPanelOpen && notice.current ? moveOpenPanelsBelowMessage(notice.current) : undefined),
-    [notice, isPanelOpen],
-  );
+    const movePanelsBack = isPanelOpen && notice.current ? moveOpenPanelsBelowMessage(notice.current) : undefined;
+    return () => {
+      rememberLayoutForLateTaps();
+      movePanelsBack?.();
+    };
+  }, [notice, isPanelOpen]);
 }
 
 function subscribeToFocus(onChange: () => void): () => void {

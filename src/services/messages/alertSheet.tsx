@@ -71,8 +71,8 @@ interface Props extends Omit<RecordOf<typeof SheetAlert>, 'onOpen' | 'onClose'> 
 
 /** Draws an alert as a tray. Its nodes can change while it is open. */
 function AlertSheet({ nodes, type, height, contentPadding, headerPadding, ...sheet }: Props): ReactNode {
-  // The page's engine keeps the nodes up to date. It treats them as the body of a small page, which is a list without
-  // names: first the content, then the header, if there is one. `openAlertSheet` puts them in this order.
+  // The nodes are kept up to date like the body of a page. A body is a plain list, so only the order tells them apart:
+  // `openAlertSheet` puts the content first, then the header, if there is one.
   const [content, header] = useSyncExternalStore(nodes.subscribe, nodes.current).page?.body ?? [];
   return (
     <TrayPanel

@@ -87,7 +87,7 @@ test.each<[happens: string, change: (app: ReturnType<typeof createMessages>) => 
   change(app);
   const notice = messages.current();
   expect(notice?.message).toBe(message);
-  messages.markReadAndShowNext(notice as Notice);
+  messages.markReadAndShowNextIfAny(notice as Notice);
   change(app);
   expect(messages.current()?.message).not.toBe(message);
 });

@@ -27,7 +27,7 @@ export interface Notice {
    * have failed with the same message.
    */
   readonly call: ActionCall | undefined;
-  /** When the notice was first shown, in the app's logical time. */
+  /** When the notice was first shown, on the same logical clock as `Edit.createdAt`. */
   seenAt?: number;
   /** True for errors and warnings. They stay until the shopper has had enough time to read them. */
   readonly isImportant: boolean;
@@ -98,7 +98,7 @@ export class Messages {
       const showBanner = () => this.show({ ...content, type: 'banner' }, options);
       this.showDialogAfterOthersUnlessRepeated(content, options.run ?? this.dependencies.run).catch(showBanner);
     } else {
-      this.addNoticeAndKeepOnlyUnreadImportant(this.createNotice(content, options));
+      this.replaceOldNoticesWith(this.createNotice(content, options));
     }
   }
 
@@ -112,7 +112,7 @@ export class Messages {
       message,
       buttons: createButtons(actions, isBanner, run, () => this.hide(notice)),
       content,
-      // The notice keeps its call, so that it disappears when the shopper corrects the error with the same control.
+      // With this call, the notice disappears when the shopper corrects the error with the same control.
       call: this.isSharedWithOtherControl(message, call) ? undefined : call,
       isImportant: style === 'error' || style === 'warning',
       readingTimeMs: estimateReadingTimeMs(message),
@@ -121,32 +121,30 @@ export class Messages {
   }
 
   /**
-   * Whether another control has caused a notice with the same text. The text then belongs to neither control. For
-   * example, if the amounts of two products are refused with the same error, it must stay when only one is corrected.
+   * Whether another control has caused a notice with the same text. For example, the amounts of two products can be
+   * refused with the same error. The notice must then stay when only one amount is corrected.
    */
   private isSharedWithOtherControl(message: string, call: ActionCall | undefined): boolean {
     return this.notices.some((other) => other.message === message && other.call?.control !== call?.control);
   }
 
   /**
-   * Adds a notice, which replaces older ones with the same text. A response can contain several notices, and they all
-   * stay. The first of them removes the notices of earlier responses, except for errors and warnings that the shopper
-   * hasn't had time to read.
+   * Adds a notice, and removes those of earlier responses, except for errors and warnings that the shopper hasn't had
+   * time to read. Other notices of the same response stay, unless they have the same text.
    */
-  private addNoticeAndKeepOnlyUnreadImportant(notice: Notice): void {
+  private replaceOldNoticesWith(notice: Notice): void {
     const isFirstOfResponse = !this.isAddingNotices;
-    const remaining = isFirstOfResponse ? this.unreadImportant : this.notices;
-    const others = remaining.filter(({ message }) => message !== notice.message);
-    // A success message is shown before the errors of earlier responses. A shopper who doesn't see that the order has
-    // arrived may place it again.
-    const isShownFirst = isFirstOfResponse && !notice.isImportant;
-    this.setNotices(isShownFirst ? [notice, ...others] : [...others, notice]);
+    // All notices of a response are added synchronously, so the response ends with the next microtask.
     this.isAddingNotices = true;
-    // All notices of a response are added without a pause. The browser runs a microtask right after that, so the next
-    // notice then belongs to another response.
     queueMicrotask(() => {
       this.isAddingNotices = false;
     });
+    const remaining = isFirstOfResponse ? this.unreadImportant : this.notices;
+    const others = remaining.filter(({ message }) => message !== notice.message);
+    // A success message is shown before the errors of earlier responses. A shopper who doesn't see that the shop has
+    // received the order may place it again.
+    const isShownFirst = isFirstOfResponse && !notice.isImportant;
+    this.setNotices(isShownFirst ? [notice, ...others] : [...others, notice]);
   }
 
   /** Postpones all messages until `step` has ended, because the shopper is about to see another page. */
@@ -170,7 +168,7 @@ export class Messages {
   }
 
   /** Called when a notice was shown long enough to be read. The next notice follows, if there is one. */
-  markReadAndShowNext(notice: Notice): void {
+  markReadAndShowNextIfAny(notice: Notice): void {
     if (notice !== this.current()) return;
     this.isFirstRead = true;
     if (this.notices.length > 1) this.hide(notice);

@@ -14,18 +14,22 @@ const mediaSource = 'pushNotification';
  * them after a tap in the app.
  */
 export async function handlePushMessage({ message, isTapped }: PushEvent, app: AppServices): Promise<void> {
-  const { link = '' } = message;
-  await Promise.all([app.lifecycle.firstPageShown, app.sections.readAfterDueRefresh('deep_link')]);
+  // The linked page or the banner opens over the first page.
+  await app.lifecycle.firstPageShown;
+  // These settings tell which links lead to pages of the app.
+  await app.sections.readAfterDueRefresh('deep_link');
   // Analytics events name the push message as the source of this visit.
   app.navigation.mediaSource = mediaSource;
+  const { link = '' } = message;
   const isAppPage = leadsToAppPage(link, app);
-  const openLink = () => openLinkInAppOrBrowserOrPostpone(isAppPage ? addMediaSource(link, mediaSource) : link, app);
+  const linkWithSource = isAppPage ? addMediaSource(link, mediaSource) : link;
+  const openLink = () => openLinkInAppOrBrowserOrPostpone(linkWithSource, app);
   if (isTapped && isAppPage) return openLink();
   // By default, a message's button runs any action. A link from outside must not run actions, so `run` only opens it.
   app.messages.show(createBanner(message, app), { run: () => void openLink().catch(app.report) });
 }
 
-/** Creates a banner with a button for the link, if it leads to a page of the app or to a website. */
+/** Creates a banner. It has a button for the link if the link leads to a page of the app or to a website. */
 function createBanner({ title, body, link = '' }: PushEvent['message'], app: AppServices): MessageContent {
   const banner = { type: 'banner', style: 'info', message: body || title };
   const canOpen = leadsToAppPage(link, app) || /^https:/.test(link);

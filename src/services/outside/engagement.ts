@@ -71,7 +71,7 @@ export class Engagement extends OutsideService {
       ['addAlias', { aliasName: 'phone', aliasLabel: phone }],
       ['setFirstName', { firstName }],
       ['setLastName', { lastName }],
-      // The service only wants to know who is new, so "false" is never sent.
+      // Only sent for new shoppers.
       ['setBoolCustomUserAttribute', { key: 'newUser', value: newUser ? true : undefined }],
       ['setStringCustomUserAttribute', { key: 'user_coupon_id', value: account }],
     ];

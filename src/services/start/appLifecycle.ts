@@ -29,6 +29,11 @@ export class AppLifecycle {
       resolve();
     };
   });
+  /**
+   * The questions that the app asks by itself, such as for consent, keyed by their id. Each promise resolves when its
+   * question has ended.
+   */
+  readonly openQuestions = new Map<string, Promise<void>>();
   private openPermissionDialogs = 0;
   /** When an event about opening or leaving the app was last reported, in milliseconds since 1970. */
   private lastEventAt = 0;
