@@ -44,8 +44,8 @@ interface BackNavigation {
 }
 
 /**
- * How long it takes until a closed page and its frames have left the document. The browser then removes the frames'
- * history entries, too.
+ * How long it takes until a closed page and its frames have left the document. The browser then also removes the
+ * history entries of the frames.
  */
 const frameRemovalMs = 1000;
 
@@ -254,7 +254,7 @@ export class BrowserHistory {
     }
   }
 
-  /** Returns the pages and dialogs to show. Those that are still open stay as they are. */
+  /** Returns the pages and dialogs to show. Pages and dialogs that are still open are reused. */
   private reuseOpenOrCreatePages(storedPages: readonly StoredPage[]): readonly PageOrOverlay[] {
     return storedPages.flatMap(({ id, path, ...rest }): PageOrOverlay[] => {
       const open = this.navigation.stack.find((entry) => entry.id === id);

@@ -16,7 +16,7 @@ export interface DrawnPage {
 interface PageTransition {
   readonly from: OpenPage;
   readonly to: OpenPage;
-  /** If true, the page that the shopper leaves slides out on top of the other one. If false, the new page slides in. */
+  /** If true, `from` slides out above `to`. If false, `to` slides in above `from`. */
   readonly isGoingBack: boolean;
 }
 
@@ -150,7 +150,7 @@ export class OpenPages {
   private updateDrawnPages(): void {
     const openPages = this.openPagesOfAllTabs;
     const leftPage = this.transition?.from;
-    // The closed page is on top of the others, because it slides out in front of them.
+    // The page that has just been closed is drawn on top, because it slides out in front of the open pages.
     const closingPages = leftPage && !includesPage(openPages, leftPage) ? [leftPage] : [];
     this.currentDrawnPages = [...openPages, ...closingPages].flatMap((page) => {
       // The controller of a closed page is no longer in `controllers`, so it is taken from the pages that were drawn

@@ -43,7 +43,7 @@ export function iconNameForScreenReaders(name: string): string {
 export function detectMissingIcon(url: string, onMissing: () => void): () => void {
   const image = new Image();
   image.onerror = onMissing;
-  // Browsers load CSS masks with CORS. This image does the same, so that both share one request.
+  // Browsers load CSS masks with CORS. The image is loaded in the same way, so that it shares the mask's request.
   image.crossOrigin = 'anonymous';
   image.src = url;
   return () => {

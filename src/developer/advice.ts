@@ -290,6 +290,7 @@ export class ResponseChecker {
     await this.components.loadIfMissing(type);
     const component = this.components.findLoaded(type);
     if (!component) return [];
+    const name = describeNode(node);
     const mistakes = [
       // Some components also read properties that are outside the parameters.
       ...(component.readsWholeNode ? [] : findMisplacedProperties(node)),
@@ -297,11 +298,10 @@ export class ResponseChecker {
       ...findImpossibleAmounts(component.definition, parameters, this.findRememberedState(parameters.context)),
       ...findMissingRadioValue(parameters),
     ];
-    const name = describeNode(node);
     return [
       ...mistakes.map((mistake) => `${name}: ${mistake}`),
-      // These two checks also search nested objects, so their messages already contain the name of the node and the
-      // place of the mistake, such as `styleOverrides`.
+      // The messages of the following checks already begin with `name`, and with the nested object that has the
+      // mistake, such as `styleOverrides`.
       ...(await this.checkParametersOfComponentOrReplacement(component, parameters, name)),
       ...(type === 'openContainer' ? this.checkPageOpenedByContainer(parameters.openChild, `${name}, the page`) : []),
     ];
@@ -374,7 +374,7 @@ export class ResponseChecker {
   }
 
   private checkPropertiesOfNestedRecords(parsed: unknown, value: unknown, place: string): readonly string[] {
-    // If the lists differ in length, some items couldn't be read, and the others have moved up.
+    // If the lists differ in length, some items couldn't be read. The indexes of the other items then don't match.
     if (Array.isArray(parsed) && Array.isArray(value) && parsed.length === value.length)
       return parsed.flatMap((item, index) => this.checkNestedRecord(item, value[index], `${place} ${index}`));
     return this.checkNestedRecord(parsed, value, place);

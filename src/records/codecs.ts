@@ -33,7 +33,10 @@ export interface Field<T> {
   readonly required: boolean;
   /** Whether an invalid value makes the whole record invalid. */
   readonly isEssential?: boolean;
-  /** The keys that documents may use for this property, in order of preference. Its own key must be listed, too. */
+  /**
+   * The keys that documents may use for this property, in order of preference. The list must include the property's own
+   * key.
+   */
   readonly aliases?: readonly string[];
 }
 

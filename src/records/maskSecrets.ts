@@ -21,8 +21,8 @@ function maskValue(value: unknown): unknown {
 }
 
 function isSecretField(key: string, value: unknown): boolean {
-  // These are not secrets: an object named "tokens" contains design tokens, and `showPasswordText` and
-  // `hidePasswordText` are button labels.
+  // An object named "tokens" contains design tokens, and `showPasswordText` and `hidePasswordText` are button labels,
+  // so their values are not secret.
   if ((key === 'tokens' && isMap(value)) || /^(show|hide)PasswordText$/.test(key)) return false;
   return secretNamePattern.test(key) && Boolean(value);
 }
