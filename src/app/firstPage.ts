@@ -2,6 +2,7 @@ import type { KeyValueStore } from '../platform/keyValueStore';
 import { randomId } from '../platform/randomId';
 import { journeyAnswerKey } from '../platform/settings';
 import { loadTemplates } from '../services/actions/resources';
+import { bannerPausedKey } from '../services/consent/permissions';
 import { resolveOrPostponeLink } from '../services/links/links';
 import { type AppAddress, parseUntrustedLink } from '../services/navigation/appAddress';
 import type { OpenPage } from '../services/navigation/navigation';
@@ -28,12 +29,9 @@ export async function finishAnySignInAndOpenPages(app: App, resources?: Promise<
   await finishSignInOrTimeOutAndOpenPages(app, openPages);
 }
 
-/**
- * Lets the entrance page ask for consent again. A sign-out sets `runNextExecution` to "true", so that the page doesn't
- * ask right afterwards. The next start of the app resets it here.
- */
+/** Lets the entrance page ask for consent again, which it didn't do right after a sign-out. */
 function allowConsentBannerAfterSignOut(store: KeyValueStore): void {
-  store.write('runNextExecution', 'false');
+  store.write(bannerPausedKey, 'false');
 }
 
 /**

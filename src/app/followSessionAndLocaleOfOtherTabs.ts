@@ -22,10 +22,10 @@ export function followSessionAndLocaleOfOtherTabs(app: AppServices, queue: CallQ
  * messages appear on the next page.
  */
 async function endSessionAfterPendingCalls(app: AppServices, queue: CallQueue): Promise<void> {
-  const { followSessionEndInOtherTab } = await import('../services/session/endedSession');
+  const { signOutLikeOtherTab } = await import('../services/session/endedSession');
   await app.messages.postponeDuring(async () => {
     await withTimeout(Promise.all(queue.unconfirmedChanges.map(({ done }) => done)), timeLimits.request);
-    const { goTo } = await followSessionEndInOtherTab(app);
+    const { goTo } = await signOutLikeOtherTab(app);
     await openPageOrSite({ url: goTo }, app);
   });
 }

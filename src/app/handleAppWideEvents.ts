@@ -8,7 +8,7 @@ import type { AppServices } from '../services/appServices';
 import { isConsentKey } from '../services/consent/permissions';
 import { sendUnsentContactChoicesIfAny } from '../services/consent/sendUnsentContactChoicesIfAny';
 import { openLinkInAppOrBrowserOrPostpone } from '../services/links/links';
-import { updateOutsideServicesAndPushAndTrackStart } from '../services/start/afterFirstPage';
+import { applyConsentToOutsideServices } from '../services/start/afterFirstPage';
 import {
   sendAppLeftEventUnlessRecent,
   sendAppOpenedEventUnlessOfflineRecentOrSigningIn,
@@ -105,7 +105,7 @@ function finishSignInAfterGoingForward({ device, lifecycle, runOnPage }: AppServ
  */
 function applyConsentChangesOfAllTabs(app: AppServices): void {
   const { consentChanges, report } = app;
-  consentChanges.add(() => void updateOutsideServicesAndPushAndTrackStart(app).catch(report));
+  consentChanges.add(() => void applyConsentToOutsideServices(app).catch(report));
   // The browser sends this event when another tab has changed a setting.
   window.addEventListener('storage', ({ key }) => {
     if (isConsentKey(key)) consentChanges.notify();

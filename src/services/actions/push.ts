@@ -46,8 +46,8 @@ export async function renewOrPausePush(app: AppServices): Promise<void> {
 }
 
 /**
- * Stops push messages when the shopper signs out. Otherwise the next person who uses the phone could read them. With the
- * shop's setting `wipeToken: false`, push messages continue after the sign-out.
+ * Stops push messages when the shopper signs out. Otherwise the next person who uses the phone could read them. With
+ * the shop's setting `wipeToken: false`, push messages continue after the sign-out.
  */
 export async function pausePushAndCloseNotificationsUnlessShopKeepsThem(app: AppServices): Promise<void> {
   if (app.sections.readNowAndRefreshIfOutdated('notification').wipeToken === false) return;

@@ -2,7 +2,7 @@ import { isStartPage, readSpecialRoutes } from '../../network/specialRoutes';
 import { retryWhileCodeFailsToLoad } from '../../platform/loadChunk';
 import { endedSessionKey, isTrue } from '../../platform/settings';
 import type { AppServices } from '../appServices';
-import { isBannerDue, preferencesKey, readTrackingAnswer } from '../consent/permissions';
+import { bannerPausedKey, isBannerDue, preferencesKey, readTrackingAnswer } from '../consent/permissions';
 import { openPostponedLinkIfAllowed } from '../links/links';
 import { clearSession } from '../session/signOut';
 import { loadRoutesAndTexts } from './resources';
@@ -53,9 +53,7 @@ async function askForTracking(path: string, app: AppServices): Promise<void> {
 async function showConsentBanner(path: string, app: AppServices): Promise<void> {
   const { store } = app.device;
   const { home, entrance, offline } = readSpecialRoutes(store);
-  // A sign-out sets `runNextExecution` to "true", so that the banner doesn't appear right afterwards on the first page.
-  // The next start of the app resets it.
-  const isDue = path === home || (path === entrance && store.read('runNextExecution') !== 'true');
+  const isDue = path === home || (path === entrance && store.read(bannerPausedKey) !== 'true');
   if (!isDue || path === offline || !isBannerDue(app)) return;
   await (await import('../consent/consent')).showConsentBannerIfDue(app);
 }

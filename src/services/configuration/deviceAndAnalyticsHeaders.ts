@@ -46,13 +46,13 @@ export function createDeviceAndAnalyticsHeaders(dependencies: Dependencies): () 
 }
 
 /**
- * Creates a getter for the token by which the backend recognises the phone. Requests don't wait for the settings, so the
- * token is undefined until the settings have arrived.
+ * Creates a getter for the token by which the backend recognises the phone. Requests don't wait for the settings, so
+ * the token is undefined until the settings have arrived.
  */
 function createDeviceTokenGetter({ sections, device, report }: Dependencies) {
   const deviceToken = new DeviceToken(device, report);
-  // Signing takes long on a cheap phone, so a token is signed as soon as the settings have arrived. Later requests reuse
-  // this token.
+  // Signing takes long on a cheap phone, so a token is signed as soon as the settings have arrived. Later requests
+  // reuse this token.
   const signWhenSettingsArrive = async () =>
     deviceToken.getTokenIfRequired(await sections.readAfterDueRefresh('security'));
   let isFirstRequest = true;

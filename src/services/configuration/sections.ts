@@ -114,8 +114,8 @@ export class Sections {
   }
 
   /**
-   * Stores the current sections and all later ones for the next start. Called after the first page has appeared, because
-   * storing takes time.
+   * Stores the current sections and all later ones for the next start. Called after the first page has appeared,
+   * because storing takes time.
    */
   async storeNowAndAfterChanges(): Promise<void> {
     this.storesNewSections = true;
@@ -168,11 +168,11 @@ export class Sections {
   private async requestSections(): Promise<void> {
     const country = this.currentCountry;
     const received = await this.fetchSections();
-    // At the start, the sections of the last visit are read from the phone during this request. Wait until they have been
-    // read. Otherwise they would replace the new ones.
+    // At the start, the sections of the last visit are read from the phone during this request. Wait until they have
+    // been read. Otherwise they would replace the new ones.
     await this.restored;
-    // The shopper has changed the country during the request, so these sections are the wrong ones. Start again with the
-    // new country.
+    // The shopper has changed the country during the request, so these sections are the wrong ones. Start again with
+    // the new country.
     if (country !== this.currentCountry) return this.requestSections();
 
     this.latest = {

@@ -20,6 +20,11 @@ const trackingKey = 'persistent:track_permission';
 const categoriesKey = 'consent_categories';
 /** The key of a setting that is "true" once the shopper has answered the consent banner. */
 export const bannerKey = 'showedBanner';
+/**
+ * The key of a setting that is "true" after a sign-out, so that the consent banner doesn't appear right afterwards on
+ * the entrance page. The next start of the app resets it.
+ */
+export const bannerPausedKey = 'runNextExecution';
 /** The key of a setting that is "true" once the shopper was asked how the shop may contact them. */
 export const preferencesKey = 'notification_permission';
 

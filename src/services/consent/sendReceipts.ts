@@ -145,9 +145,9 @@ function markSent(
 }
 
 /**
- * Merges the choices stored by the consent service with those on the phone. Options without a choice in either place are
- * queued, so that the service learns later that they are undecided. Doesn't ask the service if choices were sent to it
- * recently.
+ * Merges the choices stored by the consent service with those on the phone. Options without a choice in either place
+ * are queued, so that the service learns later that they are undecided. Doesn't ask the service if choices were sent to
+ * it recently.
  */
 export async function syncContactChoicesUnlessRecent(
   device: Stores,
@@ -156,8 +156,8 @@ export async function syncContactChoicesUnlessRecent(
   config: ConsentServiceConfig,
 ): Promise<readonly ContactChoice[]> {
   const { secrets } = device;
-  // Read the stored choices before sending the request. Otherwise a choice that is sent to the service while the request
-  // runs would be lost: it is missing from the response, and no longer stored as unsent.
+  // Read the stored choices before sending the request. Otherwise a choice that is sent to the service while the
+  // request runs would be lost: it is missing from the response, and no longer stored as unsent.
   const onPhone = await readContactChoicesWithUnsentAndTime(secrets, identifier, allChoices);
   // For some time after choices were sent, the service still returns the old ones. Until then, the phone knows better.
   if (Date.now() - onPhone.at < receiptIntervalMs) return onPhone.choices;
@@ -165,8 +165,8 @@ export async function syncContactChoicesUnlessRecent(
   const fromService = await fetchContactPreferences(identifier, onPhone.choices, config);
   const undecided = findUndecided(fromService, onPhone.choices);
   if (undecided.length > 0) await queueContactChoices(device, identifier, undecided);
-  // Store the choices with the old time, because this is the time at which the app last sent choices. These choices came
-  // from the service itself.
+  // Store the choices with the old time, because this is the time at which the app last sent choices. These choices
+  // came from the service itself.
   const { at } = await readSentContactChoicesAndTime(secrets, identifier);
   await storeSentContactChoices(secrets, identifier, fromService, at);
   return updateAndAddChoices(updateAndAddChoices(allChoices, fromService), onPhone.unsent);

@@ -77,8 +77,8 @@ function useReadingTimeAndLifetime(notice: Notice, messages: Messages): void {
 }
 
 /**
- * Moves an open dialog, tray or menu down while the notice is shown, so that the notice fits above it. If the panel moves
- * just before a tap, the tap still reaches the element that was there before.
+ * Moves an open dialog, tray or menu down while the notice is shown, so that the notice fits above it. If the panel
+ * moves just before a tap, the tap still reaches the element that was there before.
  */
 function useSpaceAboveOpenPanel(notice: RefObject<HTMLElement | null>, isPanelOpen: boolean): void {
   useLayoutEffect(() => {

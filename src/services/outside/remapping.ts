@@ -41,7 +41,9 @@ export function addRemappedCopies(event: Properties, rule: RemappingRule): void 
   }
 }
 
-/** Returns the objects that contain the last key of the path. If the path leads through a list, there can be several. */
+/**
+ * Returns the objects that contain the last key of the path. If the path leads through a list, there can be several.
+ */
 function findParents(node: unknown, path: readonly string[]): readonly Properties[] {
   if (Array.isArray(node)) return node.flatMap((element) => findParents(element, path));
   const [key = '', ...rest] = path;
@@ -50,8 +52,8 @@ function findParents(node: unknown, path: readonly string[]): readonly Propertie
 }
 
 /**
- * Stores a copy of a value in the list or text of the event that the rule names. If the rule names none, stores the copy
- * in `parent`, beside the original value.
+ * Stores a copy of a value in the list or text of the event that the rule names. If the rule names none, stores the
+ * copy in `parent`, beside the original value.
  */
 function storeCopy(value: unknown, parent: Properties, event: Properties, rule: RemappingRule): void {
   const { idListField, aggregatedIdField, rootLevelAttribute, remappedName, aggregatedSeparator } = rule;

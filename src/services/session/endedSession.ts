@@ -69,7 +69,7 @@ async function storeEndedSession({ session, device, report }: AppServices): Prom
  * Signs out in this tab, because the shopper was signed out in another one. If the session has ended by itself, stores
  * the page for the next sign-in.
  */
-export function followSessionEndInOtherTab(app: AppServices): Promise<ActionResult> {
+export function signOutLikeOtherTab(app: AppServices): Promise<ActionResult> {
   const endedSession = parseTexts(app.device.store.read(endedSessionKey));
   const signOut = () => clearTabAndRestartAfterSignOut(app);
   // If no ended session is stored, the shopper has signed out on purpose, so nothing is kept.

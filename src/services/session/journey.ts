@@ -99,8 +99,8 @@ function createJourney(name: string, parameters: Journey['parameters'], { device
 }
 
 /**
- * Ends a journey from which the shopper has come back without a response. The shopper may have changed their account
- * during the journey, so all pages are reloaded.
+ * Ends a journey after the shopper has come back from the authorization server's pages, but the server has sent no
+ * response. The shopper may have changed their account on these pages, so all pages of the app are reloaded.
  */
 async function endWithoutResponse(journey: Journey, hasLoaded: boolean, app: AppServices): Promise<ActionResult> {
   const result = await endJourney({}, journey, app);

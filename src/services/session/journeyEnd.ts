@@ -19,8 +19,8 @@ export interface JourneyOutcome {
 }
 
 /**
- * Signs the shopper in if the account belongs to the current country. Otherwise opens the page, alert or journey that
- * the journey's parameters specify for accounts of other countries.
+ * Signs the shopper in if the account belongs to the current country. If not, opens what the journey's parameters name
+ * for this case: a page, an alert or another journey.
  */
 export async function endJourney(
   { tokens, error }: JourneyOutcome,
@@ -52,8 +52,8 @@ async function handleOtherCountry(error: string | undefined, parameters: Texts, 
 }
 
 /**
- * Opens the journey that handles this error, or repeats the current journey if there is none. With `preventZone`, the
- * journey doesn't offer accounts of other countries.
+ * Opens the journey for this error. If the error has no journey, repeats the current one. With `preventZone`, shoppers
+ * can't choose an account of another country there.
  */
 async function openNextJourney(
   error: string | undefined,

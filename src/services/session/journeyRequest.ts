@@ -40,17 +40,15 @@ const protocolKeys = /^(client_id|redirect_uri|scope|state|response_(type|mode)|
  * Returns further parameters for the authorization server, such as the language. The server receives them at the
  * beginning of a journey, and again when the app requests the tokens.
  *
- * The page that starts the sign-in can add parameters of its own. They may replace `referral`, but none of those that
- * stand below them.
+ * The page that starts the sign-in can add parameters of its own. They replace the defaults, but no fixed parameter.
  */
 export async function createAdditionalParameters({ parameters, path }: Journey, app: AppServices): Promise<Texts> {
   const { store } = app.device;
   const { token, tokenId } = (await app.session.readStoredTokens()) ?? {};
   const { ui_locales = readStoredLocale(store).language, prompt_values: prompt } = parameters;
-  return {
-    // The page from which the shopper has come, for the analytics of the sign-in pages.
-    ...(isTrackingAllowed(store) && { referral: path }),
-    ...parametersOfPage(parameters),
+  // The page from which the shopper has come, for the analytics of the sign-in pages.
+  const defaults = isTrackingAllowed(store) && { referral: path };
+  const fixedParameters = {
     ...(await createAnalyticsParameters(token, app)),
     // Tells the server which shopper is signed in.
     ...(tokenId && { id_token_hint: tokenId }),
@@ -60,6 +58,7 @@ export async function createAdditionalParameters({ parameters, path }: Journey, 
     // Says what the server must ask, even if the shopper is still signed in there: "login" asks for the password.
     ...(prompt && { prompt }),
   };
+  return { ...defaults, ...parametersOfPage(parameters), ...fixedParameters };
 }
 
 function isTrackingAllowed(store: KeyValueStore): boolean {
@@ -67,23 +66,22 @@ function isTrackingAllowed(store: KeyValueStore): boolean {
 }
 
 /**
- * Returns the ids by which analytics recognise the shopper on the sign-in pages. `token` is the access token of a shopper
- * who is signed in.
- * - The id of the account is sent if the shopper allows tracking.
- * - The anonymous id of this phone is sent under its own name if the shopper allows tracking, and within `context` also
- *   without tracking, if the shop's settings allow this id. The app then sends it with every request to the shop, too.
+ * Returns the ids by which analytics recognise the shopper on the sign-in pages. `token` is the access token of a
+ * shopper who is signed in. Without permission for tracking, only `context` is sent, and only if the shop's settings
+ * allow it.
  */
 async function createAnalyticsParameters(token: string | undefined, app: AppServices): Promise<Texts> {
   const { store } = app.device;
-  const isTracked = isTrackingAllowed(store);
   // Undefined if neither the shopper's consent nor the shop's settings allow this id.
   const anonymousId = readOrCreateAnonymousIdIfConsentOrSettingsAllow(app);
+  const context = anonymousId && { context: await encodeSignInContext(anonymousId, app.device) };
+  if (!isTrackingAllowed(store)) return { ...context };
   // The sign-in pages expect the anonymous id under another name if nobody is signed in.
   const anonymousIdName = token ? 'ajs_aid' : 'ajs_iam_aid';
   return {
-    ...(isTracked && token && analyticsIdentity(token, store)),
-    ...(isTracked && anonymousId && { [anonymousIdName]: anonymousId }),
-    ...(anonymousId && { context: await encodeSignInContext(anonymousId, app.device) }),
+    ...(token && analyticsIdentity(token, store)),
+    ...(anonymousId && { [anonymousIdName]: anonymousId }),
+    ...context,
   };
 }
 

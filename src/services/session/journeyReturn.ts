@@ -13,8 +13,8 @@ export interface ReturnedJourney {
 }
 
 /**
- * If the shopper has returned from a journey in this tab, such as the sign-in, begins to exchange the authorization
- * server's response for a session. Returns undefined if no response is stored.
+ * Begins to exchange the authorization server's response for a session, if the shopper has just returned to this tab
+ * from a journey such as signing in. Returns undefined if no response is stored.
  */
 export function startExchangingReturnedSignInForSession(app: AppServices): ReturnedJourney | undefined {
   const answered = takeSignInJourneyWithMatchingResponse(app.device);

@@ -7,7 +7,7 @@ import { isPastRefreshWindow, readStoredTokens, saveTokens, type TokenRecord } f
  * Renews the tokens. A refresh token works only once, so only one tab at a time renews them. All others wait, then find
  * that `refusedToken` was replaced, and use the new tokens.
  */
-export function renewTokensOnce(
+export function renewTokensUnlessReplaced(
   dependencies: SessionDependencies,
   refusedToken?: string,
 ): Promise<TokenRecord | undefined> {
@@ -19,7 +19,10 @@ export function renewTokensOnce(
   });
 }
 
-/** Requests new tokens and stores them. Returns undefined if the server refuses, or if the session has ended since. */
+/**
+ * Requests new tokens and stores them. Returns undefined if the server refuses, or if the session has ended in the
+ * meantime.
+ */
 async function exchangeRefreshToken(
   tokens: TokenRecord,
   dependencies: SessionDependencies,

@@ -45,8 +45,8 @@ export class Session {
    */
   async renewTokens(refusedToken?: string): Promise<boolean> {
     if (this.hasNoStoredSession()) return false;
-    const { renewTokensOnce } = await import('./renewal');
-    const renewal = renewTokensOnce(this.dependencies, refusedToken).then(async (tokens) => {
+    const { renewTokensUnlessReplaced } = await import('./renewal');
+    const renewal = renewTokensUnlessReplaced(this.dependencies, refusedToken).then(async (tokens) => {
       // Tokens that arrive after the timeout are still used for the next requests.
       await this.cacheTokensForSyncReads(tokens);
       return tokens;
@@ -101,24 +101,25 @@ export class Session {
         const tokens = this.readCachedTokens();
         if (tokens) resolve(tokens);
       });
-      this.readOrRenewTokens().finally(unsubscribe).then(resolve, reject);
+      this.readTokensAndTryRenewal().finally(unsubscribe).then(resolve, reject);
     });
   }
 
   /**
-   * Returns the stored tokens, and renews them first if they have expired. If the authorization server doesn't respond,
-   * returns the old tokens.
+   * Returns the stored tokens. If they have expired, tries to renew them first, and returns the old ones if that fails.
    */
-  private async readOrRenewTokens(): Promise<TokenRecord | undefined> {
+  private async readTokensAndTryRenewal(): Promise<TokenRecord | undefined> {
     const { device, report } = this.dependencies;
     const { readStoredTokens, isExpired } = await import('./tokens');
     const tokens = await readStoredTokens(device);
     await this.cacheTokensForSyncReads(tokens);
     const needsRenewal = tokens && isExpired(tokens, device) && !this.wasRenewalTriedRecently(tokens);
     if (!needsRenewal) return tokens;
+
+    // This also caches the new tokens.
     await this.renewTokens(tokens.token).catch(report);
-    // If the renewal has failed, these are still the old tokens. Remembering them prevents another attempt for a while.
     const latestTokens = await readStoredTokens(device);
+    // After a failure, these are still the old tokens. Remembering them prevents another attempt for a while.
     this.rememberRenewalAttempt(latestTokens);
     return latestTokens;
   }

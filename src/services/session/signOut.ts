@@ -1,9 +1,11 @@
 import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import { routeSettingKeys } from '../../network/specialRoutes';
+import type { Device } from '../../platform/device';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { clearPictureCaches } from '../../platform/pictureCache';
 import { timeLimits, withTimeout } from '../../platform/timeLimits';
 import type { AppServices } from '../appServices';
+import { bannerPausedKey } from '../consent/permissions';
 import { markFirstPageShownAndStartServices } from '../start/afterFirstPage';
 import { findFirstPathAndUpdateConfiguration } from '../start/findFirstPathAndUpdateConfiguration';
 import { flushOutsideServices } from '../start/lifecycleEvents';
@@ -43,35 +45,32 @@ async function restart(app: AppServices): Promise<ActionResult> {
 /** Deletes the shopper's tokens, settings and everything else that is stored for them. Never rejects. */
 export async function clearSession(app: AppServices, { keepConfiguration = false } = {}): Promise<void> {
   const { session, device, report } = app;
-  // This call first reads from the settings whether anybody is signed in, so it starts before they are cleared. The
-  // tokens themselves are deleted while the other steps run.
+  // The settings tell whether anybody is signed in, so this call starts before they are cleared.
   const deletingTokens = session.revokeAndDeleteTokensIfAny();
-  // Nothing is awaited up to here. If the shopper signs in again at once, these two lines have already run, and can't
-  // delete the settings of the new session.
+  // Clear the tab and the settings before the first `await`. Otherwise a shopper who signs in again at once would lose
+  // the settings of the new session.
   clearTab(app);
   clearAllButPersistentSettings(device.store, { keepConfiguration });
-  await clearStoragesAndPausePush(app, keepConfiguration);
-  const wasSignedIn = await deletingTokens.catch(report);
-  // This setting keeps the consent banner from appearing right after the sign-out.
-  if (wasSignedIn) device.store.write('runNextExecution', 'true');
+  // If one step fails, the others still run.
+  const steps = [
+    deletingTokens.then((wasSignedIn) => wasSignedIn && device.store.write(bannerPausedKey, 'true')),
+    ...deleteFilesAndDocuments(device, keepConfiguration),
+    import('../consent/choices').then((choices) => choices.deleteSentContactChoices(device.secrets)),
+    import('../actions/push').then((push) => push.pausePushAndCloseNotificationsUnlessShopKeepsThem(app)),
+  ];
+  await Promise.all(steps.map((step) => step.catch(report)));
 }
 
-/** Clears everything but the settings and the tokens. If one step fails, the others still run. */
-async function clearStoragesAndPausePush(app: AppServices, keepConfiguration: boolean): Promise<void> {
-  const { fileCache, documents } = app.device;
-  const shopperDocuments = [documents.themes, documents.templates];
-  const configurationDocuments = keepConfiguration ? [] : [documents.routes, documents.skeletons];
-  const results = await Promise.allSettled([
-    fileCache.deleteAllAndRefuseOlder(),
+/** With `keepConfiguration`, the shop's routes and the skeletons of its pages stay. */
+function deleteFilesAndDocuments(device: Device, keepConfiguration: boolean): readonly Promise<unknown>[] {
+  const { themes, templates, routes, skeletons } = device.documents;
+  const deletedDocuments = keepConfiguration ? [themes, templates] : [themes, templates, routes, skeletons];
+  return [
+    ...deletedDocuments.map((documentStore) => documentStore.replace(new Map())),
+    device.fileCache.deleteAllAndRefuseOlder(),
     clearPictureCaches(),
-    ...[...shopperDocuments, ...configurationDocuments].map((documentStore) => documentStore.replace(new Map())),
-    app.device.loadPhone().then(({ files }) => files.abortDownloadsAndDeleteAll()),
-    import('../actions/push').then(({ pausePushAndCloseNotificationsUnlessShopKeepsThem }) =>
-      pausePushAndCloseNotificationsUnlessShopKeepsThem(app),
-    ),
-    import('../consent/choices').then(({ deleteSentContactChoices }) => deleteSentContactChoices(app.device.secrets)),
-  ]);
-  for (const result of results) if (result.status === 'rejected') app.report(result.reason);
+    device.loadPhone().then(({ files }) => files.abortDownloadsAndDeleteAll()),
+  ];
 }
 
 function clearTab({ device: { tabStore }, templates, engine }: AppServices): void {

@@ -4,6 +4,7 @@ import { CallQueue } from '../../engine/actions/callQueue';
 import { DebouncedChange } from '../../engine/actions/debouncedChange';
 import { PageOutbox } from '../../engine/actions/pageOutbox';
 import { readSessionKeys } from '../../platform/settings';
+import { delay } from '../../platform/timeLimits';
 import { testApp } from '../testing';
 import { clearSession } from './signOut';
 import { startSessionAndCheckDeliveryAddress } from './startSession';
@@ -53,4 +54,13 @@ test.each([
   await signIn(next);
   page.sendLostAndPostponedChanges();
   expect(outcomes).toEqual([outcome]);
+});
+
+test('a sign-out reports tokens that can’t be deleted, even if another step takes longer', async () => {
+  const { app, signIn } = await createPhone();
+  await signIn('ana');
+  vi.spyOn(app.device.secrets, 'remove').mockRejectedValue(new Error('The storage is locked.'));
+  vi.spyOn(app.device.fileCache, 'deleteAllAndRefuseOlder').mockReturnValue(delay(50));
+  await clearSession(app);
+  expect(app.report).toHaveBeenCalledWith(new Error('The tokens can’t be deleted.'));
 });

@@ -17,8 +17,9 @@ export async function startSessionAndCheckDeliveryAddress(
   const wasOnboarded = await syncAddressAndCheckIfOnboarded(app);
   if (!tokens) return { ...emptyResult, reload: true };
   await replaceSession(tokens, app);
-  // If the backend opens a page that asks for the address, the shopper is not onboarded yet, and that page stays.
-  const isOnboarded = hasAddress(app) || ((await fetchDeliveryAddressOrOpenPage(app)) && hasAddress(app));
+  const { hasOpenedPage } = hasAddress(app) ? { hasOpenedPage: false } : await fetchDeliveryAddressOrOpenPage(app);
+  // If the backend has opened a page, for example to enter an address, that page stays.
+  const isOnboarded = hasAddress(app) && !hasOpenedPage;
   if (redirectPath !== undefined) return { ...emptyResult, goTo: redirectPath };
   if (isOnboarded && wasOnboarded) return { ...emptyResult, reload: true };
   // The first page after the onboarding defines the tabs of the app anew.

@@ -11,7 +11,7 @@ import { trackInstallationUpdateAndStart } from './lifecycleEvents';
 const services: readonly ((app: AppServices) => Promise<unknown>)[] = [
   startStoringSections,
   renewAgingTokens,
-  updateOutsideServicesAndPushAndTrackStart,
+  applyConsentToOutsideServices,
   sendUnsentContactChoicesIfAny,
 ];
 
@@ -45,7 +45,7 @@ async function renewAgingTokens({ session, device }: AppServices): Promise<void>
  * Starts the outside services and push messages as far as the shopper allows them, and stops the others. This is also
  * called when the shopper has changed their consent.
  */
-export async function updateOutsideServicesAndPushAndTrackStart(app: AppServices): Promise<void> {
+export async function applyConsentToOutsideServices(app: AppServices): Promise<void> {
   const outsideServices = await app.outsideServices();
   await outsideServices?.startOrStopServicesIdentifyUserAndOpenCampaignPage();
   if (await app.session.isSignedIn()) app.device.store.write('is_identified', 'true');

@@ -20,6 +20,8 @@ export class AppLifecycle {
   sessionSettled: Promise<unknown> = Promise.resolve();
   /** Resolves when pages can be requested with the latest configuration. */
   configurationReady: Promise<unknown> = Promise.resolve();
+  /** The id of the latest first page that was replaced because it was no longer the right one. */
+  replacedFirstPageId: string | undefined;
   /** Whether the first page is shown. Everything that can wait starts after that. */
   isFirstPageShown = false;
   markFirstPageShown = () => {};

@@ -4,9 +4,9 @@ import type { AppServices } from '../appServices';
 import { chooseFirstPagePathForShopper, replaceFirstPageIfWrong } from './startRoute';
 
 /**
- * Returns the path of the first page. On the first visit and after a sign-out, waits until the shop's routes are loaded.
- * Later visits begin with the stored routes, and load new ones after the first page has appeared. `resources` are the
- * routes and texts, if they are already being loaded.
+ * Returns the path of the first page. On the first visit and after a sign-out, waits until the shop's routes are
+ * loaded. Later visits begin with the stored routes, and load new ones after the first page has appeared. `resources`
+ * are the routes and texts, if they are already being loaded.
  */
 export async function findFirstPathAndUpdateConfiguration(
   app: AppServices,

@@ -79,8 +79,8 @@ async function mayAnyServiceTrack(app: AppServices): Promise<boolean> {
 const organic = 'organic';
 
 /**
- * Reports an event of the app itself, even if the shop's settings turn product analytics off. The rules for the shopper's
- * consent still apply.
+ * Reports an event of the app itself, even if the shop's settings turn product analytics off. The rules for the
+ * shopper's consent still apply.
  */
 function trackLifecycleEvent(name: string, { navigation, track }: AppServices, details: JsonMap = {}): void {
   const properties = {

@@ -17,7 +17,7 @@ export async function syncAddressAndCheckIfOnboarded(app: AppServices): Promise<
  * The latest check whether the shopper has a delivery address. Signing in, opening the first page and opening the first
  * link all need the result, so they share one check.
  */
-const latestChecks = new WeakMap<Device, Promise<boolean>>();
+const latestChecks = new WeakMap<Device, Promise<unknown>>();
 /** How long the result of an address check is reused before the backend is asked again. */
 const checkLifetimeMs = 30_000;
 
@@ -26,11 +26,16 @@ export function hasAddress({ device: { store } }: AppServices): boolean {
 }
 
 /**
- * Requests the shopper's address from the backend, which may open a page instead, for example to enter an address.
- * Resolves to true if the request succeeds and opens no page. Even then, the backend may know no address.
+ * Requests the shopper's address from the backend. If the response names a page that the shopper has to visit first,
+ * for example to enter an address, opens that page. The backend may also know no address and name no page.
  */
-export function fetchDeliveryAddressOrOpenPage(app: AppServices): Promise<boolean> {
-  return shareCheck(requestAddress(app), app);
+export function fetchDeliveryAddressOrOpenPage(app: AppServices): Promise<{ readonly hasOpenedPage: boolean }> {
+  const check = requestAddress(app).then((requiredPage) => {
+    if (requiredPage) app.runOnPage({ action: requiredPage, type: 'navigation', parameters: {} });
+    return { hasOpenedPage: Boolean(requiredPage) };
+  });
+  shareCheck(check, app);
+  return check;
 }
 
 /**
@@ -38,26 +43,24 @@ export function fetchDeliveryAddressOrOpenPage(app: AppServices): Promise<boolea
  * later, it is still stored.
  */
 export function treatDeliveryAddressChecksAsFailedForNow(app: AppServices): void {
-  void shareCheck(Promise.resolve(false), app);
+  shareCheck(Promise.resolve(), app);
 }
 
-function shareCheck(check: Promise<boolean>, { device }: AppServices): Promise<boolean> {
+function shareCheck(check: Promise<unknown>, { device }: AppServices): void {
   latestChecks.set(device, check);
   setTimeout(() => {
     if (latestChecks.get(device) === check) latestChecks.delete(device);
   }, checkLifetimeMs);
-  return check;
 }
 
 /**
- * Requests the shopper's address from the backend, which sends it as settings. If the response names a page that the
- * shopper has to visit first, for example to enter an address, opens that page. Resolves to true if the shopper can go
- * on, and to false if a page was opened or the request has failed.
+ * Requests the shopper's address from the backend, which sends it as settings. Returns the path of the page that the
+ * shopper has to visit first, if the response names one.
  */
-async function requestAddress(app: AppServices): Promise<boolean> {
+async function requestAddress(app: AppServices): Promise<string | undefined> {
   const { store, documents } = app.device;
   const route = await findRoute(documents.routes, readSpecialRoutes(store).onboardingValidation ?? '');
-  if (!route) return false;
+  if (!route) return undefined;
   const { offline, outcome, goTo } = await app.network.request({
     url: route.url,
     method: 'get',
@@ -65,9 +68,8 @@ async function requestAddress(app: AppServices): Promise<boolean> {
     skipCache: true,
     timeoutMs: timeLimits.address,
   });
-  if (offline || outcome !== 'done') return false;
+  if (offline || outcome !== 'done') return undefined;
   // The backend has answered, so it isn't asked again at the next start, even if the shopper has no address yet.
   store.write('addressSynced', 'true');
-  if (goTo) app.runOnPage({ action: goTo, type: 'navigation', parameters: {} });
-  return !goTo;
+  return goTo;
 }

@@ -26,41 +26,38 @@ function isLocaleSupported(store: KeyValueStore): boolean {
   );
 }
 
-/** The id of the latest page that `replaceFirstPageIfWrong` has replaced. */
-let replacedPageId: string | undefined;
-
 /**
  * Replaces the first page if it is no longer the right one, for example when new routes name another home page. Does
  * nothing if the shopper has opened another page. Resolves to whether the page is replaced, by this call or by an
  * earlier one.
  *
- * Only pages that the app has opened by itself are replaced. The app recognises them by their paths in the routes. If
- * the new routes may lack the path of the first page, pass it as `openedByApp`.
+ * Only pages that the app has opened by itself are replaced. The app recognises them by their paths in the routes. New
+ * routes may lack the path with which the app has started, so callers pass it as `formerFirstPath`.
  */
-export async function replaceFirstPageIfWrong(app: AppServices, openedByApp?: string): Promise<boolean> {
-  const { navigation, runOnPage } = app;
+export async function replaceFirstPageIfWrong(app: AppServices, formerFirstPath?: string): Promise<boolean> {
+  const { navigation, lifecycle, runOnPage } = app;
   const [page, ...pagesAbove] = navigation.pagesInStack;
   if (!page || pagesAbove.length > 0) return false;
-  const newPath = await findReplacement(page.path, openedByApp, app);
+  const newPath = await findReplacement(page.path, formerFirstPath, app);
   const hasOpenedOtherPage = navigation.current !== page;
   if (newPath === undefined || hasOpenedOtherPage) return false;
   // This can run twice for the same outdated page: after new routes have arrived, and after the page has turned out to
   // be missing. The new page opens a moment after the first run, so the second run may still find the old page. It must
   // not open the new one again.
-  if (replacedPageId !== page.id) {
-    replacedPageId = page.id;
+  if (lifecycle.replacedFirstPageId !== page.id) {
+    lifecycle.replacedFirstPageId = page.id;
     runOnPage({ action: newPath, type: 'navigation', parameters: { clearStack: 'true' } });
   }
   return true;
 }
 
 /**
- * Returns the path of the page to open instead if the app's first page, which is at `path`, must be replaced. Returns
- * undefined if the first page can stay.
+ * Checks whether the app's first page, at `path`, must be replaced. Returns the path of the new page, or undefined if
+ * the first page can stay.
  */
 async function findReplacement(
   path: string,
-  openedByApp: string | undefined,
+  formerFirstPath: string | undefined,
   app: AppServices,
 ): Promise<string | undefined> {
   const { store } = app.device;
@@ -69,7 +66,7 @@ async function findReplacement(
   const { home, entrance, onboarding, offline } = readSpecialRoutes(store);
   const rightPath = await chooseFirstPagePathForShopper(app);
   // Only replace pages that the app has opened by itself. The shopper has opened any other page on purpose.
-  const wasOpenedByApp = [entrance, onboarding, offline, openedByApp].includes(path);
+  const wasOpenedByApp = [entrance, onboarding, offline, formerFirstPath].includes(path);
   // Don't interrupt shoppers to ask for their address. If a shop never asks for addresses, its `onboarding` path is the
   // same as `home` or `entrance`.
   const asksForAddress = rightPath === onboarding && ![home, entrance].includes(onboarding);

@@ -25,11 +25,11 @@ const LastFirstPage = record('LastFirstPage', {
  * has responded.
  */
 export function readStoredFirstPageOfShopper(address: string, store: KeyValueStore): JsonMap | undefined {
-  return readStartPageAddressOfShopper(store) === address ? readStored(store)?.document : undefined;
+  return readStartPageAddressIfSameShopper(store) === address ? readStored(store)?.document : undefined;
 }
 
 /** Returns the path and query of the page on which the app last started, if the shopper is still the same. */
-export function readStartPageAddressOfShopper(store: KeyValueStore): string | undefined {
+export function readStartPageAddressIfSameShopper(store: KeyValueStore): string | undefined {
   const { address, owner } = readStored(store) ?? {};
   return owner === currentOwner(store) ? address : undefined;
 }
