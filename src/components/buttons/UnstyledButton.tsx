@@ -160,7 +160,7 @@ function isOnInnerControl({ target, currentTarget }: MouseEvent): boolean {
 
 /**
  * Uses the text of an area as the accessible name of the area's button, and hides the text itself from screen readers,
- * so that they don't read it twice. Returns a function that undoes both.
+ * so that they don't read the text twice. Returns a function that removes the name and shows the text again.
  */
 function keepLabeledByContent(button: HTMLElement): () => void {
   const area = button.parentElement as Element;

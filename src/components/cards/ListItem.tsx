@@ -46,7 +46,7 @@ const ListItemDefinition = record('ListItemDefinition', {
   trailingIconOnPressed: action(),
   /** The URL of an image before the text. */
   leadingImage: bound.text(),
-  /** Set this to true for the last item of a list. It has no line below it. */
+  /** Removes the line below the item. Use this for the last item of a list. */
   last: bound.boolean(false),
   /** The text for screen readers. Default: the content of the item. */
   semanticLabel: bound.text(),
@@ -59,7 +59,7 @@ const ListItemDefinition = record('ListItemDefinition', {
   styleOverrides: nested(ListItemStyleOverrides)(),
   /** A second line in a smaller font. */
   subText: bound.text(),
-  /** A text before the `subText`, in the same line. Older documents use it. */
+  /** A text before the `subText`, in the same line. Only older documents use this property. */
   subTextLabel: bound.text(),
 });
 

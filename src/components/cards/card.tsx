@@ -124,8 +124,8 @@ interface CardAppearance extends Pick<CardProperties, 'border' | 'cornerRadius' 
 }
 
 /**
- * Returns the CSS class for the border, background and shadow of a card. Other components that look like a card use it,
- * too.
+ * Returns the CSS class for the border, background and shadow of a card. Other components that look like a card use
+ * this class, too.
  */
 export function cardClass(
   card: CardAppearance,

@@ -120,8 +120,8 @@ export const gridTile = component(
 );
 
 /**
- * Returns the colour of the icon. In the built-in theme it is the same as the background, so the colour of texts
- * replaces it.
+ * Returns the colour of the icon. In the built-in theme, the icon has the same colour as the background, so the colour
+ * of texts is used instead.
  */
 function visibleIconColor({ iconColor, backgroundColor }: GridTileStyle) {
   return iconColor === backgroundColor ? 'qx-color-interface-label-primary' : iconColor;

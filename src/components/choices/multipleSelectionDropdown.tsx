@@ -39,8 +39,8 @@ const MultipleSelectionDropdownDefinition = record('MultipleSelectionDropdownDef
   /** An error message from the backend. It disappears when the shopper has opened the dropdown and closed it again. */
   errorText: bound.text(),
   /**
-   * The action that runs whenever an option is selected or deselected. On a page with a "form", it only runs if its
-   * parameters contain "Galvor:sendEvent": "true".
+   * The action that runs whenever an option is selected or deselected. On a page with a "form", the action only runs if
+   * its parameters contain "Galvor:sendEvent": "true".
    */
   onItemsSelected: action(),
   /** The action that runs when the list of options closes. */

@@ -247,7 +247,7 @@ function LineWithDots({ range, currentRange, scale, onChange, labels, style, tes
         <input
           key={side}
           type="range"
-          // If both dots are at the right end, only the first one can move. It must be on top there.
+          // If both dots are at the right end, only the first one can move, so it must be on top.
           className={`${css.slider} ${side === 'start' && range.start > (min + max) / 2 ? css.above : ''}`}
           aria-label={labels[side] ?? fallbackLabels[side]}
           aria-valuetext={range[side].toFixed(0)}

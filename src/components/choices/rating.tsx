@@ -22,7 +22,7 @@ const RatingStyleOverrides = record('RatingStyleOverrides', {
   iconSize: bound.real(),
   /** The space between two stars, in pixels. */
   spacing: bound.real(),
-  /** The space between two rows in pixels, if the stars don't fit into one. */
+  /** The space between two rows in pixels, if the stars don't fit into one row. */
   runSpacing: bound.real(),
   /** The colour of the selected stars. */
   fullRatingWidgetColor: bound.oneOf(color)(),

@@ -89,7 +89,9 @@ export function useDropdown<P extends Properties>(
 
 const indexKey = 'Galvor:index';
 
-/** Returns the backend's error message until `dismiss` is called. A new document or state can show it again. */
+/**
+ * Returns the backend's error message until `dismiss` is called. A new document or state can show the message again.
+ */
 function useDismissibleError(self: Pick<Self, 'document' | 'context' | 'statePathOf'>, errorText = '') {
   const { states } = useNodeScope();
   const [documentOfDismissedError, setDocumentOfDismissedError] = useState<JsonMap>();

@@ -100,8 +100,8 @@ function rowToNode(cells: readonly NodeDefinition[]): NodeDefinition {
 const rowsPerStep = 200;
 
 /**
- * Returns how many rows of a long table to draw: first a screenful, and more whenever the browser is idle. Rows far below
- * the screen are drawn, too, because each row can change the width of the columns.
+ * Returns how many rows of a long table to draw: first a screenful, and more whenever the browser is idle. Rows far
+ * below the screen are drawn, too, because each row can change the width of the columns.
  */
 function useCountGrowingWhenIdle(rowCount: number): number {
   // A form needs all its fields at once, and a page that opens scrolled down needs its full height.

@@ -49,7 +49,7 @@ export interface CalendarState extends DayLimits {
 
 /**
  * Returns the content of a calendar and the functions that change it. If the calendar has a tray of its own, `getTray`
- * returns it, so that responses to the calendar's actions can close it.
+ * returns that tray, so that responses to the calendar's actions can close the tray.
  */
 export function useCalendarState<P extends Properties>(
   self: Self<P>,

@@ -53,7 +53,7 @@ function dayClass(state: DayState, style: CalendarDayCellStyle, calendar: Calend
  * font size only up to 150 %, or less in a narrow calendar.
  */
 function limitedFontSize(fontSize: FontSizeToken) {
-  // This divides one length by another. Older browsers can't do that with `calc(a / b)`.
+  // The quotient of two lengths. Older browsers can't calculate a quotient of lengths with `calc(a / b)`.
   const scale = 'tan(atan2(var(--largest), var(--rem)))';
   return {
     '--largest': 'min(24px, 10cqi)',

@@ -29,8 +29,8 @@ export const ColumnDefinition = record('ColumnDefinition', {
   /** How the children are distributed vertically, if the column is taller than all of them together. */
   mainAxisAlignment: bound.oneOf(mainAxisAlignment)('start'),
   /**
-   * "max" takes all the available height, "min" only what the children need. On a page that scrolls, both do the same,
-   * because the height isn't limited.
+   * "max" takes all the available height, "min" only what the children need. On a page that scrolls, both values do the
+   * same, because the height isn't limited.
    */
   mainAxisSize: bound.oneOf(mainAxisSize)('max'),
   /** How the children are aligned horizontally. "stretch" makes them as wide as the column. */

@@ -44,7 +44,7 @@ interface ScaledToBoxProps {
   readonly children: ReactNode;
 }
 
-/** Draws its content in its natural size, and then scales it to the size of the box. `fit` decides how it fills the box. */
+/** Scales its content to the size of the box. `fit` decides how the content fills the box. */
 export function ScaledToBox({
   alignment = 'center',
   fit = 'contain',

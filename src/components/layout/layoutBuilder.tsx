@@ -15,13 +15,13 @@ const LayoutBuilderDefinition = record('LayoutBuilderDefinition', {
   ...header,
   child: required(bound.node()),
   /**
-   * The action that runs when the available height is known, and whenever it changes. The backend receives it in pixels
-   * as `height`. On a page that scrolls it is "Infinity".
+   * The action that runs when the available height is known, and whenever this height changes. The backend receives
+   * `height` in pixels, or "Infinity" on a page that scrolls.
    */
   heightCallback: action(),
   /**
-   * The action that runs when the available width is known, and whenever it changes. The backend receives it in pixels
-   * as `width`.
+   * The action that runs when the available width is known, and whenever this width changes. The backend receives
+   * `width` in pixels.
    */
   widthCallback: action(),
   /** Has no effect. */

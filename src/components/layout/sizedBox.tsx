@@ -9,9 +9,7 @@ import css from './layout.module.css';
 
 const SizedBoxDefinition = record('SizedBoxDefinition', {
   ...header,
-  /**
-   * In pixels. Default: the height of the screen without the top bar. Use 0 if the box is only a gap in a row.
-   */
+  /** In pixels. Default: the height of the screen without the top bar. Use 0 if the box is only a gap in a row. */
   height: bound.real(),
   /** In pixels. Default: all the available width. */
   width: bound.real(),

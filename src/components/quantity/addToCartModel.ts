@@ -24,7 +24,7 @@ export type RequestValues = Readonly<Record<string, string>> & { readonly quanti
 
 /**
  * The state of a "quantityAdd", where shoppers select an amount and put it into the cart with a button. The picker's
- * confirmed amount is the one in the cart.
+ * `confirmed` amount is the amount in the cart.
  */
 export class AddToCartModel {
   readonly picker: AmountPicker;

@@ -30,7 +30,7 @@ export function AddToCartButton({ model, properties, size, testId }: AddToCartBu
       selected={isInCart && !isLoading}
       loading={isLoading}
       disabled={disabled || effectOfTap === 'noneSelected'}
-      // While it is loading, the large button of a "customQuantityAdd" keeps its colour, even if it is disabled.
+      // The large button of a "customQuantityAdd" keeps its colour while it is loading, even if it is disabled.
       backgroundColor={isLoading && size === 'large' ? 'qx-custom-surface-primary' : undefined}
       onTap={() => model.addToCartUnlessAlreadyThere()}
       testId={testId}
@@ -56,7 +56,7 @@ export function SuggestedAmounts({ items, picker, disabled, testId }: SuggestedA
           text={label}
           variant="secondary"
           disabled={disabled}
-          onTap={() => picker.limitAndSetAmountUnlessGroupFull(value)}
+          onTap={() => picker.setNearestAllowedAmount(value)}
           testId={partName(testId, `skeleton_top_${index}`)}
         />
       ))}

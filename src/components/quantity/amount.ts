@@ -114,8 +114,8 @@ export class Amount {
     const edit = this.editThatSetQuantity;
     if (edit?.isPostponed) return;
     const isNewQuantity = amount !== this.shown.quantity;
-    // The state can repeat the quantity that the shopper has sent before the backend has accepted that quantity. Only the
-    // response to the request confirms it.
+    // The state can repeat the quantity that the shopper has sent before the backend has accepted that quantity. Only
+    // the response to the request confirms the quantity.
     if (edit?.sentIn && !isNewQuantity) return;
     this.confirmed = { ...this.confirmed, quantity: confirmed };
     if (isNewQuantity) this.setShown({ quantity: amount, source: new Edit() });

@@ -102,7 +102,7 @@ function performSteps(picker: AmountPicker, steps: readonly Step[]): void {
   for (const step of steps) {
     if (step === '+') picker.plus();
     else if (step === '-') picker.minus();
-    else if (typeof step === 'string') picker.limitAndSetAmountUnlessGroupFull(Number(step));
+    else if (typeof step === 'string') picker.setNearestAllowedAmount(Number(step));
     else {
       const text = String(step);
       for (let end = 1; end <= text.length; end++) picker.handleTyping(text.slice(0, end));
@@ -221,7 +221,7 @@ test('a late document with an old amount changes nothing, and blocks no orders',
 
 test('an amount is rolled back after a refusal, even if the state of the page has repeated it', () => {
   const { picker: cola } = mountPicker({ amount: 4 });
-  cola.limitAndSetAmountUnlessGroupFull(9);
+  cola.setNearestAllowedAmount(9);
   const { edits, onRefused } = startSending(cola);
   for (const edit of edits ?? []) edit.markSentInOwnCall(new RoundTrip(true));
   cola.update({ ...defaultOptions, parameters: defaultOptions.parameters, amount: 9, confirmed: 9 });
@@ -235,12 +235,12 @@ test('an amount that was refused while a tray was closed is not shown when the t
   page.timeline.setDocumentSource(options.parameters, page.timeline.startRoundTripForRead());
   const [onPage, inTray] = [new AmountPicker(options, {}, page), new AmountPicker(options, {}, page)];
   onPage.mount();
-  onPage.limitAndSetAmountUnlessGroupFull(3);
+  onPage.setNearestAllowedAmount(3);
   startSending(onPage);
   inTray.mount()();
   expect(inTray.view().amount).toBe(3);
   // Only the latest amount is sent to the backend, which refuses it.
-  onPage.limitAndSetAmountUnlessGroupFull(4);
+  onPage.setNearestAllowedAmount(4);
   startSending(onPage).onRefused?.();
   inTray.mount();
   expect([onPage.view().amount, inTray.view().amount]).toEqual([0, 0]);

@@ -120,7 +120,7 @@ export class AmountPicker implements PageInput {
     return this.isChanged || this.typing !== undefined || this.currentAmount.editThatSetQuantity !== undefined;
   }
 
-  /** Called when the picker appears on the screen. The returned function is called when it disappears. */
+  /** Called when the picker appears on the screen. The returned function is called when the picker disappears. */
   mount(surroundings = this.surroundings): () => void {
     const disconnect = this.connectWith(surroundings);
     this.isShown = true;
@@ -141,7 +141,7 @@ export class AmountPicker implements PageInput {
     const { product } = surroundings;
     const previousProduct = this.surroundings.product;
     this.surroundings = surroundings;
-    this.registerInListAndAdoptSharedAmount();
+    this.registerInListAndAdoptAmount();
     // The page may have a new list, which doesn't know the shopper's amount yet.
     if (this.isChanged) this.addToListUnlessInsideProvider(this.currentAmount.shownQuantity);
     const disconnect = combineCleanups([
@@ -160,7 +160,7 @@ export class AmountPicker implements PageInput {
    * Makes all pickers of a product show the same amount: that of the first picker. With a list around them, this also
    * applies to pickers in several "productProvider"s with the same product.
    */
-  private registerInListAndAdoptSharedAmount(): void {
+  private registerInListAndAdoptAmount(): void {
     const { product, list } = this.surroundings;
     const { identifier } = this.options;
     const productAmount = product?.amountOfPickers ?? this.currentAmount;
@@ -191,8 +191,8 @@ export class AmountPicker implements PageInput {
       if (hasNewAmount) currentAmount.adoptStateAmountUnlessEditUnsent(options);
       return;
     }
-    // If a new document repeats the previous amount, the backend may have refused the shopper's change. But an amount of
-    // the "productProvider" or the list doesn't come from this document, so this document can't undo its changes.
+    // If a new document repeats the previous amount, the backend may have refused the shopper's change. But an amount
+    // of the "productProvider" or the list doesn't come from this document, so this document can't undo its changes.
     const mayUndoChange = currentAmount === this.amountFromParameters;
     if (hasNewAmount || mayUndoChange)
       currentAmount.adoptDocumentAmountIfNewer(options.parameters, options, hasNewAmount);
@@ -200,15 +200,15 @@ export class AmountPicker implements PageInput {
 
   /**
    * Reduces the amount if its limit has become lower. An amount that was above the limit from the beginning stays,
-   * because the cart may already contain it. After the shopper has left the page, nothing is reduced, because they
-   * wouldn't notice it before they order.
+   * because the cart may already contain it. After the shopper has left the page, the amount isn't reduced, because
+   * they wouldn't notice the change before they order.
    */
   private reduceAmountIfLimitIsLower(previousOptions: PickerOptions): void {
     const { shownQuantity } = this.currentAmount;
     const max = getMaxAmount(this.options);
     const isLimitLower = max < getMaxAmount(previousOptions);
     if (isLimitLower && shownQuantity > max && !this.page.outbox.isLeft)
-      this.limitAndSetAmountUnlessGroupFull(shownQuantity, 'limit');
+      this.setNearestAllowedAmount(shownQuantity, 'limit');
   }
 
   readonly plus = (): void => {
@@ -223,9 +223,9 @@ export class AmountPicker implements PageInput {
   };
 
   /** Selects this amount, or the nearest one that the limits of the picker and of the list allow. */
-  limitAndSetAmountUnlessGroupFull(amount: number, method: 'edit' | 'limit' = 'edit'): void {
+  setNearestAllowedAmount(amount: number, method: 'edit' | 'limit' = 'edit'): void {
     this.typing = undefined;
-    this.changeAmount(this.limitAmountOrKeepPreviousIfGroupFull(amount), method);
+    this.changeAmount(this.findNearestAllowedAmount(amount), method);
     this.updateView();
   }
 
@@ -238,7 +238,7 @@ export class AmountPicker implements PageInput {
     this.typing = { text, amountBefore };
     const wanted = parseTypedAmount(text) ?? 0;
     if (wanted >= getMinAmount(this.options)) {
-      const amount = this.limitAmountOrKeepPreviousIfGroupFull(wanted);
+      const amount = this.findNearestAllowedAmount(wanted);
       if (amount !== wanted) this.typing = { text: String(amount), amountBefore };
       this.changeAmount(amount, 'edit');
     }
@@ -254,10 +254,10 @@ export class AmountPicker implements PageInput {
     const { shownQuantity } = this.currentAmount;
     const wanted = parseTypedAmount(this.typing.text) ?? shownQuantity;
     this.typing = undefined;
-    // If the shopper hasn't changed the number, a 0 isn't raised to the minimum. After the shopper has left the page, no
-    // amount is changed, because they wouldn't see the change.
+    // If the shopper hasn't changed the number, a 0 isn't raised to the minimum. After the shopper has left the page,
+    // no amount is changed, because they wouldn't see the change.
     if (wanted !== shownQuantity && !this.page.outbox.isLeft)
-      this.changeAmount(this.limitAmountOrKeepPreviousIfGroupFull(Math.max(wanted, this.options.start)), 'edit');
+      this.changeAmount(this.findNearestAllowedAmount(Math.max(wanted, this.options.start)), 'edit');
     this.updateView();
   };
 
@@ -267,8 +267,8 @@ export class AmountPicker implements PageInput {
   }
 
   /**
-   * Shows another amount, sends it with all further requests of the page, and runs the picker's action. The action comes
-   * last, so that its request contains the new amount.
+   * Shows another amount, sends it with all further requests of the page, and runs the picker's action. The action
+   * comes last, so that its request contains the new amount.
    */
   private changeAmount(amount: number, method: AmountChange['method']): void {
     const previousAmount = this.currentAmount.shownQuantity;
@@ -295,7 +295,7 @@ export class AmountPicker implements PageInput {
   }
 
   /** Returns the amount nearest to `wanted` that the limits of the picker and of the list allow. */
-  private limitAmountOrKeepPreviousIfGroupFull(wanted: number): number {
+  private findNearestAllowedAmount(wanted: number): number {
     const allowed = clampToLimitsUnlessZero(wanted, this.options);
     // If the amount exceeds the limit of the product's group, the previous amount stays.
     if (this.listedProduct?.exceedsGroupLimit(allowed))

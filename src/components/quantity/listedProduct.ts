@@ -60,9 +60,9 @@ export class ListedProduct {
 
   /**
    * Called when the list is sent. If the request fails, the shopper's amount isn't rolled back, so that they can send
-   * it again.
+   * this amount again.
    */
-  markAsSentOnAllPagesWithoutRollback(): ChangeCallbacks {
+  markAsSentOnAllPages(): ChangeCallbacks {
     this.setSentQuantityAndUpdateList(this.currentAmount.shownQuantity);
     this.currentAmount.showEditOnAllPages();
     return { ...this.currentAmount.createRequestCallbacks(), onRefused: undefined };

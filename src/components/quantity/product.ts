@@ -37,8 +37,7 @@ export class Product {
   preferProductAmount(pickerAmount: DocumentAmount, quantityInCart: number): DocumentAmount | undefined {
     const amount = readWholeNumber(this.documentValues.quantity);
     if (amount === undefined) return undefined;
-    // If both documents name the same amount in the cart, the picker's document has more to say: it may also suggest an
-    // amount.
+    // If both documents name the same amount in the cart, the picker's amount is shown, because it may be a suggestion.
     if (amount === pickerAmount.confirmed) return pickerAmount;
     return { amount, confirmed: this.isAmountOnlySuggested ? quantityInCart : amount };
   }

@@ -111,8 +111,8 @@ export class ProductList {
   }
 
   /**
-   * Uses the amount of the first picker for the product. The amount comes from the backend, so it counts as sent. Only a
-   * suggested amount must still be sent.
+   * Uses the amount of the first picker for the product. The amount comes from the backend, so it counts as sent. Only
+   * a suggested amount must still be sent.
    */
   private adoptFirstPickerAsSentUnlessSuggested(
     product: ListedProduct,
@@ -126,8 +126,8 @@ export class ProductList {
 
   /**
    * Called when the shopper has changed the amount of a picker that isn't inside a "productProvider". Adds the picker's
-   * product to the list, or updates the product. `sentQuantity` is the quantity that the backend already has, usually the
-   * quantity before the change.
+   * product to the list, or updates the product. `sentQuantity` is the quantity that the backend already has, usually
+   * the quantity before the change.
    */
   addOrUpdateProduct(identifier: string, amount: Amount, sentQuantity: number): void {
     const listedProduct = this.products.get(identifier) ?? this.addProduct(identifier, amount);
@@ -146,14 +146,14 @@ export class ProductList {
     const request: ListRequest = { products: [...this.products.values()], hasSuggestion: this.hasSuggestion };
     this.sentRequests.add(request);
     this.hasSuggestion = false;
-    const productCallbacks = request.products.map((product) => product.markAsSentOnAllPagesWithoutRollback());
+    const productCallbacks = request.products.map((product) => product.markAsSentOnAllPages());
     this.listeners.notify();
     return mergeCallbacksAndForbidRetry([...productCallbacks, { onRefused: () => this.removeFailedRequest(request) }]);
   }
 
   /**
-   * Lets the shopper send the list again. If they have already done so, only the result of the newer request matters,
-   * because it contains all amounts.
+   * Lets the shopper send the list again. If the list was already sent again, only the result of the newer request
+   * matters, because that request contains all amounts.
    */
   private removeFailedRequest(failed: ListRequest): void {
     const isLatest = failed === [...this.sentRequests].at(-1);

@@ -7,7 +7,7 @@ import { useRememberedPickerModel } from './usePickerModel';
 
 /**
  * A number field between a minus button and a plus button. A tap on a button runs an action of the document, which can
- * change the number. Only typing changes it directly.
+ * change the number. Only typing changes the number directly.
  */
 export const quantifier = component(QuantifierDefinition, (properties, self) => {
   const { picker } = useRememberedPickerModel(NumberModel, properties, self);

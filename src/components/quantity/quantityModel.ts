@@ -45,8 +45,8 @@ export class QuantityModel {
 
   /**
    * Called after each render. With `initialValidation`, treats the amount on the screen as if the shopper had just
-   * selected it: runs the document's actions, and adds the amount to all further requests of the page. This happens once
-   * for the same amount and limits.
+   * selected it: runs the document's actions, and adds the amount to all further requests of the page. The actions run
+   * only once for the same amount and limits.
    */
   runActionsOnceForInitialAmount(): void {
     const haveActionsRun = this.lastKeyWithActions === this.amountAndLimitsKey;

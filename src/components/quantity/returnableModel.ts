@@ -99,8 +99,8 @@ export class ReturnableModel extends AddToCartModel {
     const { initialValue: amountInCart, packSize } = this.properties;
     return {
       parameters,
-      // The shopper's number of containers only holds for this amount in the cart and this pack size. When either changes,
-      // the picker goes back to the number in the document.
+      // The shopper's number of containers only holds for this amount in the cart and this pack size. When either
+      // changes, the picker goes back to the number in the document.
       resetKey: `${amountInCart} ${packSize}`,
       amount,
       confirmed: amount,

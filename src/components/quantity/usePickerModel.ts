@@ -27,7 +27,7 @@ interface Properties {
 interface PickerModel<P> {
   /** The latest change that wasn't sent yet, because the shopper may tap again. */
   readonly pendingChange: Pick<DebouncedChange, 'sendUnlessObsolete'>;
-  /** Called when the component appears on the screen. The returned function is called when it disappears. */
+  /** Called when the component appears on the screen. The returned function is called when the component disappears. */
   mount(surroundings: PickerSurroundings): () => void;
   update(properties: P): void;
   /**
@@ -113,7 +113,7 @@ function useRestoredAmounts(component: IdentifiableComponent, getPickers: () => 
     const amounts = takeRestoredAmounts(memory, component);
     const pickers = getPickers();
     for (const [index, amount] of amounts.entries())
-      if (amount !== null) pickers[index]?.limitAndSetAmountUnlessGroupFull(amount);
+      if (amount !== null) pickers[index]?.setNearestAllowedAmount(amount);
   });
   // The list around the pickers limits the sum of their amounts. It must know all pickers for that, so the amounts are
   // only restored when all pickers are mounted.
