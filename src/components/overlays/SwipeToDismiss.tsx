@@ -1,4 +1,4 @@
-import { type ReactNode, type RefObject, type UIEvent, useLayoutEffect, useRef } from 'react';
+import { type ReactNode, type RefObject, type UIEvent, useCallback, useLayoutEffect, useRef } from 'react';
 import type { dismissDirection } from '../../design/enumerations';
 import { observeSize } from '../../platform/observeSize';
 import { scrollOffsetBetweenCenters } from '../scrolling/centerDistance';
@@ -18,20 +18,13 @@ interface Props {
  */
 export function SwipeToDismiss({ direction, onStart, onEnd, children }: Props): ReactNode {
   const container = useRef<HTMLDivElement>(null);
-  const centeredSize = useRef('');
+  const centerBoxIfResized = useKeepBoxCentered(container);
   const isSwiping = useRef(false);
-  useLayoutEffect(() => {
-    const element = container.current;
-    if (!element) return;
-    const centerBox = () => centerBoxIfResized(element, centeredSize);
-    centerBox();
-    return observeSize([element], centerBox);
-  }, []);
   const onScroll = ({ currentTarget }: UIEvent<HTMLElement>) => {
     if (isSwiping.current) return;
     // The container also scrolls when its size changes, for example because the phone was rotated. That is no swipe, so
     // the box returns to the middle first.
-    centerBoxIfResized(currentTarget, centeredSize);
+    centerBoxIfResized();
     if (isCentered(currentTarget)) return;
     isSwiping.current = true;
     onStart?.();
@@ -49,15 +42,26 @@ export function SwipeToDismiss({ direction, onStart, onEnd, children }: Props): 
 }
 
 /**
- * Scrolls the box to the middle of its container, but only once for each size of the container: doing it again would
- * undo the shopper's swipe. `centeredSize` is the size of the container when the box was last centred.
+ * Scrolls the box to the middle of its container at the beginning, and whenever the container is resized. Returns a
+ * function that does this without waiting for the browser to report the new size.
  */
-function centerBoxIfResized(container: HTMLElement, centeredSize: RefObject<string>): void {
-  const size = `${container.clientWidth} ${container.clientHeight}`;
-  if (size === centeredSize.current) return;
-  centeredSize.current = size;
-  const { x, y } = distanceFromCenter(container);
-  container.scrollBy(x, y);
+function useKeepBoxCentered(container: RefObject<HTMLElement | null>): () => void {
+  const centeredSize = useRef('');
+  const centerBoxIfResized = useCallback(() => {
+    if (!container.current) return;
+    const size = `${container.current.clientWidth} ${container.current.clientHeight}`;
+    // Centering the box again in the same size would undo the shopper's swipe.
+    if (size === centeredSize.current) return;
+    centeredSize.current = size;
+    const { x, y } = distanceFromCenter(container.current);
+    container.current.scrollBy(x, y);
+  }, [container]);
+  useLayoutEffect(() => {
+    if (!container.current) return;
+    centerBoxIfResized();
+    return observeSize([container.current], centerBoxIfResized);
+  }, [container, centerBoxIfResized]);
+  return centerBoxIfResized;
 }
 
 function isCentered(container: HTMLElement): boolean {

@@ -271,7 +271,8 @@ type SlideMargins = readonly [before: SpaceToken, after: SpaceToken];
  */
 function slideMargins(index: number, count: number, perPage: number, isEndless: boolean): SlideMargins {
   const [none, half, full] = ['qx-space-0', 'qx-space-2', 'qx-space-4'] as const;
-  // An endless carousel of single slides has neither a first nor a last page.
+  // Single slides of an endless carousel have the same space on both sides. With several slides per page, an endless
+  // carousel has the same margins as any other.
   if (isEndless && perPage === 1) return [half, half];
   // If all slides are on one page, the first slide has the full space before it, and the last one has the full space
   // after it.

@@ -1,0 +1,319 @@
+import { fontScaleRelativeToPhoneSetting, phoneFontScale, toTextScaledLength } from '../../design/fontScale';
+import { readCssTokenValue } from '../../design/ThemeScope';
+import type { FontSizeToken } from '../../design/tokens';
+import { isRightToLeft } from '../../platform/isRightToLeft';
+
+export interface TextLimits {
+  /** The maximum number of lines in the phone's normal text size. Infinity if there is no maximum. */
+  readonly maxLines: number;
+  /** Whether a text that is too long gets more lines instead of being cut off. */
+  readonly canAddLines: boolean;
+  /** Whether the height of the text is limited by an element around it. */
+  readonly isHeightLimited: boolean;
+  /** The smallest font size: a token, or a number of pixels. If the text is still too long, it is cut off. */
+  readonly minFontSize: FontSizeToken | number;
+  /** The font size is a multiple of this number of pixels. */
+  readonly step: number;
+  /** Multiplies all font sizes. */
+  readonly scale: number;
+}
+
+export interface FittedText {
+  readonly element: HTMLElement;
+  readonly limits: TextLimits;
+  /**
+   * The maximum number of lines at the text size that the shopper has set on the phone. A larger text size allows more
+   * lines than `limits.maxLines`.
+   */
+  maxLines: number;
+  /** The available height in pixels. Undefined if it isn't limited. */
+  height?: number | undefined;
+  /** The height of a line in pixels. Only known for texts with a limited `height`, or whose font size was reduced. */
+  lineHeight: number;
+}
+
+/** A text that was shrunk and has become narrower. It could grow again if there were more space. */
+interface NarrowedText {
+  readonly element: HTMLElement;
+  /** The nearest ancestor that has kept its width. It determines the space of the text. */
+  readonly limitingAncestor: HTMLElement;
+}
+
+/**
+ * Gives each text the largest font size at which it fits. A text that is too long even in its smallest size gets more
+ * lines, or is cut off. Each step changes the elements, so `isTooLong` measures them again after every step.
+ */
+export function fitTexts(texts: readonly FittedText[]): readonly NarrowedText[] {
+  for (const text of texts) restoreFullSize(text);
+  addLinesForLargeLetters(texts.filter(({ limits }) => limits.maxLines > 1));
+  limitLinesToHeight(texts.filter(({ limits }) => limits.isHeightLimited));
+
+  const tooLongInFullSize = texts.filter(isTooLong);
+  const normalWidths = tooLongInFullSize.map(measureWidths);
+  applyLargestFittingSizes(tooLongInFullSize.map((text) => new FontSizeSearch(text)));
+
+  const tooLongInSmallestSize = tooLongInFullSize.filter(isTooLong);
+  const wrappedTexts = wrapToMoreLines(tooLongInSmallestSize.filter(({ limits }) => limits.maxLines === 1));
+  // Lines only break between words, so a long word may still not fit.
+  shrinkToLongestWord(wrappedTexts);
+
+  markCutTexts(tooLongInSmallestSize.filter(isTooLong));
+  return normalWidths.flatMap(findLimitingAncestorIfNarrowed);
+}
+
+/**
+ * Gives the text its normal size again, by resetting everything that the last fitting has changed: the measured values
+ * in `text`, the font size and number of lines in the element's `style`, and the marks in its `dataset`.
+ */
+export function restoreFullSize(text: FittedText): void {
+  const { element, limits } = text;
+  text.height = undefined;
+  text.maxLines = limits.maxLines;
+  // Most texts fit without changes, so they have no inline style. These texts are skipped, so that the browser needn't
+  // calculate their styles again.
+  if (!element.style.length) return;
+  element.removeAttribute('style');
+  delete element.dataset.cut;
+  delete element.dataset.longer;
+}
+
+/**
+ * Calls `measure` for all items, and then `change` with the results. If each item were changed right after it is
+ * measured, the browser would have to calculate the layout again for every item.
+ */
+function measureAllThenChange<T, M>(
+  items: readonly T[],
+  { measure, change }: { measure: (item: T) => M; change: (item: T, measured: M) => void },
+): void {
+  const measured = items.map((item) => [item, measure(item)] as const);
+  for (const [item, measurement] of measured) change(item, measurement);
+}
+
+function addLinesForLargeLetters(texts: readonly FittedText[]): void {
+  measureAllThenChange(texts, {
+    measure: scaleMaxLines,
+    change(text, maxLines) {
+      text.maxLines = maxLines;
+      applyVisibleLines(text);
+    },
+  });
+}
+
+/**
+ * Returns the maximum number of lines at the text size that the shopper has set on the phone. A larger text needs more
+ * lines. One more line is added, because lines break between words and are rarely full.
+ */
+function scaleMaxLines({ element, limits: { maxLines } }: FittedText): number {
+  const scale = phoneFontScale() * fontScaleRelativeToPhoneSetting(element);
+  return scale > 1 ? Math.floor(maxLines * scale) + 1 : maxLines;
+}
+
+/**
+ * Lets each text show only as many lines as fit into the available height. While this height is measured,
+ * `data-measured` makes the texts as high as the elements around them allow.
+ */
+function limitLinesToHeight(texts: readonly FittedText[]): void {
+  for (const { element } of texts) element.dataset.measured = '';
+  for (const text of texts) {
+    const style = getComputedStyle(text.element);
+    const padding = Number.parseFloat(style.paddingTop) + Number.parseFloat(style.paddingBottom);
+    // `--fill-height` is "auto" in boxes that grow with their content.
+    const isUnlimited = style.getPropertyValue('--fill-height') === 'auto';
+    text.height = isUnlimited ? undefined : text.element.clientHeight - padding;
+    text.lineHeight = Number.parseFloat(style.lineHeight);
+  }
+  for (const { element } of texts) delete element.dataset.measured;
+  for (const text of texts) applyVisibleLines(text);
+}
+
+/** Returns how many lines the text can show: `maxLines`, or fewer if the available height has no room for them. */
+function countVisibleLines({ maxLines, height, lineHeight }: FittedText): number {
+  // Browsers round heights to whole pixels, so half a pixel may be missing.
+  return height === undefined ? maxLines : Math.min(maxLines, Math.floor((height + 0.5) / lineHeight));
+}
+
+/** Sets the CSS variable `--lines`, unless the text shows as many lines as its CSS class says. */
+function applyVisibleLines(text: FittedText): void {
+  const isNormal = text.height === undefined && text.maxLines === text.limits.maxLines;
+  const lines = countVisibleLines(text);
+  if (!isNormal && Number.isFinite(lines)) text.element.style.setProperty('--lines', String(Math.max(1, lines)));
+}
+
+function isTooLong(text: FittedText): boolean {
+  const { element } = text;
+  const lines = countVisibleLines(text);
+  if (lines < 1 || element.scrollWidth > element.clientWidth) return true;
+  if (lines === Number.POSITIVE_INFINITY) return false;
+  // Letters may reach a little below their line.
+  const toleratedShare = 0.5 / lines;
+  return element.scrollHeight > element.clientHeight * (1 + toleratedShare);
+}
+
+/**
+ * Finds the font sizes of all texts at the same time. In each round, the next size of each text is written before any
+ * text is measured, so that the browser calculates the layout only once in a round.
+ */
+function applyLargestFittingSizes(searches: readonly FontSizeSearch[]): void {
+  let unfinished = searches.filter(({ hasSizesToTry }) => hasSizesToTry);
+  while (unfinished.length > 0) {
+    for (const search of unfinished) search.applyNextSize();
+    for (const search of unfinished) search.narrowSearchByFit();
+    unfinished = unfinished.filter(({ hasSizesToTry }) => hasSizesToTry);
+  }
+  for (const search of searches) search.applyFoundSize();
+}
+
+/**
+ * Finds the largest font size at which a text fits, by binary search. Only multiples of the text's `step` are tried.
+ * All font sizes are in unscaled pixels, as in the document.
+ */
+class FontSizeSearch {
+  private readonly font: FontMeasures;
+  /** The smallest and the largest font size that may fit, as multiples of the `step`. */
+  private minSteps: number;
+  private maxSteps: number;
+
+  constructor(readonly text: FittedText) {
+    const { step } = text.limits;
+    this.font = measureFontInNormalSize(text);
+    this.minSteps = Math.ceil(this.font.minSize / step);
+    this.maxSteps = Math.floor(this.font.maxSize / step);
+  }
+
+  get hasSizesToTry(): boolean {
+    return this.minSteps <= this.maxSteps;
+  }
+
+  applyNextSize(): void {
+    this.applyFontSizeAndLines(this.nextStepCount * this.text.limits.step);
+  }
+
+  narrowSearchByFit(): void {
+    if (isTooLong(this.text)) this.maxSteps = this.nextStepCount - 1;
+    else this.minSteps = this.nextStepCount + 1;
+  }
+
+  /** Called after the search. If no size fits, the text gets its smallest size. */
+  applyFoundSize(): void {
+    this.applyFontSizeAndLines(Math.max(this.font.minSize, this.maxSteps * this.text.limits.step));
+  }
+
+  private get nextStepCount(): number {
+    // For a single line, the upper limit is nearly always the result, so it is tried first.
+    return this.text.limits.maxLines === 1 ? this.maxSteps : Math.ceil((this.minSteps + this.maxSteps) / 2);
+  }
+
+  /** Applies a font size, and lets the text show as many lines as fit at this size. */
+  private applyFontSizeAndLines(fontSize: number): void {
+    const { text, font } = this;
+    text.element.style.fontSize = toTextScaledLength(fontSize * text.limits.scale);
+    text.element.style.lineHeight = String(font.lineHeightRatio);
+    text.lineHeight = fontSize * font.screenScale * font.lineHeightRatio;
+    applyVisibleLines(text);
+  }
+}
+
+interface FontMeasures {
+  /** The smallest font size that the text can have, in unscaled pixels. */
+  readonly minSize: number;
+  /** An upper limit for the font size, in unscaled pixels. A text with several lines may need a smaller size. */
+  readonly maxSize: number;
+  /** The size of the text on the screen, divided by its font size in unscaled pixels. */
+  readonly screenScale: number;
+  /** The line height divided by the font size. */
+  readonly lineHeightRatio: number;
+}
+
+/** Measures the font of a text that still has its normal size. */
+function measureFontInNormalSize(text: FittedText): FontMeasures {
+  const { element, limits, height = Number.POSITIVE_INFINITY } = text;
+  const style = getComputedStyle(element);
+  const normalSizeOnScreen = Number.parseFloat(style.fontSize);
+  const lineHeightRatio = Number.parseFloat(style.lineHeight) / normalSizeOnScreen;
+  // The width of a single line is proportional to the font size.
+  const widthRatio = limits.maxLines === 1 ? element.clientWidth / element.scrollWidth : 1;
+  const maxSizeOnScreen = Math.min(normalSizeOnScreen, height / lineHeightRatio, widthRatio * normalSizeOnScreen);
+  // The shopper's text size setting, which a part of the page can limit, and the document's `textScaleFactor`.
+  const screenScale = phoneFontScale() * fontScaleRelativeToPhoneSetting(element) * limits.scale;
+  return { minSize: readMinFontSize(text), maxSize: maxSizeOnScreen / screenScale, screenScale, lineHeightRatio };
+}
+
+/** Returns the smallest font size in pixels, before the shopper's text size setting is applied. */
+function readMinFontSize({ element, limits: { minFontSize } }: FittedText): number {
+  if (typeof minFontSize === 'number') return minFontSize;
+  const minFontSizeRem = Number.parseFloat(readCssTokenValue(element, minFontSize));
+  return (minFontSizeRem * 16) / fontScaleRelativeToPhoneSetting(element);
+}
+
+/**
+ * Wraps texts that are too long for one line. Labels get as many lines as they need, other texts only get more lines if
+ * the shopper has increased the text size. Returns the texts that can now have several lines.
+ */
+function wrapToMoreLines(texts: readonly FittedText[]): readonly FittedText[] {
+  measureAllThenChange(texts, {
+    measure: (text) => (text.limits.canAddLines ? Number.POSITIVE_INFINITY : scaleMaxLines(text)),
+    change(text, maxLines) {
+      text.maxLines = maxLines;
+      // A label must be readable as a whole, even if its button becomes higher than planned.
+      if (text.limits.canAddLines) text.height = undefined;
+      applyVisibleLines(text);
+    },
+  });
+  const wrappedTexts = texts.filter((text) => countVisibleLines(text) > 1);
+  for (const { element } of wrappedTexts) element.dataset.longer = '';
+  return wrappedTexts;
+}
+
+/**
+ * Shrinks each text until its longest word fits into a line. If the word would become too small to read, it is split
+ * instead.
+ */
+function shrinkToLongestWord(texts: readonly FittedText[]): void {
+  measureAllThenChange(texts, {
+    measure: ({ element }) => element.clientWidth / element.scrollWidth,
+    change({ element: { style } }, fittingScale) {
+      if (fittingScale < 0.5) style.overflowWrap = 'anywhere';
+      else if (fittingScale < 1) style.fontSize = `calc(${style.fontSize} * ${fittingScale})`;
+    },
+  });
+}
+
+/**
+ * Marks each text for the style sheet: "left" or "right" is the side where the text is cut off, and "words" means that
+ * its words must be split.
+ */
+function markCutTexts(texts: readonly FittedText[]): void {
+  measureAllThenChange(texts, {
+    measure(text) {
+      if (countVisibleLines(text) === Number.POSITIVE_INFINITY) return 'words';
+      return isRightToLeft(text.element) ? 'left' : 'right';
+    },
+    change({ element }, mark) {
+      element.dataset.cut = mark;
+    },
+  });
+}
+
+/** The widths of a text and of the elements around it, while the text has its normal size. */
+interface NormalWidths {
+  readonly element: HTMLElement;
+  readonly width: number;
+  readonly ancestors: readonly (readonly [ancestor: HTMLElement, width: number])[];
+}
+
+function measureWidths({ element }: FittedText): NormalWidths {
+  const ancestors = findAncestors(element).map((ancestor) => [ancestor, ancestor.offsetWidth] as const);
+  return { element, width: element.clientWidth, ancestors };
+}
+
+function findAncestors({ parentElement }: HTMLElement): HTMLElement[] {
+  return parentElement ? [parentElement, ...findAncestors(parentElement)] : [];
+}
+
+/** Returns an empty list if the text is as wide as before. */
+function findLimitingAncestorIfNarrowed({ element, width, ancestors }: NormalWidths): readonly NarrowedText[] {
+  if (element.clientWidth >= width) return [];
+  const [limitingAncestor] =
+    ancestors.find(([ancestor, normalWidth]) => normalWidth > 0 && ancestor.offsetWidth === normalWidth) ?? [];
+  return limitingAncestor ? [{ element, limitingAncestor }] : [];
+}
