@@ -12,7 +12,9 @@ export const LegacyIconProperties = record('LegacyIconProperties', {
   iconName: text(),
 });
 
-/** Converts values from older documents to current ones. The result is undefined if there is no matching value. */
+/**
+ * Converts values from older documents to current ones. Returns undefined for a value without a current counterpart.
+ */
 export const convertOlder = {
   color: findColorTokenByAnyName,
   space: (pixels: number | string): SpaceToken | undefined => findSpaceTokenNearPixels(toNumber(pixels) ?? Number.NaN),

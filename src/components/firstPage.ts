@@ -6,7 +6,7 @@ const families = import.meta.glob<Readonly<Record<string, DrawnComponent>>>('./*
 });
 
 /**
- * The component types that the first page of a shop needs. They are in the same bundle as the code that draws pages, so
- * they need no download of their own.
+ * The component types that the first page of a shop needs. Their code is in the same bundle as the code that draws
+ * pages, so that it needs no separate download.
  */
 export const components: Readonly<Record<string, DrawnComponent>> = Object.assign({}, ...Object.values(families));

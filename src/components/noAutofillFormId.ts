@@ -1,6 +1,7 @@
 /**
- * The id of an empty form that is never sent. On every keystroke, browsers check all buttons and fields without a form
- * for autofill. In long lists these checks make typing slow, so buttons and amount fields belong to this form.
+ * The id of an empty form that is never sent. On every keystroke, browsers check all buttons and fields outside of
+ * forms for autofill, which makes typing slow on pages with long lists. Buttons and amount fields belong to this form,
+ * so that browsers skip them.
  */
 export const noAutofillFormId = 'apart';
 

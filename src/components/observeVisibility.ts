@@ -1,9 +1,9 @@
 import { runAsAutomaticAction } from '../engine/state/causeChain';
 
 /**
- * Calls `onChange` with whether an element is visible: once at the beginning, and after each change. An element is
- * visible if at least `minVisibleFraction` of it is on screen. With 0, any part is enough. An element that is larger
- * than the screen only has to cover that fraction of the screen.
+ * Tells `onChange` whether an element is visible: once at the beginning, and after each change. An element is visible
+ * if at least `minVisibleFraction` of its area is on screen. With 0, any part is enough. An element that is larger than
+ * the screen only has to cover this fraction of the screen.
  */
 export function observeVisibility(
   element: Element | null,

@@ -39,7 +39,7 @@ interface Options {
   readonly templates?: readonly StoredTemplate[];
 }
 
-/** All component types. They are loaded before the first test, as tests don't wait for them like pages do. */
+/** All component types. Their code is loaded before the first test, because tests don't wait for it as pages do. */
 export const components = createRegistryWithFirstPageLoaded();
 await Promise.allSettled(components.types.map((type) => components.loadIfMissing(type)));
 

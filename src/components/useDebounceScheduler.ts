@@ -4,8 +4,9 @@ import { useNodeScope } from '../engine/nodes/component';
 import type { Edit } from '../engine/state/timeline';
 
 /**
- * Lets a component send a value after the shopper has stopped changing it, or earlier if the shopper does something
- * else. This also works if the tray that contains the component has closed in the meantime.
+ * Lets a component send a value when the shopper has stopped changing the value, or earlier if the shopper does
+ * something else. The value is also sent if the component has disappeared in the meantime, for example because its tray
+ * was closed.
  */
 export function useDebounceScheduler(send: () => void) {
   const { outbox } = useNodeScope();

@@ -4,9 +4,9 @@ import { runWhenVisible } from '../platform/runWhenVisible';
 import { observeVisibility } from './observeVisibility';
 
 /**
- * Runs `run` every `intervalMs` milliseconds, for example to show the next slide. It pauses while the shopper touches
- * the element, uses it with the keyboard, or can't see it: because it is scrolled away or covered, or because another
- * app is in front. Without `intervalMs`, it never runs.
+ * Calls `run` every `intervalMs` milliseconds, for example to show the next slide. The calls pause while the shopper
+ * touches the element or uses it with the keyboard. They also pause while the element is scrolled away or covered, or
+ * another app is in front. Without `intervalMs`, `run` is never called.
  */
 export function useIntervalUnlessTouchedOrHidden(
   element: RefObject<Element | null>,

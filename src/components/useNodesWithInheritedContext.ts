@@ -5,7 +5,7 @@ import { copyWith } from '../records/record';
 
 /**
  * Gives child nodes, such as the tabs of a bar, the `context` of their parent, so that their properties can be bound to
- * its state. Nodes with their own `context` keep it.
+ * the state of the parent. Nodes with their own `context` aren't changed.
  */
 export function useNodesWithInheritedContext(
   nodes: readonly NodeDefinition[],

@@ -3,9 +3,9 @@ import { runAsAutomaticAction } from '../engine/state/causeChain';
 import { runWhenVisible } from '../platform/runWhenVisible';
 
 /**
- * Runs `run` once, after the shopper has been able to reach the element for `reachableForMs` milliseconds without
+ * Calls `run` once, after the shopper has been able to reach the element for `reachableForMs` milliseconds without
  * interruption. An element can't be reached in another tab or page, in a closed section, below an overlay, or while
- * another app is in front. Without `reachableForMs`, it never runs.
+ * another app is in front. Without `reachableForMs`, `run` is never called.
  */
 export function useRunOnceReachable(
   element: RefObject<Element | null>,

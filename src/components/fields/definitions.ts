@@ -110,7 +110,7 @@ const InputTextProperties = record('InputTextDefinition', {
   onValid: action(),
   /** The action that runs after a change if a validator finds an error. */
   onInvalid: action(),
-  /** The action that runs when the shopper enters the field, and again when they leave it. */
+  /** The action that runs when the shopper enters or leaves the field. */
   onFocusChange: action(),
   /**
    * Rules that format the text while the shopper types. Each rule is an object with one entry: `{"mask": {"format":

@@ -7,8 +7,8 @@ type DigitConversion = (text: string) => string;
 export const toLatinDigits: DigitConversion = (text) =>
   text.replace(foreignDigitPattern, (digit) => {
     const code = digit.codePointAt(0) ?? 0;
-    // In Unicode, the digits 0 to 9 of a script follow one another, so the number of digits directly before this one is
-    // its value. The mathematical digits are several rows of 0 to 9 without a gap, hence the `% 10`.
+    // In Unicode, the digits 0 to 9 of a script follow one another, so the value of a digit is the number of digits
+    // directly before it. The mathematical digits are several rows of 0 to 9 without a gap, hence the `% 10`.
     let value = 0;
     while (digitPattern.test(String.fromCodePoint(code - value - 1))) value++;
     return String(value % 10);

@@ -12,8 +12,8 @@ export interface TextFormat {
   /** Called with the text when the shopper leaves the field. */
   readonly afterTyping: (text: string) => string;
   /**
-   * Whether text can be pasted. Amounts of money don't allow it: they are filled from the right, cents first, so a
-   * pasted "12" would become 0.12.
+   * Whether text can be pasted. Fields for amounts of money don't allow pasting: their digits are filled in from the
+   * right, cents first, so a pasted "12" would become 0.12.
    */
   readonly allowsPaste: boolean;
 }
@@ -24,7 +24,7 @@ interface TypingOptions {
   readonly format: () => TextFormat | undefined;
   /**
    * Called with the formatted text whenever the shopper changes the field: by typing, pasting, dictating, autofill or
-   * undo. It is also called while an input method is composing a word.
+   * undo. Also called while an input method is composing a word.
    */
   readonly onTyped: (text: string) => void;
 }
@@ -74,7 +74,10 @@ class FormattedInput {
     else if (!isComposing) this.previous = readTextWithCaret(this.input);
   };
 
-  /** Browsers don't fire "beforeinput" for these keys if their own undo history is empty. */
+  /**
+   * Handles the undo and redo keys. Browsers don't fire "beforeinput" for these keys if their own undo history is
+   * empty.
+   */
   readonly handleUndoShortcut = (event: KeyboardEvent): void => {
     const isShortcut = (event.ctrlKey || event.metaKey) && !event.altKey;
     if (!isShortcut) return;
@@ -111,7 +114,10 @@ class FormattedInput {
     this.redoSteps.length = 0;
   }
 
-  /** Restores the last text in `steps`, and adds the current text to `oppositeSteps`, so that it can come back, too. */
+  /**
+   * Restores the last text in `steps`, and adds the current text to `oppositeSteps`, so that the shopper can return to
+   * it.
+   */
   private undoOrRedoIfBrowserCannot(event: Event, steps: TextWithCaret[], oppositeSteps: TextWithCaret[]): void {
     if (this.canBrowserUndo) return;
     event.preventDefault();

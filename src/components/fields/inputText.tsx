@@ -91,7 +91,7 @@ export const inputText = component(
 /**
  * Creates the model of the field's text, and connects it with the actions of the document. `onChanged` and `onBlur`
  * respond to the shopper, and their requests validate the form. `onSaved`, `onValid` and `onInvalid` respond to a
- * validation, so they must not cause another one.
+ * validation, so they must not start another validation.
  */
 function useInputTextModel(properties: Properties, self: Self<Properties>): TextFieldModel {
   const { formId, onValid, onInvalid } = properties;
@@ -114,9 +114,9 @@ function useInputTextModel(properties: Properties, self: Self<Properties>): Text
 }
 
 /**
- * Runs `onValid` or `onInvalid` after the other actions of a tap. When the shopper submits the form, the text is checked
- * first, then `onSaved` and the action of the button run. Without the timeout, `onValid` would run before them and could
- * interfere with sending the form.
+ * Runs `onValid` or `onInvalid` after the other actions of a tap. When the shopper submits the form, the text is
+ * checked first, and then `onSaved` and the action of the button run. Without the timeout, `onValid` would run before
+ * these two actions and could interfere with sending the form.
  */
 function runAfterOtherActions(action: Trigger | undefined): void {
   if (action) setTimeout(() => runWithoutValidation(action));

@@ -109,10 +109,7 @@ const InputTextAreaDefinition = record('InputTextAreaDefinition', {
   onChanged: action(),
   /** The action that runs when the shopper submits the form that contains the field. */
   onSaved: action(),
-  /**
-   * The action that runs when the shopper enters the field, and again when they leave it. The backend receives the text
-   * of the field.
-   */
+  /** The action that runs when the shopper enters or leaves the field. The backend receives the text of the field. */
   onFocusChange: action(),
   /** A text after the label if `isRequired` is false, such as "optional". */
   optionalText: bound.text(),

@@ -43,8 +43,9 @@ export function toEnterKeyHint(action: InputAction | undefined): Attributes['ent
 }
 
 /**
- * Whether Enter was pressed to finish the text. When Enter chooses a word that the keyboard suggests, its key code is
- * 229. `isComposing` can't tell the difference, because on phones it is true while any word is typed.
+ * Whether Enter was pressed to finish the text, and not to choose a word that the keyboard suggests. In the second
+ * case, the key code is 229. `isComposing` can't tell the difference, because on phones it is true while any word is
+ * typed.
  */
 export function isEnterOutsideSuggestions({ key, keyCode }: KeyboardEvent): boolean {
   return key === 'Enter' && keyCode !== 229;

@@ -4,8 +4,8 @@ interface MaskRule {
   /** For example "(##) ####-####". */
   readonly format: string;
   /**
-   * The placeholder characters of the format, each with a regular expression for the characters that can be typed in
-   * its place: `{"#": "[0-9]"}`.
+   * A regular expression for each placeholder character of the format. `{"#": "[0-9]"}` means that "#" stands for a
+   * digit.
    */
   readonly filter: Readonly<Record<string, string>>;
 }

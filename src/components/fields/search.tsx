@@ -48,9 +48,14 @@ const SearchStyleOverrides = record('SearchStyleOverrides', {
   fontSize: bound.real(),
   /** Has no effect. */
   lineHeight: bound.real(),
-  /** The space at the end of the field, in pixels. Despite the name, this is on the right in English. */
+  /**
+   * The space at the end of the field, in pixels. Despite the name of the property, the end is on the right in English.
+   */
   spaceLeft: bound.real(),
-  /** The space at the beginning of the field, in pixels. Despite the name, this is on the left in English. */
+  /**
+   * The space at the beginning of the field, in pixels. Despite the name of the property, the beginning is on the left
+   * in English.
+   */
   spaceRight: bound.real(),
   /** In pixels. */
   height: bound.real(),
@@ -63,7 +68,7 @@ const SearchStyleOverrides = record('SearchStyleOverrides', {
 
 const SearchDefinition = record('SearchDefinition', {
   ...header,
-  /** A second name under which the search text is sent. The backend always receives it as `searchString`. */
+  /** A second name under which the search text is sent. The backend also receives the search text as `searchString`. */
   formId: bound.text(''),
   /** The initial text. */
   text: bound.text(),
@@ -87,11 +92,11 @@ const SearchDefinition = record('SearchDefinition', {
   onItemSelected: action(),
   /** The action that runs when the shopper presses Enter, or submits the form that contains the field. */
   onSubmitted: action(),
-  /** The action that runs when the shopper enters the field, and again when they leave it. */
+  /** The action that runs when the shopper enters or leaves the field. */
   onFocusChange: action(),
   /**
-   * The parts of the shop that shoppers can search in, such as "Products" and "Shops". They are shown as a list before
-   * the search text.
+   * The parts of the shop that shoppers can search in, such as "Products" and "Shops". A list of these parts is shown
+   * before the search text.
    */
   options: listWithGapsOf(SearchOption)(),
   styleOverrides: nested(SearchStyleOverrides)(),
@@ -259,7 +264,7 @@ interface SearchPlacesProps extends Pick<Properties, 'onItemSelected' | 'disable
   readonly self: Self;
 }
 
-/** The list of the parts of the shop to search in. It is a `<select>`, so that the phone shows its own list. */
+/** The list of the parts of the shop to search in. The list is a `<select>`, so that the phone shows its own menu. */
 function SearchPlaces({ options, disabled, onItemSelected, self }: SearchPlacesProps): ReactNode {
   const readInitialIndex = () => 0;
   const toRequestValues = (index: number) => ({ selectedItem: String(index) });

@@ -92,8 +92,8 @@ export class TextFieldModel implements FormField {
 
   /** Keeps the text in sync with an entry of the page's state. Returns a function that ends the synchronization. */
   syncWithPageState(state: ContextState, path: string): () => void {
-    // Typing must not draw other components again for each letter. Conditions in the document still read the new text
-    // the next time that they are evaluated.
+    // Typing must not draw other components again for each letter, so they aren't notified. Conditions in the document
+    // still read the new text when they are evaluated the next time.
     this.storeInPageState = (text, edit) => state.setWithoutNotifying(path, text, edit);
     return state.subscribeToEntry(path, () => this.updateInputFromValue());
   }

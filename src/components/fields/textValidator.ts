@@ -13,8 +13,8 @@ export interface TextValidator {
 }
 
 /**
- * Whether a field is for numbers or for a password. This decides whether digits such as "٣" are converted to Latin
- * digits.
+ * Whether a field is for numbers or for a password. The kind of the field decides whether digits such as "٣" are
+ * converted to Latin digits.
  */
 interface FieldKind {
   readonly isNumber?: boolean | undefined;

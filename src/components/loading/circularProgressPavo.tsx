@@ -61,8 +61,8 @@ const CircularProgressPavoDefinition = record('CircularProgressPavoDefinition', 
   /** Shows dots on the part of the ring that is still empty. */
   trail: bound.oneOf(onOff)('off'),
   /**
-   * Up to five colours. The first is used below 0.5, the third from 0.5 on, and the fifth at 1. The second and the
-   * fourth are not used. If the list is too short, its last colour is used instead.
+   * Up to five colours for the progress. The first colour is used below 0.5, the third from 0.5 on, and the fifth at 1.
+   * The second and the fourth colour are not used. If the list is too short, its last colour replaces the missing ones.
    */
   progressColors: bound.texts(),
   size: bound.oneOf(size)('medium'),

@@ -29,7 +29,7 @@ const LoadMoreStyleOverrides = record('LoadMoreStyleOverrides', {
 
 const LoadMoreDefinition = record('LoadMoreDefinition', {
   ...header,
-  /** The shape of the placeholder. Choose the one that looks like the next part of the list. */
+  /** The shape of the placeholder. Choose the shape that looks like the next items of the list. */
   loaderType: bound.oneOf(oneOf(['spinner', 'listTile', 'listProduct', 'gridTile']))('spinner'),
   /** A text for screen readers. */
   semanticLabel: bound.text(),

@@ -21,7 +21,7 @@ const ProgressMeterDefinition = record('ProgressMeterDefinition', {
   labelPosition: bound.oneOf(oneOf(['left', 'center', 'right']))('left'),
   /** The height of the bar. */
   size: bound.oneOf(smallOrLarge)('small'),
-  /** An error message. It replaces the text above the bar and changes the bar's colour. */
+  /** An error message. The message replaces the text above the bar, and changes the bar's colour. */
   errorMessage: bound.text(),
   /** The text above the bar when the progress is 1. */
   successMessage: bound.text(),

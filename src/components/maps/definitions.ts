@@ -87,8 +87,8 @@ const PavoMapsPinStyleOverrides = record('PavoMapsPinStyleOverrides', {
   /** In pixels. */
   markerWidth: bound.real(),
   /**
-   * The path of an image to use instead of the pin. It only works for the pin of the selected position, with the
-   * provider "google".
+   * The path of an image to use instead of the pin. Only works for the pin of the selected position, with the provider
+   * "google".
    */
   assetPath: bound.text(),
   /** The package that contains the image of `assetPath`. */
@@ -101,7 +101,7 @@ export const MapsPin = record('MapsPin', {
   point: required(nested(MapsPoint)()),
   /** The text for screen readers. */
   semanticLabel: bound.text(),
-  /** An image to show instead of the pin. The middle of its lower edge is at the position of the pin. */
+  /** An image to show instead of the pin. The middle of the image's lower edge is at the position of the pin. */
   asset: nested(MapsPinAsset)(),
   styleOverrides: nested(PavoMapsPinStyleOverrides)(),
 });
@@ -113,7 +113,7 @@ const MapsPolyline = record('MapsPolyline', {
 });
 
 const MapsStyleOverrides = record('MapsStyleOverrides', {
-  /** The radius of the circles around the pins, in pixels. It has no effect with the provider "google". */
+  /** The radius of the circles around the pins, in pixels. Has no effect with the provider "google". */
   locationRadius: bound.real(),
   /** The icon of the confirm button. */
   confirmIconName: bound.text(),
@@ -150,7 +150,7 @@ export const MapsDefinition = record('MapsDefinition', {
   theme: bound.oneOf(lightOrDark)(),
   /** The ratio of width to height: "rectangle1" is 4:3, "rectangle2" 16:9, "rectangle3" 8:3, and "rectangle6" 9:16. */
   aspectRatio: bound.oneOf(oneOf(['square', 'rectangle1', 'rectangle2', 'rectangle3', 'rectangle6']))('square'),
-  /** Lines on the map. They are only shown if `route` is "on". */
+  /** Lines on the map. The lines are only shown if `route` is "on". */
   polylines: listOf(MapsPolyline)([]),
   /**
    * Shows a button that moves the map so that all pins can be seen. In the map type "edit", the button moves the map

@@ -40,7 +40,7 @@ export interface MapSettings {
     readonly ends: 'round' | 'butt';
     readonly isAbovePins: boolean;
   };
-  /** The space around the pins when the map zooms out to show all of them, as a multiple of the theme's spacing. */
+  /** The space around the pins when the map zooms out to show all pins, as a multiple of the theme's spacing. */
   readonly pinMarginFactor: number;
   /** The pin in the middle of the map with which shoppers select a position. */
   readonly pickerPin: Omit<Pin, 'point'>;

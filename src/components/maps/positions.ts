@@ -5,8 +5,8 @@ export interface Position {
 }
 
 /**
- * Returns a position that maps can show. A latitude beyond a pole becomes that of the pole. A longitude above 180 or
- * below -180 degrees continues on the other side: 190 becomes -170.
+ * Returns a position that maps can show. A latitude above 90 becomes 90, and one below -90 becomes -90. A longitude
+ * above 180 or below -180 degrees continues on the other side of the earth: 190 becomes -170.
  */
 export function normalizePosition({ latitude, longitude }: Position): Position {
   return {

@@ -75,8 +75,8 @@ export class TileMap {
       keyboard: false,
       // After a pinch, the map keeps its exact zoom level instead of jumping to the nearest whole number.
       zoomSnap: 0,
-      // Lines and areas are also drawn outside of the visible part, so that they are already there when a finger moves
-      // the map.
+      // Lines and areas are also drawn outside of the visible part, so that a finger that moves the map doesn't reveal
+      // an empty area.
       renderer: svg({ padding: 1 }),
     });
     this.map.createPane('lines');

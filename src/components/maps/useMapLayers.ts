@@ -7,8 +7,8 @@ import type { MapsDefinition } from './definitions';
 import { type MapLayers, parseValidGeoJsonFeatures } from './parseValidGeoJsonFeatures';
 
 /**
- * Returns the pins, lines and areas of a map. They come from its GeoJSON string, or from the lists in the document if
- * there is none.
+ * Returns the pins, lines and areas of a map, from its GeoJSON string or, without such a string, from the lists in the
+ * document.
  */
 export function useMapLayers(
   { geojsonString, pins, polylines }: Resolved<RecordOf<typeof MapsDefinition>>,

@@ -9,8 +9,8 @@ interface HeaderBehavior {
 }
 
 /**
- * Measures a collapsing header, and shows it again when the shopper scrolls up, because CSS can't do this. Returns a
- * function that ends both.
+ * Does what CSS can't do for a collapsing header: measures the header, and shows it again when the shopper scrolls up.
+ * Returns a function that removes all listeners.
  */
 export function controlCollapsingHeader(
   container: HTMLElement,
@@ -65,8 +65,8 @@ function showHeaderOnScrollUp(
   let isScrollingDown = true;
   /** Where the header stands in the page, in pixels from the beginning of the page. */
   let position = 0;
-  // Offsets are the distance of the header from the top of the screen. At 0 it is completely visible. When it is
-  // hidden, the additional 16 pixels also hide its shadow.
+  // An offset is the distance of the header from the top of the screen. At 0, the header is completely visible. A
+  // hidden header is 16 pixels further up than its height, so that its shadow is hidden, too.
   const hiddenOffset = () => Number.parseFloat(getComputedStyle(header).top) || -header.offsetHeight - 16;
   const offsetAt = (scroll: number) => Math.min(0, Math.max(hiddenOffset(), position - scroll));
   const setPosition = (next: number) => {

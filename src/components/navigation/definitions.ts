@@ -39,7 +39,7 @@ export const TopNavigationDefinition = record('TopNavigationDefinition', {
   bottom: node(),
   /** The text of the back button for screen readers. */
   semanticBack: text(),
-  /** Has no effect. Only a "sliverTopNavigation" can change its height. */
+  /** Has no effect. Only the height of a "sliverTopNavigation" can change. */
   expandedHeight: real(),
   /** Hides the logo, and also the back button. */
   hideLogo: boolean(false),

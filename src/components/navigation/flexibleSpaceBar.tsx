@@ -13,8 +13,8 @@ const FlexibleSpaceBarDefinition = record('FlexibleSpaceBarDefinition', {
   /** Centres the title. */
   centerTitle: bound.boolean(),
   /**
-   * A large title, which shrinks while the bar collapses. It then covers the bar's own title and logo, so give the bar
-   * an empty title and set its `hideLogo` to true.
+   * A large title, which shrinks while the bar collapses. After that, this title covers the bar's own title and logo,
+   * so give the bar an empty title and set its `hideLogo` to true.
    */
   title: bound.node(),
   /** A node behind the title, such as an image. */

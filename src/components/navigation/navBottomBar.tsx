@@ -22,8 +22,8 @@ const NavBottomBar = record('NavBottomBarDefinition', {
   /** The position of the selected tab, counted from 0. */
   selectedIndex: bound.integer(0),
   /**
-   * One action for each tab, in the same order. Each is sent with the position of its tab as `index`, unless its
-   * parameters already contain an `index`.
+   * One action for each tab, in the same order. The backend receives the position of the tab as `index`, unless the
+   * parameters of the action already contain an `index`.
    */
   actions: listWithGapsOf(ActionDefinition)([]),
   /**
@@ -111,7 +111,7 @@ export const navBottomBar = component(
 );
 
 /**
- * Returns the selected tab. A tapped tab is highlighted at once. When the page of the tapped tab has opened, the old
+ * Returns the selected tab. A tapped tab is highlighted at once. When the page of that tab has opened, the previous
  * page highlights its own tab again, so that the highlight is right when the shopper comes back.
  */
 function useSelectedTab(documentIndex: number) {

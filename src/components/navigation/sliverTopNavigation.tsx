@@ -51,9 +51,9 @@ const SliverTopNavigationDefinition = record('SliverTopNavigationDefinition', {
   title: requiredOrNull(textOrNode()),
   /** Buttons at the end of the bar: nodes of the type "topNavigationAction". */
   actions: bound.nodes(),
-  /** A node behind the bar, such as a "flexibleSpaceBar". It disappears while the bar collapses. */
+  /** A node behind the bar, such as a "flexibleSpaceBar". The node disappears while the bar collapses. */
   flexibleSpace: bound.node(),
-  /** A node below the title. It stays when the bar has collapsed. */
+  /** A node below the title. The node stays visible when the bar has collapsed. */
   bottom: bound.node(),
   /** The text of the back button for screen readers. */
   semanticBack: bound.text(),
@@ -70,7 +70,7 @@ const SliverTopNavigationDefinition = record('SliverTopNavigationDefinition', {
   floating: bound.boolean(false),
   /** Only with `floating`: the bar never stays half visible, but appears or disappears completely. */
   snap: bound.boolean(false),
-  /** If true, the bar always has a shadow. If false, it only has one while content is behind it. */
+  /** If true, the bar always has a shadow. If false, the bar only has a shadow while content is behind it. */
   forceElevated: bound.boolean(true),
   /** Makes the bar grow when the page is pulled down. */
   stretch: bound.boolean(false),
@@ -101,7 +101,7 @@ const SliverTopNavigationDefinition = record('SliverTopNavigationDefinition', {
   alignment: bound.oneOf(alignment)(),
   /** What opens the tray: the title, or the `bottomSelectorText` below it. */
   selectorPosition: bound.oneOf(topNavigationSelectorPosition)('title'),
-  /** A text below the title. A tap on this text opens the tray. It is only shown if `selectorPosition` is "bottom". */
+  /** A text below the title, which opens the tray. The text is only shown if `selectorPosition` is "bottom". */
   bottomSelectorText: bound.text(),
   /** The height of the row with the title, in pixels. */
   toolbarHeight: bound.real(56),

@@ -50,7 +50,7 @@ export const topNavigation = component(
 interface Props {
   readonly bar: Resolved<RecordOf<typeof TopNavigationDefinition>>;
   readonly self: Self;
-  /** Whether the bar has no shadow. By default, `hasElevation` in its `styleOverrides` decides this. */
+  /** Whether the bar has no shadow. Default: true if `hasElevation` is false in the `styleOverrides`. */
   readonly isFlat?: boolean;
 }
 

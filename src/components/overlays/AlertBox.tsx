@@ -41,11 +41,11 @@ export const AlertsDefinition = record('AlertsDefinition', {
   alertType: bound.oneOf(oneOf(['info', 'warning', 'error', 'success', 'userTriggeredStatus']))('info'),
   /** The text of the message. */
   message: required(bound.text()),
-  /** Buttons after the message, or below it if there are several. */
+  /** Buttons: a single button is after the message, several buttons are below the message. */
   actions: listOf(AlertsAction)([]),
   /**
-   * The action that runs on a tap on the close button. The alert doesn't disappear by itself: let this action remove
-   * it.
+   * The action that runs on a tap on the close button. The alert doesn't disappear by itself: this action must remove
+   * the alert from the page.
    */
   onClosePressed: action(),
   /** "on" shows a close button, except on a snackbar. A toast or snackbar can also be swiped away. */
@@ -53,8 +53,8 @@ export const AlertsDefinition = record('AlertsDefinition', {
   /** The action that runs when the shopper begins to swipe the message away. */
   onDismissStart: action(),
   /**
-   * The action that runs after the swipe. The backend receives `dismissed`: "true" if the message is gone, "false" if
-   * it has moved back.
+   * The action that runs after the swipe. The backend receives `dismissed`: "true" if the message has disappeared, and
+   * "false" if the message has moved back.
    */
   onDismissEnd: action(),
   styleOverrides: nested(AlertsStyleOverrides)(),

@@ -12,7 +12,8 @@ interface Props {
 }
 
 /**
- * An area that runs `onPress` on every tap, even on a tap on a button inside it. That button's own action doesn't run.
+ * An area that runs `onPress` on every tap. A tap on a button inside the area also runs `onPress`, and not the action
+ * of the button.
  */
 export function SinglePressArea({ onPress, testId, buttonTestId, children }: Props): ReactNode {
   return (
@@ -20,8 +21,8 @@ export function SinglePressArea({ onPress, testId, buttonTestId, children }: Pro
       <div
         className={`${layout.box} ${css.content}`}
         onClickCapture={(event) => {
-          // With a keyboard, shoppers can still press the buttons inside the area. The button's own action must not run
-          // then, only the action of the area.
+          // Shoppers can reach a button inside the area with the keyboard. Pressing the button must run the action of
+          // the area, not that of the button.
           event.stopPropagation();
           onPress?.();
         }}

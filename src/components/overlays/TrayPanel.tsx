@@ -45,9 +45,10 @@ export const TrayDefinition = record('TrayDefinition', {
   /** The title of a "fixedHeader" tray, if it has no `headerWidget`. */
   title: bound.text(),
   /**
-   * How the tray looks and closes: "pulldown" has a handle to pull it down, "closable" a close button, and
-   * "fixedHeader" a close button in a header that doesn't scroll. "criticalityHigh" has a warning stripe. "static" and
-   * "top" have none of these. Default: "fixedHeader" if there is a `title`, otherwise "closable".
+   * How the tray looks and closes: "pulldown" has a handle to pull the tray down, "closable" has a close button, and
+   * "fixedHeader" has a close button in a header that doesn't scroll. "criticalityHigh" has a warning stripe. "static"
+   * and "top" have no handle, close button or stripe. Default: "fixedHeader" if there is a `title`, otherwise
+   * "closable".
    */
   trayType: trayTypeOrPulldown(),
   /** If false, shoppers can still use the page behind the tray. */
@@ -69,7 +70,7 @@ export const TrayDefinition = record('TrayDefinition', {
   child: requiredOrNull(bound.node()),
   /** The content of the tray. If the app can't show it, the tray doesn't open. */
   content: requiredOrNull(bound.node()),
-  /** A node in the header of a "fixedHeader" tray. If it is given, the title is not shown. */
+  /** A node in the header of a "fixedHeader" tray. This node replaces the title. */
   headerWidget: bound.node(),
   /** The action that runs when the tray closes. */
   onClose: action(),
@@ -94,11 +95,11 @@ export const TrayDefinition = record('TrayDefinition', {
 export type TrayPanelProps = Omit<Props<typeof TrayDefinition, CodeProps>, 'child' | 'content' | 'headerWidget'>;
 
 interface CodeProps {
-  /** The header of a "fixedHeader" tray. If it is given, the title is not shown. */
+  /** The header of a "fixedHeader" tray. This header replaces the title. */
   readonly header?: ReactNode;
   /**
-   * The name of the tray for screen readers. Default: its title, or the text of the button that opened it, or its
-   * content.
+   * The name of the tray for screen readers. Default: the title of the tray, or the text of the button that opened the
+   * tray, or the content of the tray.
    */
   readonly label?: string | undefined;
   /**
@@ -120,8 +121,8 @@ export function TrayPanel(props: TrayPanelProps): ReactNode {
   const isPulldown = trayType === 'pulldown';
   const header = trayType === 'fixedHeader' && (props.header ?? (title && <Title>{title}</Title>));
   const [opener] = useState(() => findOpenerLabel(props.openerTestId));
-  // The name of the tray for screen readers. A tray without a header is named after the button that opened it. If no
-  // button opened it, screen readers read its content as the name.
+  // A tray without a header is named after the button that opened the tray. If no button opened the tray, screen
+  // readers read the tray's content as its name.
   const label = props.label || (header ? undefined : opener);
   const closeButton = (
     <IconButton
@@ -225,8 +226,8 @@ function trayClass(props: TrayPanelProps, style: TrayStyle): string {
 function requestedHeight({ screenFraction = 0, styleOverrides }: TrayPanelProps, maxFraction: number) {
   if (styleOverrides?.height !== undefined) return `${styleOverrides.height}px`;
   if (screenFraction <= 0) return undefined;
-  // The fraction is divided by the maximum, because existing documents rely on that: with the usual maximum of 0.9,
-  // they write 0.45 for a tray that covers half of the screen.
+  // The fraction is divided by the maximum, because existing documents rely on this division: for a tray that covers
+  // half of the screen, they contain 0.45, as the usual maximum is 0.9.
   return partOfScreenHeight(Math.min(maxFraction, screenFraction / maxFraction));
 }
 

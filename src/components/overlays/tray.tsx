@@ -32,7 +32,7 @@ const TrayLegacyProperties = record('TrayLegacyProperties', {
   onClose: action(),
 });
 
-/** A tray in a page document. `child` is part of the page, and a tap on it opens the tray with `content`. */
+/** A tray in a page document. `child` is part of the page. A tap on `child` opens the tray, which shows `content`. */
 export const tray = component(
   TrayDefinition,
   ({ key, child, content, headerWidget, disabled, onOpen, onClose, ...properties }, self) => {
@@ -94,8 +94,8 @@ export const tray = component(
 );
 
 /**
- * Returns a function that copies the values entered in the tray to the product that contains the tray. If they include
- * a quantity, nothing is copied, because products manage their quantities themselves.
+ * Returns a function that copies the values entered in the tray to the product that contains the tray. If a quantity is
+ * among these values, nothing is copied, because products manage their quantities themselves.
  */
 function useCopyInputToProduct(): () => void {
   const { productProvider } = use(ProvidersContext);

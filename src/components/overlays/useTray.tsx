@@ -7,7 +7,7 @@ import { TrayPanel, type TrayPanelProps } from './TrayPanel';
 
 type Options = Omit<TrayPanelProps, 'children'> &
   Pick<Overlay, 'onOpen' | 'onClose'> & {
-    /** The nodes that the tray will show. It opens when their code has loaded. */
+    /** The nodes that the tray will show. The tray opens when the code of these nodes has loaded. */
     readonly nodes?: readonly (NodeDefinition | undefined)[];
   };
 

@@ -57,8 +57,8 @@ export function Animation(props: AnimationProps): ReactNode {
   const { width, height, label, testId } = props;
   const container = useRef<HTMLDivElement>(null);
   useLoadedAnimation(container, props);
-  // If only the width or only the height is given, the frame is a square. Its size is then known before the animation
-  // has loaded, so that the content around it doesn't move.
+  // If only the width or only the height is given, the frame is a square. So the size of the frame is known before the
+  // animation has loaded, and the content around the frame doesn't move.
   const isSquare = (width === undefined) !== (height === undefined);
   const sizeClass = cssClass({ width: width ?? height, height, aspectRatio: isSquare ? 1 : undefined });
   return (

@@ -26,7 +26,9 @@ const BrandDefinition = record('BrandDefinition', {
 type BrandProps = Props<typeof BrandDefinition, CodeProps>;
 
 interface CodeProps {
-  /** Whether the logo's background has the same colour in dark mode. If so, the logo keeps its colours, too. */
+  /**
+   * Whether the background of the logo has the same colour in dark mode. In this case, the logo also keeps its colours.
+   */
   readonly hasFixedBackground?: boolean | undefined;
 }
 

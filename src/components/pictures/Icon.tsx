@@ -38,7 +38,7 @@ const IconProperties = record('IconDefinition', {
    */
   iconName: bound.text(),
   iconSize: bound.oneOf(iconSize)('large'),
-  /** The text for screen readers. Without it they skip the icon. */
+  /** The text for screen readers. Without this text, screen readers skip the icon. */
   semanticLabel: bound.text(),
   /** Has no effect. */
   textDirection: bound.oneOf(textDirection)(),
@@ -67,7 +67,7 @@ export interface IconProps {
   readonly size?: IconSize | FontSizeToken | number | undefined;
   /** Default: the colour of the surrounding text. */
   readonly color?: ColorToken | undefined;
-  /** The text for screen readers. Without a label they skip the icon. */
+  /** The text for screen readers. Without a label, screen readers skip the icon. */
   readonly label?: string | undefined;
   readonly testId?: string | undefined;
 }

@@ -32,7 +32,7 @@ interface PictureProps {
   readonly height?: number | undefined;
   /** Width divided by height. If it is set, `height` is ignored. */
   readonly ratio?: number | undefined;
-  /** The text for screen readers. Without a label they skip the picture. */
+  /** The text for screen readers. Without a label, screen readers skip the picture. */
   readonly label?: string | undefined;
   /** Replaces a picture that can't be loaded. Default: the theme's placeholder. */
   readonly fallback?: ReactNode;

@@ -1,7 +1,4 @@
-/**
- * For each character the widths of its four bars and of the three gaps between them: bar, gap, bar and so on. 1 is
- * wide, 0 is narrow.
- */
+/** The widths of the four bars and three gaps of each character: bar, gap, bar and so on. 1 is wide, 0 is narrow. */
 const barPatterns: Readonly<Record<string, string>> = {
   0: '0000011',
   1: '0000110',

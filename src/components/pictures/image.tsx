@@ -34,13 +34,13 @@ const ImageDefinition = record('ImageDefinition', {
   ...header,
   /**
    * The URL of the image: a web address, or a path on the host of the app such as "/pictures/milk.png". A path that
-   * begins with "assets/" is an image of the app, and "base64;…" contains the image itself. If the path ends with
-   * ".json", it is an animation.
+   * begins with "assets/" is an image of the app, and a text that begins with "base64;" is the image itself. A path
+   * that ends with ".json" is an animation.
    */
   path: required(bound.text()),
   /**
-   * How the image fills its frame. "fit" shows all of it, "fill" fills the frame and cuts off the rest, "stretch"
-   * distorts the image, and "tile" keeps its original size.
+   * How the image fills its frame: "fit" shows the whole image, "fill" fills the frame and cuts off the rest of the
+   * image, "stretch" distorts the image, and "tile" shows the image in its original size.
    */
   fill: bound.oneOf(imageFill)('fit'),
   /**
@@ -52,7 +52,7 @@ const ImageDefinition = record('ImageDefinition', {
   customAspectRatioValue: bound.text(),
   /** For an image that is part of the app: the package that contains the image. */
   package: assetPackage(),
-  /** The text for screen readers. Without it they skip the image. */
+  /** The text for screen readers. Without this text, screen readers skip the image. */
   semanticLabel: bound.text(),
   /** In pixels. Default: all the available width. */
   width: bound.real(),
@@ -117,7 +117,7 @@ const fillByOlderFit = new Map<string, string>([
   ['none', 'tile'],
 ]);
 
-/** Returns width divided by height. `customRatio` is a text such as "16:9". If it can't be read, it counts as 4:3. */
+/** Returns the width divided by the height. `customRatio` is a text such as "16:9". An invalid text counts as 4:3. */
 function resolveAspectRatio(
   customRatio: string | undefined,
   name: (typeof imageAspectRatio.names)[number] | undefined,

@@ -38,7 +38,7 @@ function drawInnerCorners(x: number, y: number, isDarkAt: IsDarkAt): string {
 function drawCorner(x: number, y: number, dx: number, dy: number, radius: number): string {
   const cornerX = x + (1 + dx) / 2;
   const cornerY = y + (1 + dy) / 2;
-  // The direction of the outline on the way to the corner. After the corner it is turned by 90 degrees.
+  // The direction in which the outline reaches the corner. After the corner, the direction is turned by 90 degrees.
   const [inX, inY] = dx === dy ? [0, dy] : [dx, 0];
   const start = `${cornerX - inX * radius} ${cornerY - inY * radius}`;
   const end = `${cornerX - inY * radius} ${cornerY + inX * radius}`;

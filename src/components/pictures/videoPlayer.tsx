@@ -84,7 +84,7 @@ function VideoWithControls({ properties, self }: VideoProps): ReactNode {
   const playOrPause = () => {
     if (isRunning) return video.current?.pause();
     if (state === 'failed') video.current?.load();
-    // If the video can't be played, its `error` event reports that.
+    // Errors are ignored here, because `onError` handles them.
     video.current?.play().catch(() => {});
   };
   const handleError = () => {
@@ -101,7 +101,7 @@ function VideoWithControls({ properties, self }: VideoProps): ReactNode {
       ref={frame}
       className={css.player}
       onClickCapture={(event) => {
-        // Of a double tap, only the first tap counts. The second one would pause the video again.
+        // Only the first tap of a double tap counts. The second one would pause the video again.
         if (event.detail > 1) event.stopPropagation();
       }}
     >

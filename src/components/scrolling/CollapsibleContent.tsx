@@ -10,8 +10,7 @@ interface CollapsibleContentProps {
 }
 
 /**
- * Content that opens and closes below its heading. While it is closed it can't be focused, but its fields keep their
- * texts.
+ * Content that opens and closes below its heading. Closed content can't be focused, but its fields keep their texts.
  */
 export function CollapsibleContent({ id, isOpen, durationMs, children }: CollapsibleContentProps): ReactNode {
   return (

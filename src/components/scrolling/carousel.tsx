@@ -71,8 +71,8 @@ const CarouselDefinition = record('CarouselDefinition', {
   /** Shows the first slide again after the last one. */
   haveInfiniteScroll: bound.boolean(true),
   /**
-   * Shows the next page automatically every 4 seconds. Slides of the type "carouselItem" do so by default: set this to
-   * false to prevent it.
+   * Shows the next page automatically every 4 seconds. Slides of the type "carouselItem" change automatically by
+   * default: to prevent this, set the property to false.
    */
   haveAutoPlay: bound.boolean(false),
   /** Shows the pages next to the current one in a smaller size. */
@@ -239,7 +239,7 @@ function fixedHeightClass(height: number, defaultRatio: number, widthShare: numb
   return cssClass({
     '--page': `${widthShare * 100}%`,
     '--height': `${Math.max(0, height)}px`,
-    // Pictures have the same shape on all screens: that of a slide with this height and a width of 600 pixels.
+    // Pictures have the same shape on all screens: the shape of a slide that has this height and is 600 pixels wide.
     '--picture-ratio': String(height > 0 ? 600 / height : defaultRatio),
   });
 }

@@ -3,7 +3,10 @@ interface Distance {
   readonly y: number;
 }
 
-/** Finds the page that is nearest to the middle of its scrolling container, and how far it is from there. */
+/**
+ * Finds the page that is nearest to the middle of its scrolling container, and the distance of the page from the
+ * middle.
+ */
 export function findCenteredPage(scroller: Element): Distance & { readonly page: number } {
   const distances = [...scroller.children].map((page) => scrollOffsetBetweenCenters(page, scroller));
   const lengths = distances.map(({ x, y }) => Math.abs(x) + Math.abs(y));

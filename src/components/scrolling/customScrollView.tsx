@@ -21,9 +21,9 @@ const CustomScrollViewDefinition = record('CustomScrollViewDefinition', {
   /** The name of the view for screen readers. */
   semanticLabel: text(),
   /**
-   * With "never", only the page around the view scrolls. With "bouncing" or "bouncingWithAlways", the content follows a
-   * finger that pulls it down, and then moves back. If the page has an action for pulling down, this setting is
-   * ignored, and pulling down the view runs that action.
+   * With "never", only the page around the view scrolls. With "bouncing" or "bouncingWithAlways", shoppers can pull the
+   * content down, and it springs back. If the page has an action for pulling down, this setting is ignored, and pulling
+   * down the view runs the action of the page.
    */
   physics: memberOrMissing(scrollPhysics)(),
 });
@@ -35,8 +35,8 @@ const CustomScrollViewLegacyProperties = record('CustomScrollViewLegacyPropertie
 });
 
 /**
- * A view in which headers, lists and other parts scroll together. When shoppers pull it down, the first part stays in
- * place.
+ * A view in which headers, lists and other parts scroll together. When shoppers pull down the view, its first part
+ * stays in place.
  */
 export const customScrollView = component(
   CustomScrollViewDefinition,

@@ -51,7 +51,7 @@ const ExpansionTileDefinition = record('ExpansionTileDefinition', {
   iconColor: bound.oneOf(color)(),
   /** The colour of the arrow while the tile is closed. */
   collapsedIconColor: bound.oneOf(color)(),
-  /** The colour of the texts in the header while the tile is open. A text with a colour of its own keeps it. */
+  /** The colour of the texts in the header while the tile is open. Texts with their own colour aren't changed. */
   textColor: bound.oneOf(color)(),
   /** The colour of the texts in the header while the tile is closed. */
   collapsedTextColor: bound.oneOf(color)(),
@@ -79,7 +79,7 @@ const ExpansionTileLegacyProperties = record('ExpansionTileLegacyProperties', {
 
 const durationMs = 200;
 
-/** A row that opens on a tap, and shows more below it. */
+/** A row that opens on a tap, and shows more content below itself. */
 export const expansionTile = component(
   ExpansionTileDefinition,
   ({ title, subtitle, leading, trailing, children, childrenPadding: padding, ...properties }, self) => {

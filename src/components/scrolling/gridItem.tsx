@@ -11,7 +11,7 @@ const GridItemDefinition = record('GridItemDefinition', {
   ...header,
   /** How many columns the tile takes, in a grid whose `fit` is false. */
   crossAxisCellCount: bound.integer(1),
-  /** Makes the tile as high as its content. Otherwise it is as high as one cell. */
+  /** If true, the tile is as high as its content. If false, the tile is as high as one cell. */
   fit: bound.boolean(false),
   child: required(bound.node()),
 });

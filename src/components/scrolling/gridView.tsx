@@ -45,7 +45,7 @@ const GridViewDefinition = record('GridViewDefinition', {
    * them.
    */
   fit: bound.boolean(true),
-  /** Styles for this grid only. They override those of the theme. */
+  /** Styles for this grid only. They override the styles of the theme. */
   stylesOverrides: nested(GridViewStyleOverrides)(),
 });
 

@@ -11,7 +11,7 @@ import css from './scrollConfiguration.module.css';
 
 const ScrollConfigurationDefinition = record('ScrollConfigurationDefinition', {
   ...header,
-  /** There is only one value, so this property changes nothing. */
+  /** Has no effect, because there is only one value. */
   behavior: bound.oneOf(scrollBehavior)('noGlow'),
   child: required(bound.node()),
 });

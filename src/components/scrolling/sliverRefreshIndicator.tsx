@@ -24,8 +24,8 @@ const SliverRefreshIndicatorDefinition = record('SliverRefreshIndicatorDefinitio
 });
 
 /**
- * Pull-to-refresh for the part of a scroll view below this component. While that part is pulled down, the `child` is
- * shown above it.
+ * Pull-to-refresh for the content below this component. The `child` is shown above the content while the content is
+ * pulled down.
  */
 export const sliverRefreshIndicator = component(
   SliverRefreshIndicatorDefinition,

@@ -15,9 +15,9 @@ import css from './sliverStackLinkedScroll.module.css';
 const SliverStackLinkedScrollDefinition = record('SliverStackLinkedScrollDefinition', {
   ...header,
   /**
-   * The layers, from back to front. Each is a node with the parameters `children`, `paddingTop`, `paddingBottom`,
+   * The layers, from back to front. Each layer is a node with the parameters `children`, `paddingTop`, `paddingBottom`,
    * `paddingLeft` and `paddingRight` (in pixels), and `shrinkWrap`. If `shrinkWrap` is true, the layer stays in place
-   * while the others scroll.
+   * while the other layers scroll.
    */
   children: required(bound.nodes()),
   /** How layers that are shorter than the tallest one are aligned. */

@@ -76,8 +76,8 @@ export function useCarouselPages(
    */
   const onFocus = ({ target, currentTarget: { children } }: FocusEvent) => {
     const page = [...children].findIndex((element) => element.contains(target));
-    // The focus can also be in a tray that a slide has opened. React reports it here, although the tray is elsewhere in
-    // the document.
+    // React also calls this function when the focus moves to a tray that a slide has opened, although the tray is
+    // elsewhere in the document.
     if (!scroller.current || page < 0 || !target.matches(':focus-visible')) return;
     const { page: centeredPage } = findCenteredPage(scroller.current);
     turns.forget();
@@ -155,7 +155,7 @@ function usePageTurns(
       if (nextTurn !== undefined) startOrQueue(nextTurn, laterTurns);
     },
     isRunning: () => runningTurn.current !== undefined,
-    /** Forgets the running page turn, and with it the page turns that wait for it. */
+    /** Forgets the running page turn and all waiting page turns. */
     forget() {
       runningTurn.current = undefined;
     },

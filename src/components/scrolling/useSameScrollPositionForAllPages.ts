@@ -7,8 +7,8 @@ import { findScrollParent } from '../../engine/nodes/scroller';
  */
 export function useSameScrollPositionForAllPages(pages: RefObject<HTMLElement | null>, shownIndex: number): void {
   /**
-   * `wanted` is the position to which the shopper has scrolled, and `found` is the one that the height of the current
-   * page allows.
+   * `wanted` is the position to which the shopper has scrolled. `found` is the nearest position that the height of the
+   * current page allows.
    */
   const position = useRef<{ wanted: number; found: number }>(undefined);
   useEffect(() => {

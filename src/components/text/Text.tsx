@@ -52,7 +52,7 @@ const TextDefinition = record('TextDefinition', {
   maxLines: bound.integer(),
   /** If false, the text has only one line. Default: true. */
   softWrap: bound.boolean(),
-  /** The largest font size. A larger `fontSize` is reduced to it. */
+  /** The largest font size. If `fontSize` is larger, the text has this size. */
   maxFontSize: bound.oneOf(fontSize)(),
   /** The smallest font size to which a text that is too long can shrink. */
   minFontSize: bound.oneOf(fontSize)('qx-font-size-1'),
@@ -61,7 +61,7 @@ const TextDefinition = record('TextDefinition', {
    * well.
    */
   textScaleFactor: bound.real(),
-  /** If false, a word that is too long makes the text shrink. Otherwise it is split. */
+  /** If true, a word that is too long for a line is split. If false, the text shrinks until the word fits. */
   wrapWords: bound.boolean(true),
   /** The steps in which a text shrinks, in pixels. */
   stepGranularity: bound.real(1),
@@ -88,7 +88,7 @@ type TextAppearance = Omit<Props<typeof TextDefinition, CodeProps>, 'text' | 'te
 interface CodeProps {
   /** "inherit" means the colour of the surrounding element. */
   readonly color?: ColorToken | 'inherit' | undefined;
-  /** "wrap" adds lines if the text is too long even at its smallest size. Labels of buttons use it. */
+  /** "wrap", which the labels of buttons use, adds lines if the text is too long even at its smallest size. */
   readonly textOverflow?: Props<typeof TextDefinition>['textOverflow'] | 'wrap';
   /** Whether screen readers treat the text as a heading. Default: true for the font family of headings. */
   readonly isHeading?: boolean | undefined;

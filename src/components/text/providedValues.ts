@@ -131,7 +131,7 @@ function formatThousands(value: unknown): string {
 }
 
 /**
- * Thousands are separated by a point in every language, as in German. The formatter is only created when a text needs
- * it, because creating it takes as long as the rest of the app's start.
+ * Formats numbers with a point between the thousands, as in German, whatever the language of the app is. The formatter
+ * is only created when a text needs it, because creating the formatter takes as long as the rest of the app's start.
  */
 let thousandsFormat: Intl.NumberFormat | undefined;

@@ -177,8 +177,8 @@ function stopObservingSpace(text: ObservedText): void {
 }
 
 /**
- * Creates a space whose texts are fitted again when it is resized. They are fitted together: fitting one text changes
- * the space of the next, so fitting them one by one might never end.
+ * Creates a space whose texts are fitted again when the space is resized. The texts are fitted together: fitting one
+ * text changes the space of the next, so fitting them one by one might never end.
  */
 function createSharedSpace(element: HTMLElement, isHeightLimited: boolean): SharedSpace {
   const texts = new Set<ObservedText>();

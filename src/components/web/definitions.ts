@@ -42,13 +42,13 @@ export const WebViewScript = record('WebViewScript', {
 
 /** A channel for messages from the web page. */
 const WebViewChannel = record('WebViewChannel', {
-  /** The name of the channel. The backend receives each message under this name. */
+  /** The name of the channel. The backend receives each message under the name of its channel. */
   name: required(text()),
   /** The action that runs when a message arrives. */
   onMessageReceived: required(action()),
   /**
-   * Which hosts can send messages: "https://pay.example", all subdomains with "https://*.pay.example", or any host with
-   * "*".
+   * Which hosts can send messages: "https://pay.example" allows one host, "https://*.pay.example" all its subdomains,
+   * and "*" any host.
    */
   allowedOriginRules: required(listOf(text)()),
 });
@@ -70,8 +70,8 @@ export const WebViewDefinition = record('WebViewDefinition', {
   /** The node to show instead of a page whose host is not allowed. */
   onNotAllowedWidget: node(),
   /**
-   * When the web page reaches this URL, `errorAction` runs. This only works for pages on the host of the app: browsers
-   * don't tell the URL of any other page.
+   * When the web page reaches this URL, `errorAction` runs. Only works for pages on the host of the app, because
+   * browsers don't tell the app the URL of any other page.
    */
   errorUrl: text(),
   /**
@@ -79,7 +79,7 @@ export const WebViewDefinition = record('WebViewDefinition', {
    * "false".
    */
   errorAction: action(),
-  /** When the web page reaches this URL, `successAction` runs. This only works for pages on the host of the app. */
+  /** When the web page reaches this URL, `successAction` runs. Only works for pages on the host of the app. */
   successUrl: text(),
   /**
    * The action that runs when the web page reaches the `successUrl`. The backend receives `success` with the value

@@ -3,8 +3,8 @@ import { delay } from '../../platform/timeLimits';
 import type { WebViewScript } from './definitions';
 
 /**
- * Runs a script on the web page and returns its result. Returns undefined if the browser doesn't allow this, because
- * the page has another origin than the app.
+ * Runs a script on the web page and returns its result. Returns undefined if the page has another origin than the app,
+ * because browsers don't allow such scripts.
  */
 type EvaluateScript = (script: string) => Promise<string> | undefined;
 

@@ -14,15 +14,18 @@ import { observeVisibility } from '../observeVisibility';
 const ContentFragmentDefinition = record('ContentFragmentDefinition', {
   ...header,
   /**
-   * The action that loads the content. Its response must replace this node, with `partialUpdates`. If the request
-   * fails, the placeholder stays; use `partialUpdatesFallback` to show something else.
+   * The action that loads the content. The response must replace this node, with `partialUpdates`. If the request
+   * fails, the placeholder stays. To show something else, use `partialUpdatesFallback`.
    */
   event: requiredOrNull(action()),
   /** The placeholder to show while the content loads. */
   skeleton: requiredOrNull(node()),
-  /** The content. It is shown if `loading` is false. */
+  /** The content, which is shown if `loading` is false. */
   child: requiredOrNull(node()),
-  /** How much of the placeholder must be visible before the content loads, from 0 to 1. With 0 it loads immediately. */
+  /**
+   * How much of the placeholder must be visible before the content loads, from 0 to 1. With 0, the content loads
+   * immediately.
+   */
   visibilityThreshold: bound.real(0.3),
   /** Whether the content still has to be loaded. The response with the content must set this to false. */
   loading: bound.boolean(true),

@@ -14,7 +14,7 @@ import css from './flipper.module.css';
 
 const FlipperDefinition = record('FlipperDefinition', {
   ...header,
-  /** The front of the card. It determines the size of the card. */
+  /** The front of the card. The card is as large as its front. */
   front: required(bound.node()),
   /** The back of the card. */
   back: requiredOrNull(bound.node()),

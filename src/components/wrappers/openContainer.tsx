@@ -45,7 +45,10 @@ const OpenContainerDefinition = record('OpenContainerDefinition', {
   closedElevation: bound.real(1),
   /** Has no effect. */
   openElevation: bound.real(4),
-  /** The action that runs when the page closes. Only its request is sent; its `reactions` and `queue` are ignored. */
+  /**
+   * The action that runs when the page closes. The app only sends the request of this action, and ignores its
+   * `reactions` and `queue`.
+   */
   onClosed: request(),
   /** If false, a tap doesn't open the page. */
   tappable: bound.boolean(true),

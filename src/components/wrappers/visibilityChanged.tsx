@@ -19,7 +19,7 @@ const VisibilityChangedDefinition = record('VisibilityChangedDefinition', {
   child: bound.node(),
 });
 
-/** Runs one action when its child becomes visible on the screen, and another when it no longer is. */
+/** Runs one action when its child becomes visible on the screen, and another action when the child disappears. */
 export const visibilityChanged = component(
   VisibilityChangedDefinition,
   ({ visible, onAppear, onDisappear, child }, self) => {
