@@ -93,14 +93,14 @@ export class PageController implements Caller {
     const states = options.states.createViewForPage(timeline, restoredInput.entries);
     const form = new PageForm();
     this.content = new PageContent({ ...options, timeline }, (isSame, wasRemembered) =>
-      this.clearActionValuesForNewPage(isSame, wasRemembered),
+      this.prepareValuesAndStatesForNewPage(isSame, wasRemembered),
     );
     this.engine = new StateEngine(states, reportError);
     this.runner = new ActionRunner(this.engine, {
       form,
       content: this.content,
       findLatestCallToSameUrl: (call) => this.findEarlierTapToSameUrl(call),
-      send: (call) => this.sendCallWhenPageArrivedUnlessClosing(call),
+      send: (call) => this.sendCallWhenPageArrived(call),
       report: reportError,
       explain: queue.explain,
       log,
@@ -125,7 +125,7 @@ export class PageController implements Caller {
       memory: new ComponentMemory(restoredInput),
       inputValues,
       outbox: this.outbox,
-      run: (action, event) => this.sendChangesAndRunAction(action, event),
+      run: (action, event) => this.runActionAfterEarlierChanges(action, event),
       observe: (state, observers) =>
         runObserversOnChange({
           state,
@@ -238,20 +238,25 @@ export class PageController implements Caller {
    * Takes over the values that the shopper set during the latest earlier visit to this page and that the backend hasn't
    * confirmed yet. Example: the shopper chooses Tuesday, goes back and opens the page again. The new document still
    * says Monday, but the page shows and orders Tuesday.
-   *
-   * The closed page gives the values up: if the backend refuses Tuesday, the choice is only rolled back on this page.
    */
   private takeOverUnconfirmedInputOfEarlierVisit(): UserInput {
     const { queue, openedBy } = this.options;
     // A page inside another page has the same path as that page, so its earlier visits can't be found by their path.
     const callers = openedBy ? [] : queue.unconfirmedChanges.map(({ caller }) => caller);
     const earlierVisit = callers.findLast(this.isSamePage);
-    const { inputs = [], entries = [] } = earlierVisit?.unconfirmedWhenLeft ?? {};
-    // The backend may have confirmed some of the values since the shopper left.
+    return earlierVisit?.giveUpUnconfirmedInput() ?? { inputs: [], entries: [] };
+  }
+
+  /**
+   * Returns the input that the backend hasn't confirmed since the shopper left this page. If the backend refuses a
+   * value, the value is no longer rolled back on this page, but on the page that takes it over.
+   */
+  private giveUpUnconfirmedInput(): UserInput {
+    const { inputs = [], entries = [] } = this.unconfirmedWhenLeft ?? {};
     const isUnconfirmed = ({ edit }: { readonly edit: Edit }) => edit.mayStillFail;
     const unconfirmed = { inputs: inputs.filter(isUnconfirmed), entries: entries.filter(isUnconfirmed) };
-    // An edit is rolled back in its `holders`, the controls and states that show its values. Those of the closed page
-    // are removed here. The controls and states of this page add themselves when they are drawn.
+    // An edit is rolled back in its `holders`, the controls and states that show its values. Those of this page are
+    // removed here. The controls and states of the next page add themselves when they are drawn.
     for (const { edit } of [...unconfirmed.inputs, ...unconfirmed.entries]) edit.holders.clear();
     return unconfirmed;
   }
@@ -269,7 +274,7 @@ export class PageController implements Caller {
    * requests. If the stored page of the last visit was shown before, the new page may also replace all values of the
    * states.
    */
-  private clearActionValuesForNewPage(isSameDocument: boolean, wasRemembered: boolean): void {
+  private prepareValuesAndStatesForNewPage(isSameDocument: boolean, wasRemembered: boolean): void {
     const { inputValues, states } = this.scope;
     if (isSameDocument) inputValues.clearActionValuesWithoutUserValue();
     else inputValues.clearActionValuesForNewDocument();
@@ -292,9 +297,10 @@ export class PageController implements Caller {
   /** Whether a tap at this moment may be meant for an outdated version of the page. */
   private get mayShopperHaveReadOutdatedPage(): boolean {
     const { timeline } = this;
-    const { isOutdatedOrReloading, wasJustUpdated } = this.nearestPageWithUrl.loads;
+    const { isOutdatedOrReloading, hasUnnoticedUpdate } = this.nearestPageWithUrl.loads;
     return (
-      isOutdatedOrReloading || (wasJustUpdated && timeline.didShopperSeeOutdatedValueAt(timeline.currentLogicalTime))
+      isOutdatedOrReloading ||
+      (hasUnnoticedUpdate && timeline.didShopperSeeOutdatedValueAt(timeline.currentLogicalTime))
     );
   }
 
@@ -360,24 +366,29 @@ export class PageController implements Caller {
    * Sends all waiting changes, updates the page's state, and then runs the action, because the action may send values
    * of the state. Usually the state is up to date, and the action runs at once, in the same event as the tap.
    */
-  private sendChangesAndRunAction(action: ActionDefinition, event: ActionEvent): Promise<void> {
+  private runActionAfterEarlierChanges(action: ActionDefinition, event: ActionEvent): Promise<void> {
     const run = () => this.runner.runUnlessOrderLacksFields(action, event);
     // Only controls for amounts, such as "+", set `callbacks`. Their actions never wait: if the shopper taps "+" and
     // then "Order", the new amount must be in the queue before the order.
     if (event.callbacks) return run();
     this.outbox.sendLostAndPostponedChanges(event.control);
-    // Observers normally run in the next frame. But the action may send values that the observers calculate: an "Order"
+    const stateUpdate = this.updateStateAfterChanges();
+    return stateUpdate ? stateUpdate.then(run) : run();
+  }
+
+  /** Resolves when the page's state reflects all earlier changes. Returns undefined if it already does. */
+  private updateStateAfterChanges(): Promise<void> | undefined {
+    // Observers normally run in the next frame. But an action may send values that the observers calculate: an "Order"
     // tapped right after "+" must contain the new total.
     const observersDone = this.observerRuns.runUntilNoneIsScheduled();
-    if (observersDone) return observersDone.then(run);
-    // Components render a changed state one microtask later, so the action waits until the changes that were just sent
-    // are rendered. Example: "+" has set an amount to 1, and "None" sets it back to 0. Without a render in between, the
-    // control would see no change of the state and still show 1.
-    return this.options.queue.hasJustSentOtherChanges ? Promise.resolve().then(run) : run();
+    if (observersDone) return observersDone;
+    // Components render a changed state one microtask later. Example: "+" has set an amount to 1, and "None" sets it
+    // back to 0. Without a render in between, the control would see no change of the state and still show 1.
+    return this.options.queue.hasJustSentOtherChanges ? Promise.resolve() : undefined;
   }
 
   /** Sends the call of an action, but not before the new page has replaced the stored page of the last visit. */
-  private async sendCallWhenPageArrivedUnlessClosing(call: ActionCall): Promise<void> {
+  private async sendCallWhenPageArrived(call: ActionCall): Promise<void> {
     const { content, outbox } = this;
     // Nobody would see the results of a search on a page that the shopper is closing.
     const isClosing = outbox.isLeft && !content.isCoveredByOtherPage;
@@ -393,7 +404,7 @@ export class PageController implements Caller {
   /**
    * Returns the latest earlier call with the same URL as `call`, because `call` may come from a double tap.
    * `ActionRunner` then compares the buttons and the values of both calls, so that a double tap on "Order" doesn't
-   * order twice. Returns undefined if the earlier call is none that `call` could repeat.
+   * order twice. Returns undefined if `call` can't be a repetition of the earlier call.
    */
   private findEarlierTapToSameUrl(call: ActionCall): ActionCall | undefined {
     // An order is compared with those of an earlier visit to this page, too. Otherwise a shopper who goes back, opens
@@ -406,8 +417,8 @@ export class PageController implements Caller {
     const isRead = roles[earlier.role].changeBy === undefined;
     if (isRead && !this.content.happenedOnCurrentPage(earlier.edit)) return undefined;
     // `ActionRunner` recognises a button by its `control` object. After the page was opened again, the same button has
-    // a new object. So a copy of the earlier call is returned, which has the new object and counts as the same
-    // button's.
+    // a new object. So the earlier call is returned with the new object, and `ActionRunner` sees that both calls come
+    // from the same button.
     return isButtonOpenedAgain(earlier, call, this.options.id) ? { ...earlier, control: call.control } : earlier;
   }
 
@@ -467,21 +478,29 @@ export class PageController implements Caller {
 
   /**
    * Adds a request to the queue, at the end or directly before `next`. It is sent when it no longer has to wait for
-   * others. Everything that keeps track of requests is informed first, because the request may be sent at once.
+   * others.
    */
   private addToQueueAndSend(requestedCall: ActionCall, next?: QueueEntry): QueueEntry {
     const { id, path, queue } = this.options;
     const call = { ...requestedCall, page: id, from: path, roundTrip: this.startRoundTripAndMarkEdits(requestedCall) };
     const entry = next ? queue.insertBefore(next, call, this) : queue.addAndUpdateEarlierCalls(call, this);
-    this.loads.trackRequest(entry, next !== undefined);
-    // If the shopper has pressed "Order" on an outdated page, the order is only sent if the reloaded page still shows
-    // the same values and the same button.
-    if (call.role === 'order' && this.mayShopperHaveReadOutdatedPage)
-      this.staleOrderGuards.set(entry, new StaleOrderGuard(this, call.control?.document, call.edit));
+    // The request may be sent at once, so everything that keeps track of requests is informed before.
+    this.loads.noteLoadAndReflectedChanges(entry, next !== undefined);
     this.refetcher.trackNewSearchAndRepeatFailedOnes(entry);
+    this.guardOrderIfPageOutdated(entry);
     this.startMeasurementAndPlaceholderTimer(entry);
     queue.sendWhenReady(entry);
     return entry;
+  }
+
+  /**
+   * If the shopper has pressed "Order" on an outdated page, makes sure that the order is only sent if the reloaded page
+   * still shows the same values and the same button.
+   */
+  private guardOrderIfPageOutdated(entry: QueueEntry): void {
+    const { role, control, edit } = entry.call;
+    if (role !== 'order' || !this.mayShopperHaveReadOutdatedPage) return;
+    this.staleOrderGuards.set(entry, new StaleOrderGuard(this, control?.document, edit));
   }
 
   /** Measures how long the page waits for the response, and shows a placeholder if that takes long. */
@@ -495,25 +514,26 @@ export class PageController implements Caller {
   }
 
   /**
-   * Creates the `RoundTrip` of a call, and marks the edits that the call sends. When the response comes, the page
-   * compares both to decide whether the backend knew an edit.
+   * Creates the `RoundTrip` of a call, and stores it in the edits that the call sends. When a response comes, the page
+   * can then decide whether the backend knew an edit.
    *
    * `edit` is the tap that has caused the call. `editsBefore` are the values that the shopper had set before the tap,
-   * such as a delivery day. `callbacks` belong to a control for amounts.
+   * such as a delivery day. `callbacks` contain the single taps on "+" and "−" that the call sends together.
    */
   private startRoundTripAndMarkEdits({ role, edit, editsBefore, callbacks }: ActionCall): RoundTrip {
     const { loadsPage = false, isSearch, changeBy } = roles[role];
     const roundTrip = changeBy
       ? this.timeline.startRoundTripForChange(editsBefore, edit)
       : this.timeline.startRoundTripForRead(edit);
-    // Several taps on "+" are edits of their own, but one request sends their sum.
     for (const tap of callbacks?.edits ?? []) tap.markSentInOwnCall(roundTrip);
     roundTrip.isPageLoad = loadsPage;
-    if (isSearch) roundTrip.searchedAt = edit?.createdAt ?? roundTrip.createdAt;
-    // The response to a search reflects this search and all before it. A reload sends the filters of the previous load
-    // again, so its response reflects the same searches as that load. All other responses reflect no search.
-    const previousLoad = loadsPage ? this.loads.latestLoad?.roundTrip : undefined;
-    roundTrip.reflectsSearchesUntil = roundTrip.searchedAt ?? previousLoad?.reflectsSearchesUntil ?? 0;
+    if (isSearch) {
+      roundTrip.searchedAt = edit?.createdAt ?? roundTrip.createdAt;
+      roundTrip.reflectsSearchesUntil = roundTrip.searchedAt;
+    } else if (loadsPage) {
+      // A reload sends the filters of the previous load again, so its response reflects the same searches.
+      roundTrip.reflectsSearchesUntil = this.loads.latestLoad?.roundTrip.reflectsSearchesUntil ?? 0;
+    }
     return roundTrip;
   }
 
@@ -553,15 +573,11 @@ export class PageController implements Caller {
    * a function for it, which adds the reload to the queue ahead of the order.
    */
   findObstacleIfPageOutdated(order: QueueEntry): Obstacle | undefined {
-    // Only orders on a page that may have been outdated have a guard.
-    const guard = this.staleOrderGuards.get(order);
-    if (!guard) return undefined;
     const { nearestPageWithUrl } = this;
     const requestPage = () =>
       nearestPageWithUrl.addToQueueAndSend(this.createNavigationCall('action:reload_page', 'page'), order);
-    // A closed page can't be reloaded, so the order is only held back if a value on the page has changed after the tap.
-    // The shopper may then no longer want the order.
-    const obstacle = this.isClosed ? guard.obstacleIfPageChangedSincePress : guard.findObstacle(requestPage);
+    // Only orders on a page that may have been outdated have a guard.
+    const obstacle = this.staleOrderGuards.get(order)?.findObstacle(requestPage);
     // Developers read in the console that the order waits for `other`, the latest request for the page.
     return obstacle && { ...obstacle, other: nearestPageWithUrl.loads.latestLoad?.call };
   }

@@ -40,7 +40,7 @@ export class PageLoads {
   }
 
   /** Whether the page was reloaded or updated so recently that the shopper can't have noticed. */
-  get wasJustUpdated(): boolean {
+  get hasUnnoticedUpdate(): boolean {
     return performance.now() < this.updateNoticedAt;
   }
 
@@ -62,7 +62,7 @@ export class PageLoads {
    * shopper's changes the page will reflect after it. `isInserted` tells whether the request was put ahead of others in
    * the queue.
    */
-  trackRequest(entry: QueueEntry, isInserted: boolean): void {
+  noteLoadAndReflectedChanges(entry: QueueEntry, isInserted: boolean): void {
     const { loadsPage } = roles[entry.call.role];
     if (loadsPage) this.latestLoad = entry;
     // An inserted request is sent before the changes behind it, so its response can't contain them.
@@ -75,21 +75,21 @@ export class PageLoads {
   /** Call this for each response. The page is up to date after its latest load, or outdated if that has failed. */
   updateFreshnessAfterAnswer(entry: QueueEntry): void {
     if (entry !== this.latestLoad) return;
-    if (entry.answer?.outcome === 'done') this.markUpdatedNow();
+    if (entry.answer?.outcome === 'done') this.markUpToDate();
     else this.markForLaterReload('quietly');
   }
 
-  /** Call this when a response is shown as the page. `isOutdated` tells whether it lacks recent changes. */
+  /** Call this when a response has replaced the page. `isOutdated` tells whether the response lacks recent changes. */
   updateFreshnessAfterPageShown(roundTrip: RoundTrip, isOutdated: boolean): void {
     // If a newer reload has failed, the page stays outdated: this older response may lack the changes that made the
     // reload necessary.
     const isLatest = !this.latestLoad || roundTrip.reflects(this.latestLoad.roundTrip);
     if (isOutdated) this.markForLaterReload('quietly');
-    else if (isLatest && this.neededReload) this.markUpdatedNow();
+    else if (isLatest && this.neededReload) this.markUpToDate();
   }
 
-  /** Notes that the page is up to date since this moment. The shopper needs some time to notice. */
-  private markUpdatedNow(): void {
+  /** Records that the page is up to date as of now. The shopper needs a moment to notice. */
+  private markUpToDate(): void {
     this.neededReload = undefined;
     this.updateNoticedAt = performance.now() + reactionTimeMs;
   }

@@ -7,8 +7,9 @@ import type { ContextState } from '../state/contextState';
 import type { Edit, Timeline } from '../state/timeline';
 import type { PageLoads } from './pageLoads';
 
-/** The page on which the button was pressed. */
+/** What is needed of the page on which the shopper has pressed an order button. */
 interface Page {
+  readonly isClosed: boolean;
   /** The page that is reloaded if this one is outdated. */
   readonly nearestPageWithUrl: { readonly loads: Pick<PageLoads, 'isLoading' | 'neededReload'> };
   readonly content: { readonly latestPage?: unknown };
@@ -39,7 +40,7 @@ export class StaleOrderGuard {
   ) {
     this.pressedAt = page.scope.timeline.currentLogicalTime;
     const shownButton = this.fillInStateShownBeforeTap(button);
-    if (this.isButtonOnPage(shownButton)) this.button = shownButton;
+    if (this.isButtonUnchangedOnPage(shownButton)) this.button = shownButton;
   }
 
   /**
@@ -47,6 +48,8 @@ export class StaleOrderGuard {
    * obstacle's `reloadPage`, which uses `requestPage`.
    */
   findObstacle(requestPage: () => QueueEntry): Obstacle | undefined {
+    // A closed page can't be reloaded. Its order is only held back if something has changed between the tap and now.
+    if (this.page.isClosed) return this.obstacleIfPageChangedSincePress;
     const { isLoading, neededReload } = this.page.nearestPageWithUrl.loads;
     if (isLoading) return { rule: 'waits' };
     // After a successful reload the page may be outdated again, because another queue still has a pending change. The
@@ -65,14 +68,14 @@ export class StaleOrderGuard {
    * Returns an obstacle if something has changed since the tap: the value of a control, or the text or action of the
    * button.
    */
-  get obstacleIfPageChangedSincePress(): Obstacle | undefined {
+  private get obstacleIfPageChangedSincePress(): Obstacle | undefined {
     const { page, pressedAt, button } = this;
     const hasControlChanged = page.scope.timeline.didShopperSeeOutdatedValueAt(pressedAt);
-    const hasButtonChanged = button !== undefined && !this.isButtonOnPage(button);
+    const hasButtonChanged = button !== undefined && !this.isButtonUnchangedOnPage(button);
     return hasControlChanged || hasButtonChanged ? { rule: 'otherValues', result: outdatedResult } : undefined;
   }
 
-  private isButtonOnPage(shownButton: unknown): boolean {
+  private isButtonUnchangedOnPage(shownButton: unknown): boolean {
     return contains(this.fillInStateShownBeforeTap(this.page.content.latestPage), shownButton);
   }
 
