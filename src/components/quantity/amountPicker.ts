@@ -186,13 +186,14 @@ export class AmountPicker implements PageInput {
     const { options, currentAmount } = this;
     const names = ['amount', 'confirmed', 'resetKey'] as const;
     const hasNewAmount = names.some((name) => options[name] !== previous[name]);
+    // Each document creates a new `parameters` object.
     const isNewDocument = options.parameters !== previous.parameters;
     if (!isNewDocument) {
       if (hasNewAmount) currentAmount.adoptStateAmountUnlessEditUnsent(options);
       return;
     }
-    // If a new document repeats the previous amount, the backend may have refused the shopper's change. But an amount
-    // of the "productProvider" or the list doesn't come from this document, so this document can't undo its changes.
+    // If a new document repeats the previous amount, the backend may have refused the shopper's change. But if the
+    // amount comes from the "productProvider" or the list, the picker's document says nothing about that change.
     const mayUndoChange = currentAmount === this.amountFromParameters;
     if (hasNewAmount || mayUndoChange)
       currentAmount.adoptDocumentAmountIfNewer(options.parameters, options, hasNewAmount);
