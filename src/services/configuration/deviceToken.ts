@@ -55,8 +55,8 @@ export class DeviceToken {
     const isAccepted = latest && isRecent(latest.signedAt, (lifetimeSeconds + graceSeconds) * 1000);
     if (isAccepted && latest.subjectClaim === subjectClaim) return latest.token;
 
-    // If the key is broken, `token` resolves to undefined. This is remembered like a token, because signing with the
-    // same key would fail again for every request.
+    // If the key is broken, `token` resolves to undefined. This result is remembered like a token, because signing with
+    // the same key would fail again for every request.
     const token = this.signNewToken(settings, subjectClaim).catch((error) => void this.report(error));
     // `token` is a promise, so requests that are sent before the token is signed wait for the same token.
     this.latest = { signedAt: Date.now(), subjectClaim, token };

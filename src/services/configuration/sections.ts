@@ -99,7 +99,7 @@ export class Sections {
     return this.latestForCountry?.sections[name] ?? {};
   }
 
-  /** Resolves when the stored sections have been read. If they are outdated, newer ones are requested meanwhile. */
+  /** Resolves when the stored sections have been read. If they are outdated, also requests newer ones. */
   async startDueRefreshAndWaitForRestore(): Promise<void> {
     if (this.hasRequestIntervalPassed()) void this.startOrJoinRequest();
     await this.restored;
@@ -130,7 +130,7 @@ export class Sections {
     store.write(storedSectionsKey, country);
   }
 
-  /** The latest sections, unless the shopper has changed the country since. */
+  /** The latest sections. Undefined if they are for another country, because the shopper has changed the country. */
   private get latestForCountry(): KnownSections | undefined {
     return this.latest?.country === this.currentCountry ? this.latest : undefined;
   }
@@ -185,7 +185,7 @@ export class Sections {
     if (this.storesNewSections) this.storeLatestSections().catch(this.dependencies.report);
   }
 
-  /** Fetches all sections from the flag service. Returns undefined if this fails. */
+  /** Fetches all sections from the flag service. Returns undefined if the request fails. */
   private async fetchSections(): Promise<SectionMap | undefined> {
     const { settings, device, report } = this.dependencies;
     try {

@@ -165,8 +165,8 @@ export async function syncContactChoicesUnlessRecent(
   const fromService = await fetchContactPreferences(identifier, onPhone.choices, config);
   const undecided = findUndecided(fromService, onPhone.choices);
   if (undecided.length > 0) await queueContactChoices(device, identifier, undecided);
-  // Store the choices with the old time, because this is the time at which the app last sent choices. These choices
-  // came from the service itself.
+  // Keep the stored time, at which the app last sent choices to the service. The new choices came from the service
+  // itself.
   const { at } = await readSentContactChoicesAndTime(secrets, identifier);
   await storeSentContactChoices(secrets, identifier, fromService, at);
   return updateAndAddChoices(updateAndAddChoices(allChoices, fromService), onPhone.unsent);

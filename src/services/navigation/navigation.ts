@@ -240,7 +240,7 @@ export class Navigation {
     if (top && !isPage(top) && this.mayLeave(top)) this.closePageOrOverlay(top.id);
   }
 
-  /** Closes an overlay, or a page together with its overlays. Does nothing if this is the last open page. */
+  /** Closes an overlay, or a page together with its overlays. The last open page always stays. */
   closePageOrOverlay(id: string): void {
     const index = this.stack.findIndex((entry) => entry.id === id);
     const entry = this.stack[index];
@@ -315,7 +315,7 @@ export class Navigation {
       this.listeners.notify();
       return;
     }
-    // The page of a background tab may be among the entries. It is then no longer in the background.
+    // If the page of a background tab is among the entries, it moves back into the stack.
     this.backgroundTabs = this.backgroundTabs.filter((page) => !entries.some(({ id }) => id === page.id));
     this.replaceStackAndCallOnClose(entries);
   }

@@ -39,9 +39,9 @@ export class Session {
   }
 
   /**
-   * Replaces the tokens with new ones. If `refusedToken` is given, this only happens if it is still the current token.
-   * Simultaneous calls share one renewal, even in several tabs. Resolves to false if the authorization server refuses,
-   * and rejects if it doesn't respond.
+   * Replaces the tokens with new ones, unless the backend has refused `refusedToken` and this token was already
+   * replaced. Simultaneous calls share one renewal, even in several tabs. Resolves to false if the authorization server
+   * refuses, and rejects if it doesn't respond.
    */
   async renewTokens(refusedToken?: string): Promise<boolean> {
     if (this.hasNoStoredSession()) return false;
@@ -116,11 +116,11 @@ export class Session {
     const needsRenewal = tokens && isExpired(tokens, device) && !this.wasRenewalTriedRecently(tokens);
     if (!needsRenewal) return tokens;
 
-    // This also caches the new tokens.
     await this.renewTokens(tokens.token).catch(report);
     const latestTokens = await readStoredTokens(device);
     // After a failure, these are still the old tokens. Remembering them prevents another attempt for a while.
     this.rememberRenewalAttempt(latestTokens);
+    await this.cacheTokensForSyncReads(latestTokens);
     return latestTokens;
   }
 

@@ -42,8 +42,8 @@ async function renewAgingTokens({ session, device }: AppServices): Promise<void>
 }
 
 /**
- * Starts the outside services and push messages as far as the shopper allows them, and stops the others. This is also
- * called when the shopper has changed their consent.
+ * Starts the outside services and push messages as far as the shopper allows them, and stops the others. Also called
+ * when the shopper has changed their consent.
  */
 export async function applyConsentToOutsideServices(app: AppServices): Promise<void> {
   const outsideServices = await app.outsideServices();

@@ -41,9 +41,9 @@ export async function replaceFirstPageIfWrong(app: AppServices, formerFirstPath?
   const newPath = await findReplacement(page.path, formerFirstPath, app);
   const hasOpenedOtherPage = navigation.current !== page;
   if (newPath === undefined || hasOpenedOtherPage) return false;
-  // This can run twice for the same outdated page: after new routes have arrived, and after the page has turned out to
-  // be missing. The new page opens a moment after the first run, so the second run may still find the old page. It must
-  // not open the new one again.
+  // This function can run twice for the same outdated page: after new routes have arrived, and after the page has
+  // turned out to be missing. The new page opens a moment after the first run, so the second run may still find the old
+  // page, and must not open the new one again.
   if (lifecycle.replacedFirstPageId !== page.id) {
     lifecycle.replacedFirstPageId = page.id;
     runOnPage({ action: newPath, type: 'navigation', parameters: { clearStack: 'true' } });
