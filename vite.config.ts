@@ -6,7 +6,7 @@ import type { Reporter } from 'vitest/node';
 import app from './package.json' with { type: 'json' };
 import { sendMapTile } from './sample-backend/map/tiles.ts';
 import { sendStaticFile } from './sample-backend/pictures.ts';
-import { serveAndCopyIconsPlugin } from './scripts/assets/icons.ts';
+import { importPavoIconPathsPlugin, serveAndCopyIconsPlugin } from './scripts/assets/icons.ts';
 import { serviceWorkerFileListPlugin } from './scripts/builtFiles.ts';
 import { builtPagePlugins } from './scripts/builtPage.ts';
 import { devStylesForOldBrowsersPlugin } from './scripts/olderStyles.ts';
@@ -70,6 +70,7 @@ export default defineConfig({
     translationFilesPlugin(),
     importKeysOfExportedObjectPlugin(),
     importRecordCommentsPlugin(),
+    importPavoIconPathsPlugin(),
     serveAndCopyIconsPlugin(),
     devStylesForOldBrowsersPlugin(app.browserslist),
     sampleFiles,

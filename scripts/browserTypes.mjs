@@ -4,6 +4,7 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
+import { parseSync } from 'vite';
 import { root } from './setup.mjs';
 
 const load = createRequire(import.meta.url);
@@ -23,31 +24,47 @@ function write(library, before) {
   writeFileSync(join(folder, 'index.d.ts'), before + removeNewerFeatures(readFileSync(source, 'utf8')));
 }
 
-/** Removes the variables, functions and members that the oldest browsers don't support. */
+/** Removes the variables, functions and members that the oldest supported browsers lack. */
 function removeNewerFeatures(types) {
-  const inheritors = findInheritors(types);
-  // Matches `declare var Notification: { new(title: string): Notification; };`, which takes several lines.
-  const constructorPattern = /^declare var (\w+): \{\n.*?^\};\n/gms;
-  // Matches, for example, `declare function fetch(input: RequestInfo): Promise<Response>;`.
-  const globalPattern = /^declare (?:var|function) (\w+)[:(].*;\n/gm;
-  // Matches, for example, `interface Navigator { … }` or `declare var Notification: { … }`.
-  const declarationWithMembersPattern = /^(?:interface|declare var) (\w+)\b.*?^\}/gms;
-  return types
-    .replace(constructorPattern, (text, name) => (isSupported(api[name]) ? text : ''))
-    .replace(globalPattern, (text, name) => (isMemberSupported('Window', name, inheritors) ? text : ''))
-    .replace(declarationWithMembersPattern, (text, name) => removeNewerMembers(text, name, inheritors));
+  const { body } = parseSync('types.d.ts', types).program;
+  const inheritors = findInheritors(body);
+  let result = '';
+  let position = 0;
+  for (const { start, end } of body.flatMap((statement) => findNewerFeatures(statement, inheritors))) {
+    // Also removes the line break and the indentation before the feature.
+    result += types.slice(position, types.lastIndexOf('\n', start));
+    position = end;
+  }
+  return result + types.slice(position);
 }
 
-/** Returns the declaration of an interface without the members that the oldest supported browsers don't have. */
-function removeNewerMembers(declaration, owner, inheritors) {
-  // If the oldest browsers lack the whole interface, its members stay: code must check that the interface exists before
-  // it can use any of them.
-  if (!isSupported(api[owner])) return declaration;
-  // Matches, for example, `readonly clipboard: Clipboard;` or `share(data?: ShareData): Promise<void>;`.
-  const memberPattern = /^ {4}(?:readonly |get |set )?(\w+)\??[(:<].*\n/gm;
-  return declaration.replace(memberPattern, (line, member) =>
-    isMemberSupported(owner, member, inheritors) ? line : '',
-  );
+/** Returns the parts of a declaration that the oldest supported browsers lack: the whole declaration, or some members. */
+function findNewerFeatures(declaration, inheritors) {
+  switch (declaration.type) {
+    // For example, `interface Navigator { … }`.
+    case 'TSInterfaceDeclaration':
+      return findNewerMembers(declaration.id.name, declaration.body.body, inheritors);
+    // For example, `declare function fetch(input: RequestInfo): Promise<Response>`.
+    case 'TSDeclareFunction':
+      return isMemberSupported('Window', declaration.id.name, inheritors) ? [] : [declaration];
+    case 'VariableDeclaration': {
+      const { name, typeAnnotation } = declaration.declarations[0].id;
+      const { members } = typeAnnotation.typeAnnotation;
+      // For example, `declare var innerWidth: number`.
+      if (!members) return isMemberSupported('Window', name, inheritors) ? [] : [declaration];
+      // For example, `declare var Notification: { new(title: string): Notification; … }`.
+      return isSupported(api[name]) ? findNewerMembers(name, members, inheritors) : [declaration];
+    }
+    default:
+      return [];
+  }
+}
+
+function findNewerMembers(owner, members, inheritors) {
+  // If the oldest browsers lack the whole interface, its declaration keeps all members: code has to check that the
+  // interface exists before it can use any of them.
+  if (!isSupported(api[owner])) return [];
+  return members.filter(({ key }) => key?.name && !isMemberSupported(owner, key.name, inheritors));
 }
 
 /**
@@ -65,10 +82,13 @@ function isMemberSupported(owner, member, inheritors) {
  * Maps each interface to the interfaces that extend it. Some interfaces only exist to share members, such as `Body`.
  * The compatibility data lists their members under the inheriting interfaces, such as `Request` and `Response`.
  */
-function findInheritors(types) {
+function findInheritors(declarations) {
   const inheritors = {};
-  for (const [, name, parents] of types.matchAll(/^interface (\w+) extends (.+) \{/gm)) {
-    for (const parent of parents.split(', ')) inheritors[parent] = [...(inheritors[parent] ?? []), name];
+  for (const { type, id, extends: parents } of declarations) {
+    if (type !== 'TSInterfaceDeclaration') continue;
+    for (const { expression } of parents) {
+      inheritors[expression.name] = [...(inheritors[expression.name] ?? []), id.name];
+    }
   }
   return inheritors;
 }
@@ -88,10 +108,7 @@ function isSupported(feature) {
   });
 }
 
-/**
- * Returns the number of a release, or NaN if the feature has none. "≤15" means that the feature exists since release 15
- * or earlier.
- */
+/** Returns the number of a browser release, or NaN if there is none. "≤15" means release 15 or earlier. */
 function parseRelease(version) {
   return Number.parseFloat(`${version}`.replace('≤', ''));
 }

@@ -3,8 +3,8 @@ import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Plugin } from 'vite';
 
-const list = 'files.json';
-const worker = 'service-worker.js';
+const listFile = 'files.json';
+const workerFile = 'service-worker.js';
 
 /**
  * Writes a list of the files that the service worker caches: the page and all code, with hashes by which browsers
@@ -16,15 +16,17 @@ export function serviceWorkerFileListPlugin(): Plugin {
     name: 'built-files',
     apply: 'build',
     writeBundle({ dir = 'dist' }, bundle) {
-      const code = bundle[worker];
+      const worker = bundle[workerFile];
       // The build of the gallery has no service worker.
-      if (code?.type !== 'chunk') return;
-      if (code.imports.length > 0) throw new Error('The service worker must not load parts of the app.');
+      if (worker?.type !== 'chunk') return;
+      if (worker.imports.length > 0) throw new Error('The service worker must not load parts of the app.');
       const read = (file: string) => readFileSync(join(dir, file));
-      const cachedFiles = Object.keys(bundle).filter((file) => /^assets\/.*\.(js|css)$/.test(file));
-      const files = Object.fromEntries(cachedFiles.sort().map((file) => [`/${file}`, sha256Integrity(read(file))]));
-      writeFileSync(join(dir, list), JSON.stringify({ ...files, '/': sha256Integrity(read('index.html')) }));
-      writeFileSync(join(dir, worker), `const build = "${sha256Integrity(read(list))}";\n${read(worker)}`);
+      const codeFiles = Object.keys(bundle).filter((file) => /^assets\/.*\.(js|css)$/.test(file));
+      const hashes = Object.fromEntries(codeFiles.sort().map((file) => [`/${file}`, sha256Integrity(read(file))]));
+      const list = JSON.stringify({ ...hashes, '/': sha256Integrity(read('index.html')) });
+      const workerWithHash = `const build = "${sha256Integrity(list)}";\n${read(workerFile)}`;
+      writeFileSync(join(dir, listFile), list);
+      writeFileSync(join(dir, workerFile), workerWithHash);
     },
   };
 }

@@ -109,7 +109,8 @@ function createPreloadLinks(bundle: Rollup.OutputBundle): readonly string[] {
     if (chunk) addWithImports(chunk.fileName, bundle, files);
   }
   return [...files].map((file, index) => {
-    // The first file has a higher priority, because it uses the connection that is already open.
+    // The browser requests the file with the high priority first, over the connection that it has already opened for the
+    // page.
     const priority = index === 0 ? 'high' : 'low';
     return `<link rel="modulepreload" crossorigin href="/${file}" fetchpriority="${priority}" />`;
   });

@@ -9,8 +9,8 @@ const firstSeed = Number(SEED);
 const browserSeeds = Array.from({ length: Number(RUNS ?? 100) }, (_, run) => firstSeed + run);
 const browserCount = Math.min(Number(AT_ONCE), browserSeeds.length);
 /**
- * The number of simulated shoppers that need no browser. They are much faster than those that use one, so there are
- * more of them.
+ * The number of simulated shoppers without a browser. Shoppers without a browser are much faster than those in one, so
+ * there are more of them.
  */
 const walkCount = Number(RUNS ?? 2000);
 const processCount = Math.min(Number(AT_ONCE), walkCount);
@@ -24,7 +24,7 @@ let shopperCount = 0;
 const failures = new Map<string, string[]>();
 const addFailure = (fault: string, command: string) => failures.set(fault, [...(failures.get(fault) ?? []), command]);
 
-/** Adds the simulated shoppers of a test, and the commands that reproduce its faults, to the summary. */
+/** Counts the shoppers that a test has simulated, and collects the commands that reproduce the faults it has found. */
 function addToSummary(test: TestCase): void {
   const { state } = test.result();
   if (state === 'skipped') return;
@@ -32,7 +32,7 @@ function addToSummary(test: TestCase): void {
   const command = (seed: string | number) => `SEED=${seed} RUNS=1 npm run search -- ${file}`;
   const { found: seedsByFault } = test.meta();
   if (!seedsByFault) {
-    // A test in a browser simulates one shopper. Its name is "seed 123".
+    // A test in a browser simulates one shopper. The name of the test contains the seed, such as "seed 123".
     shopperCount++;
     if (state === 'failed') addFailure('in a browser', command(test.name.replace('seed ', '')));
     return;
@@ -53,10 +53,7 @@ process.once('exit', () => {
   console.log([`${[...failures.values()].flat().length} of ${shopperCount} failed.`, ...lines].join('\n'));
 });
 
-/**
- * The tests for one of several parallel processes. Each process plays an equal share of the simulated shoppers that
- * need no browser.
- */
+/** The tests for one of several parallel processes, which share the simulated shoppers without a browser equally. */
 function createWalkProject(index: number) {
   const start = Math.floor((index * walkCount) / processCount);
   const end = Math.floor(((index + 1) * walkCount) / processCount);

@@ -36,26 +36,36 @@ export function findOrInstallChromium() {
 }
 
 /**
- * Returns the path of Chrome 119, the oldest version that the app supports. If it can't be installed, the result is
- * empty and the tests skip this browser.
+ * Returns the path of Chrome 119, the oldest version that the app supports. If Chrome 119 can't be installed, returns an
+ * empty text, and the tests skip this browser.
  */
-export function findOrInstallOldestChrome() {
-  const folder = join(root, '.cache', 'chrome119');
-  const program = join(folder, 'chrome');
+export function findOrTryToInstallOldestChrome() {
+  const program = join(root, '.cache', 'chrome119', 'chrome');
   if (existsSync(program)) return program;
-  try {
-    if (`${process.platform} ${process.arch}` !== 'linux x64') throw new Error('There is none for this machine.');
-    console.log('Fetching Chrome 119 ...');
-    const fetching = ['install', '--prefix', folder, '--ignore-scripts', '--no-audit', '--no-fund'];
-    execFileSync('npm', [...fetching, '@sparticuz/chromium@119.0.0'], { stdio: ['ignore', 'ignore', 'inherit'] });
-    const packed = readFileSync(join(folder, 'node_modules/@sparticuz/chromium/bin/chromium.br'));
-    writeFileSync(`${program}.part`, brotliDecompressSync(packed), { mode: 0o755 });
-    renameSync(`${program}.part`, program);
-    return program;
-  } catch (error) {
-    console.warn(`The app is not tried in Chrome 119: ${error.message}`);
+  if (`${process.platform} ${process.arch}` !== 'linux x64') {
+    console.warn('The tests skip Chrome 119, which is only available for Linux on x64.');
     return '';
   }
+  try {
+    installOldestChrome(program);
+    return program;
+  } catch (error) {
+    console.warn(`The tests skip Chrome 119, because it can't be installed: ${error.message}`);
+    return '';
+  }
+}
+
+function installOldestChrome(program) {
+  console.log('Installing Chrome 119 ...');
+  const folder = dirname(program);
+  const options = ['--prefix', folder, '--ignore-scripts', '--no-audit', '--no-fund'];
+  execFileSync('npm', ['install', ...options, '@sparticuz/chromium@119.0.0'], {
+    stdio: ['ignore', 'ignore', 'inherit'],
+  });
+  const compressed = readFileSync(join(folder, 'node_modules/@sparticuz/chromium/bin/chromium.br'));
+  // The file gets its final name only when it is complete, in case somebody stops the installation.
+  writeFileSync(`${program}.part`, brotliDecompressSync(compressed), { mode: 0o755 });
+  renameSync(`${program}.part`, program);
 }
 
 function findChromium() {

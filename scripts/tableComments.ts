@@ -36,15 +36,13 @@ function parseTables(source: string): readonly (readonly [name: string, table: T
   const records = [...source.matchAll(new RegExp(recordPattern, 'gm'))];
   const actions = [...source.matchAll(new RegExp(actionPattern, 'g'))];
   return [
+    // The line after a record isn't indented, and the line after an action is indented by two spaces at most.
     ...records.map((start) => parseTable(source, start, /\n(?=\S)/)),
     ...actions.map((start) => parseTable(source, start, /\n(?= {0,2}\S)/)),
   ];
 }
 
-/**
- * Parses the table that begins after the match `start`. The table ends at the first match of `end`: the line break
- * before the next line that is indented no deeper than the table's first line.
- */
+/** Parses the table that begins after the match `start`. `end` matches the line break after the last line of the table. */
 function parseTable(
   source: string,
   start: RegExpExecArray,

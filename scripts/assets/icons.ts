@@ -5,18 +5,25 @@ import opentype from 'opentype.js';
 import type { Plugin } from 'vite';
 import { pavoIcons } from '../../src/design/pavoIcons.ts';
 
-/**
- * Serves the icons of all families except the app's own at `/icons/<family>/<name>.svg`, and also at `u-<code
- * point>.svg`, for documents that name an icon by its code point in the family's font. The app's own icons are part of
- * its code, through the import of `pavoIcons.ts?lines`. All drawings come from packages.
- */
-export function serveAndCopyIconsPlugin(): Plugin {
+/** A Vite plugin: `import paths from './pavoIcons.ts?lines'` returns the SVG paths of the app's own icons, by name. */
+export function importPavoIconPathsPlugin(): Plugin {
   return {
-    name: 'icons',
+    name: 'pavo-icon-paths',
     enforce: 'pre',
     load(id) {
       return id.endsWith('/pavoIcons.ts?lines') ? `export default ${JSON.stringify(loadPavoIconPaths())}` : undefined;
     },
+  };
+}
+
+/**
+ * A Vite plugin that serves the icons of all other families at URLs such as "/icons/FeatherIcons/activity.svg". Some
+ * documents name an icon by its code point in the family's font, so each icon also has a URL such as
+ * "/icons/FeatherIcons/u-e900.svg".
+ */
+export function serveAndCopyIconsPlugin(): Plugin {
+  return {
+    name: 'icons',
     configureServer(server) {
       server.middlewares.use('/icons', (request, response) => {
         const [, family = '', file = ''] = (request.url ?? '').split(/[/?]/);
@@ -93,7 +100,7 @@ export function loadPavoIconPaths(): Readonly<Record<string, string>> {
 function svgToSinglePath(body: string): string {
   const shapes = [...body.matchAll(/<(?:path|circle|rect) [^>]+/g)].map(([shape]) => {
     const [, path] = / d="([^"]*)"/.exec(shape) ?? [];
-    if (!path) return circleOrRectangleToPath(shape);
+    if (!path) return shape.startsWith('<circle') ? circleToPath(shape) : rectangleToPath(shape);
     const shortPath = roundToTwoDecimals(path);
     // An SVG path can start with a relative move, which would begin at the end of the previous shape. "M0 0" makes it
     // start at the origin.
@@ -111,17 +118,30 @@ function roundToTwoDecimals(path: string): string {
   return path.replace(/\.\d{3,}/g, (decimals) => Math.min(Number(decimals), 0.99).toFixed(2).slice(1));
 }
 
-/** Converts a circle to two half circles, and a rectangle with round corners to lines and quarter circles. */
-function circleOrRectangleToPath(shape: string): string {
-  const attribute = (name: string) => Number(new RegExp(` ${name}="([^"]*)"`).exec(shape)?.[1]);
-  if (shape.startsWith('<circle')) {
-    const r = attribute('r');
-    return `M${attribute('cx') - r} ${attribute('cy')}a${r} ${r} 0 0 1 ${2 * r} 0a${r} ${r} 0 0 1-${2 * r} 0z`;
-  }
-  const r = attribute('rx');
-  const [across, down] = [attribute('width') - 2 * r, attribute('height') - 2 * r];
-  const corner = (dx: number, dy: number) => `a${r} ${r} 0 0 1 ${dx} ${dy}`;
-  return `M${attribute('x') + r} ${attribute('y')}h${across}${corner(r, r)}v${down}${corner(-r, r)}h${-across}${corner(-r, -r)}v${-down}${corner(r, -r)}z`;
+/** Converts a circle to two half circles. */
+function circleToPath(circle: string): string {
+  const r = numberAttribute(circle, 'r');
+  const left = numberAttribute(circle, 'cx') - r;
+  return `M${left} ${numberAttribute(circle, 'cy')}a${r} ${r} 0 0 1 ${2 * r} 0a${r} ${r} 0 0 1-${2 * r} 0z`;
+}
+
+/** Converts a rectangle with round corners to lines and quarter circles, clockwise from the top left. */
+function rectangleToPath(rectangle: string): string {
+  const r = numberAttribute(rectangle, 'rx');
+  const lineWidth = numberAttribute(rectangle, 'width') - 2 * r;
+  const lineHeight = numberAttribute(rectangle, 'height') - 2 * r;
+  const cornerTo = (dx: number, dy: number) => `a${r} ${r} 0 0 1 ${dx} ${dy}`;
+  return [
+    `M${numberAttribute(rectangle, 'x') + r} ${numberAttribute(rectangle, 'y')}`,
+    `h${lineWidth}${cornerTo(r, r)}`,
+    `v${lineHeight}${cornerTo(-r, r)}`,
+    `h${-lineWidth}${cornerTo(-r, -r)}`,
+    `v${-lineHeight}${cornerTo(r, -r)}z`,
+  ].join('');
+}
+
+function numberAttribute(shape: string, name: string): number {
+  return Number(new RegExp(` ${name}="([^"]*)"`).exec(shape)?.[1]);
 }
 
 /** The app's icons that have a different name in the package. */
