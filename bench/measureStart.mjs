@@ -130,7 +130,7 @@ export async function measureStartScriptKb(browser, address) {
 async function createPlainPage(browser, address) {
   const page = await browser.newPage({ viewport: screen });
   await page.goto(address);
-  // A trial click only waits until the button could be clicked.
+  // Waits until the button can be clicked. With `trial`, it isn't clicked.
   await page.getByRole('button', { name: /^Add / }).first().click({ trial: true });
   const html = await page.evaluate(async () => {
     // Uses the original text of the style sheets, because the browser's parsed rules can lack properties that contain

@@ -16,7 +16,7 @@ test('a shopper can share a product, save the calendar event and the invoice of 
   const shared: unknown[] = [];
   await page.exposeFunction('shared', (data: unknown) => void shared.push(data));
   await page.addInitScript(() => {
-    // biome-ignore lint/suspicious/noExplicitAny: the window has the test's function
+    // biome-ignore lint/suspicious/noExplicitAny: `exposeFunction` has added `shared` to the window
     navigator.share = async (data) => (window as any).shared(data);
     // Makes the app download the invoice. Some browsers could display the PDF file instead.
     Object.defineProperty(navigator, 'pdfViewerEnabled', { value: false });

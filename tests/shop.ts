@@ -154,7 +154,7 @@ function createTouchGestures(devTools: CDPSession) {
         await wait(60);
       }
     },
-    /** Swipes down by so many pixels within 100 ms, or up if the distance is negative. */
+    /** Swipes down by `distance` pixels within 100 ms, or up if the distance is negative. */
     async swipe({ x, y }: Point, distance: number) {
       const end = Date.now() / 1000;
       const steps = 6;

@@ -152,7 +152,7 @@ test('when the session ends, each tab says so, and after signing in the checkout
   let isOver = false;
   await context.route(/\/api\/(?!identity)/, (route) => {
     const request = route.request();
-    // The session ends with this request. Like the others after it, the shop refuses it without storing the choice.
+    // The session ends when the shopper chooses to pay in cash. From this request on, the shop refuses the old token.
     isOver ||= request.postData()?.includes('cash') === true;
     const isRefused = isOver && request.headers()['x-token'] === old;
     return isRefused ? route.fulfill({ status: 401, json: {} }) : route.continue();
@@ -170,8 +170,8 @@ test('when the session ends, each tab says so, and after signing in the checkout
 });
 
 /**
- * Fills in a form, and lets the session end when the shopper adds a second pizza. The dialog about it stays on each
- * page until the shopper answers it.
+ * Fills in a form, and lets the session end when the shopper adds a second pizza. Each page then shows a dialog until
+ * the shopper answers it.
  */
 async function loseSessionInForm() {
   const { context, page } = await newPhone();

@@ -156,10 +156,7 @@ async function phoneWithPages(paths: readonly string[]): Promise<BrowserContext>
 
 type Fields = Readonly<Record<string, string>>;
 
-/**
- * Opens a recipe of the manual. `responsesWithMistakes` contains the backend's responses by path. The first one is the page with the
- * recipe.
- */
+/** Opens a recipe of the manual. `answers` creates the backend's responses, by path. The first one is the recipe's page. */
 async function openRecipe(name: string, answers: Readonly<Record<string, (fields: Fields, recipe: object) => object>>) {
   const recipe = findChapter('recipes')?.examples[name] as object;
   const phone = await phoneWithPages(Object.keys(answers));

@@ -29,7 +29,7 @@ test('the next start shows the stored first page until the backend responds, wit
   await expect.poll(() => page.evaluate(() => localStorage.last_first_page)).toBeDefined();
 
   let respond = () => {};
-  // On a busy machine the app may send this request twice, so both wait for the same promise.
+  // On a busy machine, the app may request the page twice. Both requests wait until `respond` is called.
   const isReleased = new Promise<void>((resolve) => {
     respond = resolve;
   });
@@ -282,7 +282,7 @@ test.each(['/?utm_campaign=summer', '/?'])('offline, the link %s opens the app',
   await page.evaluate(() => navigator.serviceWorker.ready);
   await phone.setOffline(true);
   await page.goto(shop.address + link);
-  // The URL with a campaign may not be in the cache. Then the app starts with a message.
+  // If the page isn't in the cache for a URL with a campaign, the app shows a message instead.
   await page.getByText('No internet connection').or(addCola()).first().waitFor();
 });
 
@@ -295,7 +295,7 @@ test('the app starts and can sign in on a phone whose storage is full', async ()
       try {
         localStorage.setItem(`persistent:${size}`, 'x'.repeat(size));
       } catch {
-        // The storage is too full for this size. The loop tries half of it next.
+        // The storage has no space for a text of this size. The next one is half as long.
       }
     }
   });

@@ -49,8 +49,8 @@ test('a tray that has just opened can be scrolled, but ignores taps', async () =
   await page.getByTestId('list').click();
   const tray = page.getByRole('dialog');
   await tray.click({ trial: true, position: { x: 195, y: 60 } });
-  // The app ignores taps for a moment after a tray has opened. The test waits for the end of that moment and then
-  // starts it again, so that it lasts long enough.
+  // After a tray has opened, the app ignores taps while the attribute `data-calm` is set. The app soon removes the
+  // attribute, so the test sets it again and has enough time for its taps.
   const overlay = page.locator('[data-overlay]');
   await expect.poll(() => overlay.getAttribute('data-calm')).toBeNull();
   await overlay.evaluate(({ dataset }) => {
@@ -60,7 +60,7 @@ test('a tray that has just opened can be scrolled, but ignores taps', async () =
   const start = await scrolled();
   await phone.tap({ x: 195, y: 40 });
   await phone.tap({ x: 195, y: 101 });
-  // Waits until the content has stopped scrolling, because a tap would only stop it.
+  // A tap on content that is still scrolling would only stop the scrolling, so the test waits for its end.
   const rest = page.evaluate(
     () => new Promise((resolve) => document.addEventListener('scrollend', resolve, { capture: true, once: true })),
   );

@@ -11,7 +11,7 @@ function createToken(claims) {
 }
 
 /**
- * Returns the id of the account to which the access token belongs. Undefined if the token is invalid or has expired.
+ * Returns the ID of the account to which the access token belongs, or undefined if the token is invalid or has expired.
  */
 export function findAccountIdByToken(accessToken) {
   const [header, claims, signature] = accessToken.split('.');

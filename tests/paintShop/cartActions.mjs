@@ -111,7 +111,7 @@ export const leaveCart = (shopper) => {
   return shopper.page.goBack();
 };
 
-/** The shopper picks one of these at random. What is listed several times is done more often. */
+/** The shopper picks one of these actions at random. Actions that are listed several times are picked more often. */
 export const cartActions = [
   changeAmount,
   changeAmount,

@@ -10,8 +10,8 @@ const shorten = (text) => (text.length > 300 ? `${text.slice(0, 300)} ...` : tex
 export async function startBadNetwork(shopUrl, log) {
   const network = {
     /**
-     * Decides about each request: the delays `beforeMs` and `afterMs` the shop receives it, whether the "request" or
-     * its "response" is `lost`, or an error `status` to return instead.
+     * Decides what happens to a request. `beforeMs` delays the request, and `afterMs` its response. `lost` says whether
+     * the "request" or the "response" gets lost. With a `status`, the app gets this error instead of the response.
      */
     chooseFate: (_request) => ({}),
     isDown: false,
@@ -53,7 +53,7 @@ export async function startBadNetwork(shopUrl, log) {
   }
 
   const server = http.createServer(async (request, response) => {
-    // The files of the app are never lost. Only requests to the shop are.
+    // Only requests to the shop can get lost. The app's own files always arrive.
     const isFile = !request.url.startsWith('/api/');
     if (isFile) return answerWith(forward, request, response);
     const connectionEnd = new Promise((resolve) => response.on('close', resolve));

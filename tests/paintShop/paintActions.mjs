@@ -84,7 +84,7 @@ function chooseFinish(shopper) {
 
 export const openCart = (shopper) => shopper.tap(shopper.page.getByRole('button', { name: /^Cart/ }));
 
-/** The shopper picks one of these at random. What is listed several times is done more often. */
+/** The shopper picks one of these actions at random. Actions that are listed several times are picked more often. */
 export const paintActions = [
   chooseColour,
   chooseColour,

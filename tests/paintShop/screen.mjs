@@ -1,6 +1,6 @@
 // Reads from the screen what a shopper can see.
 
-/** Runs in the page. */
+/** Runs in the page: returns its title, its texts, and the values of its form fields. */
 function readVisibleElements() {
   const isVisible = (element) => element.checkVisibility() && !element.closest('[inert], [data-away]');
   const readLabel = (element) => element.ariaLabel || element.labels?.[0]?.textContent?.trim() || '';

@@ -85,7 +85,7 @@ const signIn = async (shopper) => {
 async function leaveOrders(shopper) {
   const { colour, finish, litres, roller, tape } = shopper.choices;
   const goesBack = shopper.randomBelow(2) === 0;
-  // The paint page below the orders still has its choices. A new one has none.
+  // After going back, the earlier paint page still has its choices. A new paint page has none.
   shopper.choices = goesBack ? { colour, finish, litres, roller, tape } : {};
   await (goesBack ? shopper.page.goBack() : shopper.tapText('Mix another paint'));
 }
@@ -108,7 +108,7 @@ const actionsByText = [
 async function findCurrentPage(shopper) {
   let found;
   const isFound = await shopper.waitUntil(async () => {
-    // Going back has left the app.
+    // The shopper has gone back to before the first page, and has left the app.
     if (shopper.page.url() === 'about:blank') await shopper.page.goForward();
     const { words } = await shopper.screen();
     found = actionsByText.find(([pattern]) => words.some((line) => pattern.test(line)));
@@ -225,7 +225,7 @@ function createLog() {
   return { log, note };
 }
 
-/** Short sessions, of which every fourth can't be renewed. Half of the shoppers have used the app before. */
+/** Every shopper has short sessions, and one in four can't be renewed. Half of the shoppers have used the app before. */
 function createVisitOptions(seed) {
   const randomBelow = createRandomBelow(seed + 9000);
   const tokens = { accessTokenSeconds: 90, refusesRefreshToken: () => randomBelow(4) === 0 };
