@@ -1,7 +1,7 @@
 import { findKnownStreetIn, findMostSimilarStreet, findNearestAddress, routeFromShopTo } from './map/town';
 import { bound, horizontalSpace, node, type PageNode, postAction, row, set, state, text, verticalSpace } from './nodes';
 import {
-  loadDeliveryDetailsWithAvailableTime,
+  loadDeliveryDetails,
   shortPhoneNumberPattern,
   storeDeliveryDetails,
   streetWithoutNumberPattern,
@@ -53,7 +53,7 @@ export const saveFieldAction = (request: ShopRequest, fieldName: string) => ({
 });
 
 export function recipientAndAddressFields(request: ShopRequest): PageNode[] {
-  const { name, phone, note } = loadDeliveryDetailsWithAvailableTime(request);
+  const { name, phone, note } = loadDeliveryDetails(request);
   return [
     addressField(request, 'name', 'Name', name, {
       keyboardType: 'name',
@@ -84,7 +84,7 @@ export function recipientAndAddressFields(request: ShopRequest): PageNode[] {
 
 /** The street field, and a map as another way to fill it in. Responses change the field through the state "address". */
 function streetFields(request: ShopRequest): PageNode[] {
-  const { street } = loadDeliveryDetailsWithAvailableTime(request);
+  const { street } = loadDeliveryDetails(request);
   const { fault, rules } = validateStreet(street);
   const streetField = addressField(request, 'street', 'Street and number', bound('street', street), {
     context: state('address', { street, fault, rules }),
@@ -100,7 +100,7 @@ function streetFields(request: ShopRequest): PageNode[] {
 
 /** Shows an error below the address field if the stored street is invalid. */
 export function streetValidationReactions(request: ShopRequest) {
-  const { fault, rules } = validateStreet(loadDeliveryDetailsWithAvailableTime(request).street);
+  const { fault, rules } = validateStreet(loadDeliveryDetails(request).street);
   return [set('address', 'fault', fault), set('address', 'rules', rules)];
 }
 

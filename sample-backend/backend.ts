@@ -9,7 +9,7 @@ import { echoFields } from './examples';
 import { findFaultToSimulate, setFaults, simulateFault } from './faults';
 import { decideFlags } from './flags';
 import { sendFont } from './fonts';
-import { setGiftCountsIfPointsSuffice } from './gifts';
+import { setGiftCounts } from './gifts';
 import { handleIdentityRequest } from './identity/identity';
 import { findAccountByAccessToken, moveDataToAccount } from './identity/visitor';
 import { createInvoicePdf } from './invoicePdf';
@@ -17,7 +17,7 @@ import { translate, translateHtml } from './languages/translate';
 import { sendMapTile } from './map/tiles';
 import { openMenuEntry } from './menu';
 import { saveAndShowComplaintPhoto, saveComplaintOrAskForText } from './orderHelp';
-import { receiveReportsForOutsideService } from './outsideServices';
+import { receiveServiceReports } from './outsideServices';
 import { sendStaticFile } from './pictures';
 import { lastAccountByPhone } from './push';
 import { samplePage } from './samplePages';
@@ -38,7 +38,7 @@ const handlers: Readonly<Record<string, (request: ShopRequest) => ShopResponse |
   'GET /api/sample/': samplePage,
   'GET /api/address': saveAccountAddressId,
   'POST /api/cart/': handleCartRequest,
-  'POST /api/gifts': setGiftCountsIfPointsSuffice,
+  'POST /api/gifts': setGiftCounts,
   'POST /api/photos': saveAndShowComplaintPhoto,
   'POST /api/complaints': saveComplaintOrAskForText,
   'GET /api/example': echoFields,
@@ -140,7 +140,7 @@ async function handleServiceRequest(
     return true;
   }
   if (path.startsWith('/api/others/')) {
-    await receiveReportsForOutsideService(path.replace('/api/others/', ''), request, response);
+    await receiveServiceReports(path.replace('/api/others/', ''), request, response);
     return true;
   }
   if (path.startsWith('/api/identity/')) {

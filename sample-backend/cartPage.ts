@@ -36,7 +36,7 @@ import {
 } from './nodes';
 import {
   hasKnownStreetAndNumber,
-  loadDeliveryDetailsWithAvailableTime,
+  loadDeliveryDetails,
   pickDeliveryDetails,
   placeOrderOnce,
   storeDeliveryDetails,
@@ -49,10 +49,10 @@ import {
   linkRow,
   listCard,
   productList,
-  reactionsThatUpdateCartAddressAndHours,
   streetOrHint,
   topBar,
   topBarButton,
+  updateSharedState,
   updateWhenShopOpensOrCloses,
 } from './parts';
 import { schedulePushWhenCourierLeaves } from './push';
@@ -130,7 +130,7 @@ function showCurrentCart(request: ShopRequest): ShopResponse {
   return {
     action: {
       partialUpdates: updatedCartNodes(request),
-      reactions: reactionsThatUpdateCartAddressAndHours(request),
+      reactions: updateSharedState(request),
       pollings: updateWhenShopOpensOrCloses(request),
     },
   };
@@ -151,7 +151,7 @@ function saveDeliveryDetails(request: ShopRequest): ShopResponse {
 /** Saves the street and closes the address page. If the street is invalid, the page stays open and shows an error. */
 function saveStreetAndClosePage(request: ShopRequest): ShopResponse {
   storeDeliveryDetails(request, pickDeliveryDetails(request.fields, 'street'));
-  if (hasKnownStreetAndNumber(loadDeliveryDetailsWithAvailableTime(request).street)) {
+  if (hasKnownStreetAndNumber(loadDeliveryDetails(request).street)) {
     return { action: { closePage: true, ...sharedCartUpdates(request) } };
   }
   const message = errorMessageAction('Please look at your address again.');
@@ -196,7 +196,7 @@ function refuseOrder(error: string, request: ShopRequest): ShopResponse {
  * old cart.
  */
 function sharedCartUpdates(request: ShopRequest, reactions: readonly object[] = []) {
-  return { cleanAllCache: true, reactions: [...reactionsThatUpdateCartAddressAndHours(request), ...reactions] };
+  return { cleanAllCache: true, reactions: [...updateSharedState(request), ...reactions] };
 }
 
 /** All nodes that depend on the cart, with their new content: product buttons, the cart page and the delivery times. */

@@ -21,23 +21,11 @@ import {
 } from './nodes';
 import { orderServices } from './orderHelp';
 import { findOrder, findOrderOfLastHour, type Order, paymentLabels, pickDeliveryDetails } from './orders';
-import {
-  bottomBar,
-  emptyListNoticeWithShopButton,
-  listCard,
-  listItem,
-  loadingButtonProperties,
-  section,
-  topBar,
-} from './parts';
+import { bottomBar, emptyListNotice, listCard, listItem, loadingButtonProperties, section, topBar } from './parts';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 
 export function emptyCartNotice(nodeId?: string): PageNode {
-  return emptyListNoticeWithShopButton(
-    'Your cart is empty',
-    'Add something cold, something salty or something fresh.',
-    nodeId,
-  );
+  return emptyListNotice('Your cart is empty', 'Add something cold, something salty or something fresh.', nodeId);
 }
 
 /** The checkout page: address, delivery time, payment method and totals. */

@@ -1,4 +1,4 @@
-import { currentTimeWithTestOffset } from './clock';
+import { currentTime } from './clock';
 import { fitMapView, routeFromShopTo } from './map/town';
 import { node, type PageNode } from './nodes';
 import type { Order } from './orders';
@@ -48,10 +48,7 @@ export function deliveryMap(order: Order): PageNode {
 
 /** Minutes until the courier arrives, or 0 if the order has been delivered. */
 export function minutesUntilArrival(order: Order): number {
-  return Math.max(
-    0,
-    Math.ceil((Date.parse(arrivalStartAndEnd(order).start) - currentTimeWithTestOffset().getTime()) / 60_000),
-  );
+  return Math.max(0, Math.ceil((Date.parse(arrivalStartAndEnd(order).start) - currentTime().getTime()) / 60_000));
 }
 
 /** Reloads the page of an order every minute until the order has arrived. */

@@ -22,7 +22,7 @@ import {
   state,
   verticalSpace,
 } from './nodes';
-import { loadDeliveryDetailsWithAvailableTime, paymentLabels } from './orders';
+import { loadDeliveryDetails, paymentLabels } from './orders';
 import { listCard, listItem } from './parts';
 import type { ShopRequest } from './shopRequest';
 
@@ -31,7 +31,7 @@ import type { ShopRequest } from './shopRequest';
  * changes at once, even if the response is slow.
  */
 export function deliveryTimeForm(request: ShopRequest): PageNode {
-  const { date, time } = loadDeliveryDetailsWithAvailableTime(request);
+  const { date, time } = loadDeliveryDetails(request);
   const calendar = node(
     'tray',
     {
@@ -51,7 +51,7 @@ function timeOptions(request: ShopRequest, date: string): PageNode {
     semanticLabel: 'When?',
     // The selected time is stored in the page's state "day", so it stays selected when the day changes.
     context: { id: 'day' },
-    groupValue: bound('time', loadDeliveryDetailsWithAvailableTime(request).time),
+    groupValue: bound('time', loadDeliveryDetails(request).time),
     onChanged: { ...saveFieldAction(request, 'time'), reactions: [set('day', 'time', chosenValue)] },
   });
 }
@@ -139,7 +139,7 @@ function showTimesOfChosenDay(request: ShopRequest, firstDay: string, lastDay: s
 }
 
 export function paymentOptions(request: ShopRequest): PageNode {
-  const { payment: groupValue } = loadDeliveryDetailsWithAvailableTime(request);
+  const { payment: groupValue } = loadDeliveryDetails(request);
   return radioGroup(request, 'payment', paymentLabels, { semanticLabel: 'How do you pay?', groupValue });
 }
 

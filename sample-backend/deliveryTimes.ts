@@ -1,4 +1,4 @@
-import { currentTimeWithTestOffset } from './clock';
+import { currentTime } from './clock';
 
 /** The delivery time for orders that are delivered immediately. It is only available today, while the shop is open. */
 export const asSoonAsPossible = 'As soon as possible';
@@ -19,7 +19,7 @@ export function msUntilOpeningOrClosing(): number {
   const isAfterClosing = currentTimeOfDay() >= closingTime;
   const day = dateInDays(isAfterClosing ? 1 : 0);
   const time = isShopOpen() ? closingTime : openingTime;
-  return Date.parse(`${day}T${time}`) - currentTimeWithTestOffset().getTime();
+  return Date.parse(`${day}T${time}`) - currentTime().getTime();
 }
 
 /** The available delivery times of a day. For today, times in the past are left out. */
@@ -95,11 +95,11 @@ export function formatDayOrToday(date: string, language: string): string {
 }
 
 function dateInDays(days: number): string {
-  const today = currentTimeWithTestOffset();
+  const today = currentTime();
   return new Date(Date.UTC(today.getFullYear(), today.getMonth(), today.getDate() + days)).toISOString().slice(0, 10);
 }
 
 /** The current time in the format "18:04". */
 function currentTimeOfDay(): string {
-  return currentTimeWithTestOffset().toTimeString().slice(0, 5);
+  return currentTime().toTimeString().slice(0, 5);
 }

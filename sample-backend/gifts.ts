@@ -1,6 +1,6 @@
 import { giftsInCart, loadCart, storeCount } from './cart';
 import { findGift, type Gift, gifts, pointsPerMonth, pointsSpentOn } from './catalogue';
-import { currentTimeWithTestOffset } from './clock';
+import { currentTime } from './clock';
 import { column, expanded, horizontalSpace, node, note, type PageNode, row, text, verticalSpace } from './nodes';
 import { pointsLeftAfterOrders } from './orders';
 import { listCard, picture, section, topBar } from './parts';
@@ -70,7 +70,7 @@ function giftRow(request: ShopRequest, { id, name, points }: Gift): PageNode {
 /** A bar chart of the points that the shopper has collected in the last months. */
 function pointsChart({ language }: ShopRequest): PageNode {
   const { format } = new Intl.DateTimeFormat(language, { month: 'short', timeZone: 'UTC' });
-  const today = currentTimeWithTestOffset();
+  const today = currentTime();
   const groups = pointsPerMonth.map((points, index) => {
     const month = today.getMonth() - (pointsPerMonth.length - 1 - index);
     const xAxisLabel = format(Date.UTC(today.getFullYear(), month));
@@ -86,7 +86,7 @@ function pointsChart({ language }: ShopRequest): PageNode {
  * POST /api/gifts: sets how many pieces of a gift are in the cart. A change for which the points aren't enough is
  * refused, together with all later changes in the same request.
  */
-export function setGiftCountsIfPointsSuffice(request: ShopRequest): ShopResponse {
+export function setGiftCounts(request: ShopRequest): ShopResponse {
   for (const { identifier = '', quantity } of splitQueuedChanges(request)) {
     const count = Number(quantity);
     const isValid = findGift(identifier) !== undefined && Number.isInteger(count) && count >= 0;

@@ -8,7 +8,7 @@ import {
   productsTotalCents,
 } from './cart';
 import { formatMoney, pointsPerMonth, pointsSpentOn, unitPriceFor } from './catalogue';
-import { currentTimeWithTestOffset } from './clock';
+import { currentTime } from './clock';
 import { database } from './database';
 import { availableDeliveryDays, availableDeliveryTimes, parseTodayOrTimestamp } from './deliveryTimes';
 import { findKnownStreetIn } from './map/town';
@@ -73,7 +73,7 @@ export function hasKnownStreetAndNumber(street: string): boolean {
  * Loads the delivery details that the shopper has last entered on this phone. If they contain no street, the details
  * from another phone of the same account are used.
  */
-export function loadDeliveryDetailsWithAvailableTime(owner: CheckoutOwner): DeliveryDetails {
+export function loadDeliveryDetails(owner: CheckoutOwner): DeliveryDetails {
   const stored = loadStoredDetails(owner);
   // The stored day or time may be in the past. In that case, the earliest available one is used.
   const days = availableDeliveryDays();
@@ -103,7 +103,7 @@ const emptyDetails: DeliveryDetails = {
 
 /** Stores the delivery details, so that the shopper finds them again after leaving the checkout. */
 export function storeDeliveryDetails(owner: CheckoutOwner, changes: Partial<DeliveryDetails>): void {
-  const document = JSON.stringify({ ...loadDeliveryDetailsWithAvailableTime(owner), ...changes });
+  const document = JSON.stringify({ ...loadDeliveryDetails(owner), ...changes });
   database
     .prepare(
       'insert into checkout values (?, ?, ?) on conflict (phone, device) do update set document = excluded.document',
@@ -159,7 +159,7 @@ function createOrder(request: OrderRequest): NewOrder {
     total: productsTotalCents(cart) + deliveryFeeCents,
     ...emptyDetails,
     ...pickDeliveryDetails(request.fields),
-    placed: currentTimeWithTestOffset().getTime(),
+    placed: currentTime().getTime(),
   };
 }
 
@@ -212,7 +212,7 @@ export function loadOrders({ ownerId }: Owner): readonly Order[] {
  */
 export function findOrderOfLastHour(owner: Owner): Order | undefined {
   const [latest] = loadOrders(owner);
-  return latest?.placed && currentTimeWithTestOffset().getTime() - latest.placed < 60 * 60_000 ? latest : undefined;
+  return latest?.placed && currentTime().getTime() - latest.placed < 60 * 60_000 ? latest : undefined;
 }
 
 export function findOrder(request: Pick<ShopRequest, 'ownerId' | 'fields'>): Order | undefined {

@@ -5,14 +5,14 @@ import { orderCostRows } from './invoice';
 import { mainPage } from './mainPage';
 import { column, node, note, open, type PageNode, verticalSpace } from './nodes';
 import { loadOrders, type Order } from './orders';
-import { emptyListNoticeWithShopButton, expandableCard } from './parts';
+import { emptyListNotice, expandableCard } from './parts';
 import type { ShopRequest } from './shopRequest';
 
 /** The page with all orders of the shopper. */
 export function ordersPage(request: ShopRequest) {
   const orders = loadOrders(request);
   const emptyNotice = request.visitor
-    ? emptyListNoticeWithShopButton('No orders yet', 'What you order will stand here.')
+    ? emptyListNotice('No orders yet', 'What you order will stand here.')
     : signInInvitation(request, '/orders');
   const content = orders.length > 0 ? orders.map((order, index) => orderCard(request, order, index)) : [emptyNotice];
   return mainPage(request, '/orders', { title: 'Your orders', body: [column(content, { padding: 'qx-space-4' })] });

@@ -24,7 +24,7 @@ export interface ServiceReport {
 const maxReportsPerPhone = 200;
 
 /** Stores everything that the app reports to outside services. The page "/others" shows it to the shopper. */
-export async function receiveReportsForOutsideService(
+export async function receiveServiceReports(
   path: string,
   request: IncomingMessage,
   response: ServerResponse,

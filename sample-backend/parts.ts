@@ -21,7 +21,7 @@ import {
   verticalSpace,
   wrap,
 } from './nodes';
-import { loadDeliveryDetailsWithAvailableTime } from './orders';
+import { loadDeliveryDetails } from './orders';
 import { pictureUrl } from './pictures';
 import type { ShopRequest } from './shopRequest';
 
@@ -67,7 +67,7 @@ export function cartButton(request: ShopRequest): PageNode {
 }
 
 /** Updates the state that all pages share: the cart's price, the street and the opening hours. */
-export function reactionsThatUpdateCartAddressAndHours(request: ShopRequest) {
+export function updateSharedState(request: ShopRequest) {
   const { label, spoken } = cartTexts(request);
   return [
     set('cart', 'label', label),
@@ -193,10 +193,10 @@ function productName({ name }: Product): PageNode {
 
 /** A card with the delivery address and the time of arrival. A tap opens the page for the address. */
 export function deliveryAddressAndTimeCard(request: ShopRequest): PageNode {
-  const { date, time } = loadDeliveryDetailsWithAvailableTime(request);
+  const { date, time } = loadDeliveryDetails(request);
   return listCard([
     listItem({
-      ...streetOrHintTextProperties(request),
+      ...streetTextProperties(request),
       subText:
         time === asSoonAsPossible
           ? 'Arrives in about 25 minutes'
@@ -209,12 +209,12 @@ export function deliveryAddressAndTimeCard(request: ShopRequest): PageNode {
 }
 
 /** The properties of a text node that shows the delivery address. */
-export function streetOrHintTextProperties(request: ShopRequest) {
+export function streetTextProperties(request: ShopRequest) {
   return textFromSharedState('delivery', streetOrHint(request));
 }
 
 /** The properties of a text node that shows how long the delivery takes, or when the shop opens. */
-export function deliveryOrOpeningTimeTextProperties() {
+export function deliveryTimeTextProperties() {
   return textFromSharedState('hours', deliveryOrOpeningTime());
 }
 
@@ -224,7 +224,7 @@ function textFromSharedState(id: string, label: string) {
 }
 
 /** A notice on an empty page, with a button that leads to the shop. */
-export function emptyListNoticeWithShopButton(headerText: string, text: string, nodeId?: string): PageNode {
+export function emptyListNotice(headerText: string, text: string, nodeId?: string): PageNode {
   return node('pageEmptyState', {
     nodeId,
     headerText,
@@ -235,7 +235,7 @@ export function emptyListNoticeWithShopButton(headerText: string, text: string, 
 }
 
 export function streetOrHint(request: ShopRequest): string {
-  return loadDeliveryDetailsWithAvailableTime(request).street.trim() || 'Add your address';
+  return loadDeliveryDetails(request).street.trim() || 'Add your address';
 }
 
 function deliveryOrOpeningTime(): string {

@@ -22,7 +22,7 @@ import type { ShopRequest } from './shopRequest';
 const rowsPerRequest = 4;
 
 /** The page with all products. The app loads the next part when the shopper scrolls near the end. */
-export function nextPartOfAllProductsPage(request: ShopRequest) {
+export function allProductsPage(request: ShopRequest) {
   const from = Number(request.fields.from) || 0;
   const next = from + rowsPerRequest * 2;
   const part = products.slice(from, next);

@@ -3,7 +3,7 @@ import { basename, join } from 'node:path';
 import type { ShopRequest } from './shopRequest';
 
 /** The names of the page documents in a folder. The app shows NAME.json under the route /NAME. */
-export function samplePageNamesIfFolderExists(folder: string | undefined): string[] {
+export function samplePageNames(folder: string | undefined): string[] {
   if (!folder || !existsSync(folder)) return [];
   return readdirSync(folder)
     .filter((file) => file.endsWith('.json'))
@@ -12,6 +12,6 @@ export function samplePageNamesIfFolderExists(folder: string | undefined): strin
 
 /** Sends the file without parsing it, so that developers can see how the app reacts to invalid JSON. */
 export function samplePage({ pages, name }: ShopRequest): string | undefined {
-  if (!pages || !samplePageNamesIfFolderExists(pages).includes(name)) return undefined;
+  if (!pages || !samplePageNames(pages).includes(name)) return undefined;
   return `{"responseCode": 200, "render": [${readFileSync(join(pages, `${name}.json`), 'utf8')}]}`;
 }

@@ -3,11 +3,11 @@ import { translate } from './languages/translate';
 import { column, node, note, type PageNode, verticalSpace } from './nodes';
 import { cartButton, productList, topBar } from './parts';
 import type { ShopRequest, ShopResponse } from './shopRequest';
-import { splitIntoLowerCaseWordsWithoutAccents } from './words';
+import { splitIntoPlainWords } from './words';
 
 const resultsId = 'search-results';
 
-export function searchPageWithPopularProducts(request: ShopRequest) {
+export function searchPage(request: ShopRequest) {
   const field = {
     type: 'search',
     scrollKey: 'search',
@@ -40,7 +40,7 @@ const otherNames: Readonly<Record<string, string>> = {
 
 /** GET /api/search: shows the products that match the typed words. */
 export function searchProducts(request: ShopRequest): ShopResponse {
-  const words = splitIntoLowerCaseWordsWithoutAccents(request.fields.searchString ?? '');
+  const words = splitIntoPlainWords(request.fields.searchString ?? '');
   const found = findProducts(words, request.language);
   const title = found.length === 1 ? 'One product' : `${found.length} products`;
   const widget = words.length > 0 ? resultList(request, found, title) : popularProducts(request);
@@ -85,7 +85,7 @@ function removePluralEnding(word: string): string {
 
 /** Whether each search word is the start of a word in the texts. So "late" doesn't find "chocolate". */
 function containsAllWords(texts: readonly string[], searchWords: readonly string[]): boolean {
-  const textWords = splitIntoLowerCaseWordsWithoutAccents(texts.join(' '));
+  const textWords = splitIntoPlainWords(texts.join(' '));
   return searchWords.every((searchWord) => textWords.some((textWord) => textWord.startsWith(searchWord)));
 }
 

@@ -4,7 +4,7 @@ import { handleCartRequest } from './cartPage';
 import { formatMoney } from './catalogue';
 import { orderButton } from './checkout';
 import { formatDayOrToday } from './deliveryTimes';
-import { setGiftCountsIfPointsSuffice } from './gifts';
+import { setGiftCounts } from './gifts';
 import { moveDataToAccount } from './identity/visitor';
 import { translate } from './languages/translate';
 import { searchProducts } from './search';
@@ -145,8 +145,7 @@ const setCountInCart = (identifier: string, quantity: string) =>
   handleCartRequest(createRequest('change', { identifier, quantity }));
 
 const chooseGift = (identifier: string, quantity: string) =>
-  setGiftCountsIfPointsSuffice(createRequest('', { agregated: JSON.stringify([{ identifier, quantity }]) }))
-    .responseCode ?? 200;
+  setGiftCounts(createRequest('', { agregated: JSON.stringify([{ identifier, quantity }]) })).responseCode ?? 200;
 
 const pageJson = (name: string, fields = {}) => JSON.stringify(answerPageRequest(createRequest(name, fields)));
 

@@ -29,24 +29,24 @@ import {
   addButtonOrAmountPicker,
   bottomBar,
   cartButton,
-  deliveryOrOpeningTimeTextProperties,
+  deliveryTimeTextProperties,
   picture,
   price,
   productGrid,
   productList,
-  reactionsThatUpdateCartAddressAndHours,
   section,
-  streetOrHintTextProperties,
+  streetTextProperties,
   topBar,
   topBarButton,
   twoColumnGrid,
+  updateSharedState,
   updateWhenShopOpensOrCloses,
   wholeWords,
 } from './parts';
 import { mediaUrl, pictureUrl, removeLanguageFromUrlEnd } from './pictures';
 import { privacyPage } from './privacyPage';
-import { categoryPage, nextPartOfAllProductsPage } from './productLists';
-import { searchPageWithPopularProducts } from './search';
+import { allProductsPage, categoryPage } from './productLists';
+import { searchPage } from './search';
 import { sharedDataPage } from './sharedDataPage';
 import type { ShopRequest, ShopResponse } from './shopRequest';
 import { termsPage } from './terms';
@@ -56,8 +56,8 @@ const pages: Readonly<Record<string, (request: ShopRequest) => unknown>> = {
   categories: categoriesPage,
   category: categoryPage,
   product: productPage,
-  products: nextPartOfAllProductsPage,
-  search: searchPageWithPopularProducts,
+  products: allProductsPage,
+  search: searchPage,
   gifts: giftsPage,
   cart: cartPage,
   checkout: checkoutPage,
@@ -108,7 +108,7 @@ export function answerPageRequest(request: ShopRequest): ShopResponse | undefine
     lifeTime: uncachedPages.has(request.name) ? 0 : 600,
     action: {
       // Updates the shared state with each page, because the response to an earlier change may have been lost.
-      reactions: reactionsThatUpdateCartAddressAndHours(request),
+      reactions: updateSharedState(request),
       // The cart may have been changed in another tab or on another phone.
       onAppResumed: showCart,
       onPageResumed: pagesThatUpdateWhenResumed.has(request.name) ? showCart : [],
@@ -152,7 +152,7 @@ function homePage(request: ShopRequest) {
 function deliverySummary(request: ShopRequest): PageNode {
   const summary = column([
     note('', {
-      ...deliveryOrOpeningTimeTextProperties(),
+      ...deliveryTimeTextProperties(),
       fontSize: 'qx-font-size-1',
       lineHeight: 'qx-font-line-height-3',
       maxLines: 1,
@@ -161,7 +161,7 @@ function deliverySummary(request: ShopRequest): PageNode {
       styleOverrides: { minFontSize: 8 },
     }),
     node('text', {
-      ...streetOrHintTextProperties(request),
+      ...streetTextProperties(request),
       fontSize: 'qx-font-size-2',
       fontWeight: 'qx-font-weight-semibold',
       maxLines: 2,

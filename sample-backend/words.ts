@@ -1,5 +1,5 @@
 /** Splits a text into lower-case words without accents, so that a search for "cafe" finds "Café". */
-export function splitIntoLowerCaseWordsWithoutAccents(text: string): string[] {
+export function splitIntoPlainWords(text: string): string[] {
   const plain = text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
   return plain.match(/[\p{L}\p{N}]+/gu) ?? [];
 }

@@ -39,7 +39,7 @@ export function findOrInstallChromium() {
  * Returns the path of Chrome 119, the oldest version that the app supports. If Chrome 119 can't be installed, returns an
  * empty text, and the tests skip this browser.
  */
-export function findOrTryToInstallOldestChrome() {
+export function tryToInstallOldestChrome() {
   const program = join(root, '.cache', 'chrome119', 'chrome');
   if (existsSync(program)) return program;
   if (`${process.platform} ${process.arch}` !== 'linux x64') {

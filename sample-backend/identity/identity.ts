@@ -1,6 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type Provider from 'oidc-provider';
-import { cutSignInJourneyFromUrlPath, type Journey } from './journey';
+import { cutJourneyFromUrl, type Journey } from './journey';
 import { type FormState, signInPage, signUpPage } from './pages';
 import { createAuthorizationServer } from './provider';
 import { signInOrExplain, signUpOrExplain } from './signing';
@@ -25,7 +25,7 @@ export async function handleIdentityRequest(
   { url, request, body }: IdentityRequest,
   response: ServerResponse,
 ): Promise<void> {
-  const journey = cutSignInJourneyFromUrlPath(request);
+  const journey = cutJourneyFromUrl(request);
   if (!journey) return void response.writeHead(404).end();
   // Removes the session cookie of the authorization server. Only the app remembers who is signed in, so the next person
   // who signs in on this phone has to enter a password.

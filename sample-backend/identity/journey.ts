@@ -21,7 +21,7 @@ type RequestWithOriginalUrl = IncomingMessage & { originalUrl?: string };
  * Removes the journey from the start of a request's URL, and returns the journey. The authorization server expects URLs
  * without it, such as "/oauth2/v2.0/authorize".
  */
-export function cutSignInJourneyFromUrlPath(request: RequestWithOriginalUrl): Journey | undefined {
+export function cutJourneyFromUrl(request: RequestWithOriginalUrl): Journey | undefined {
   const { url = '' } = request;
   const root = /^\/api\/identity\/[^/]+\/[^/]+(?=\/)/.exec(url)?.[0];
   if (!root) return undefined;

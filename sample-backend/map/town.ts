@@ -1,4 +1,4 @@
-import { splitIntoLowerCaseWordsWithoutAccents } from '../words.ts';
+import { splitIntoPlainWords } from '../words.ts';
 
 /**
  * Port Linden, the invented town in which the sample shop delivers. Coordinates are pixels of the map at zoom level 16.
@@ -258,7 +258,7 @@ export const shopPosition = toPosition([0, 0]);
 
 /** Returns the street of an address such as "12 Harbour Street", or undefined if the town has no such street. */
 export function findKnownStreetIn(address: string): string | undefined {
-  const plain = (text: string) => ` ${splitIntoLowerCaseWordsWithoutAccents(text).join(' ')} `;
+  const plain = (text: string) => ` ${splitIntoPlainWords(text).join(' ')} `;
   return streets.find(({ name }) => plain(address).includes(plain(name)))?.name;
 }
 
@@ -274,7 +274,7 @@ export function findMostSimilarStreet(address: string): string {
 
 /** Returns all pairs of neighbouring letters in an address. Its house number is left out. */
 function letterPairsIn(address: string): readonly string[] {
-  const letters = splitIntoLowerCaseWordsWithoutAccents(address.replace(/\d/g, '')).join(' ');
+  const letters = splitIntoPlainWords(address.replace(/\d/g, '')).join(' ');
   return Array.from(letters.slice(1), (letter, index) => `${letters[index]}${letter}`);
 }
 
