@@ -113,14 +113,14 @@ const InputTextProperties = record('InputTextDefinition', {
   /** The action that runs when the shopper enters or leaves the field. */
   onFocusChange: action(),
   /**
-   * Rules that format the text while the shopper types. Each rule is an object with one entry: `{"mask": {"format":
-   * "##-##", "filter": {"#": "[0-9]"}}}`, `{"currency": {"format": "#.###,##"}}`, `{"range": {"min": 1, "max": 40}}`,
-   * `{"allow": "[a-z]"}`, `{"deny": "[0-9]"}` or `{"noLeadingZeros": true}`. The values of "allow" and "deny" are
-   * regular expressions. Invalid rules are ignored.
+   * Rules that format the text while the shopper types. Each rule is an object with one entry: {"mask": {"format":
+   * "##-##", "filter": {"#": "[0-9]"}}}, {"currency": {"format": "#.###,##"}}, {"range": {"min": 1, "max": 40}},
+   * {"allow": "[a-z]"}, {"deny": "[0-9]"} or {"noLeadingZeros": true}. The values of "allow" and "deny" are regular
+   * expressions. Invalid rules are ignored.
    */
   inputFormatters: bound.maps(),
   /**
-   * Rules that check the text. Each rule is an object with one entry, such as `{"[0-9]": "A name has no digits."}`. The
+   * Rules that check the text. Each rule is an object with one entry, such as {"[0-9]": "A name has no digits."}. The
    * key is a regular expression for text that is not allowed, and the value is the error message. With the key
    * "required", the message appears if the field is empty. Regular expressions aren't applied to an empty field.
    */
