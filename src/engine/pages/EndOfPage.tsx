@@ -16,33 +16,38 @@ const spinner = NodeDefinition.read({ type: 'loadingSpinner' });
  */
 export function EndOfPage({ page, onNear }: { page: PageScaffold; onNear: ShownPage['loadMore'] }): ReactNode {
   const element = useRef<HTMLDivElement>(null);
-  /**
-   * The latest request for the next part of the page, until that part has arrived. The spinner is visible during this
-   * time, even while a failed request waits for its retry.
-   */
-  const [pendingRequest, setPendingRequest] = useState<Promise<boolean>>();
-  const checkAgain = useNotifyWhenNear(element, () => {
-    // If the request fails, the page calls `checkAgain` when the network is back. The part is then requested again if
-    // the shopper is still near.
-    const request = onNear(checkAgain);
-    setPendingRequest(request);
-    void request.then((willBeRepeated) => {
-      if (willBeRepeated) return;
-      // When a part has been drawn, the request for the part after it may have started already. It is the `latest` one
-      // then, and its spinner stays.
-      setPendingRequest((latest) => (latest === request ? undefined : latest));
-    });
-  });
+  const { isLoading, loadNextPart } = useNextPart(onNear);
+  // If the request fails, the page calls `checkAgain` when the network is back. The next part is then requested again
+  // if the shopper is still near the end of the page.
+  const checkAgain = useNotifyWhenNear(element, () => loadNextPart(checkAgain));
   useNotifyWhenPushedDown(element, page.body, checkAgain);
   return (
     <div
       ref={element}
-      className={`${css.end} ${pendingRequest ? '' : css.idle}`}
+      className={`${css.end} ${isLoading ? '' : css.idle}`}
       data-testid={`lazyLoading_key_${page.updatePageUrl}`}
     >
       <NodeView node={page.loadMoreType ?? spinner} />
     </div>
   );
+}
+
+/**
+ * Returns a function that requests the next part of the page, and whether the spinner is visible. It stays visible
+ * while a failed request waits for its retry.
+ */
+function useNextPart(loadMore: ShownPage['loadMore']) {
+  const [pendingRequest, setPendingRequest] = useState<Promise<boolean>>();
+  const loadNextPart = async (retry: () => void) => {
+    const request = loadMore(retry);
+    setPendingRequest(request);
+    const willBeRepeated = await request;
+    if (willBeRepeated) return;
+    // By the time a part is drawn, the request for the next part may have started. `latest` is then that newer request,
+    // whose spinner must stay.
+    setPendingRequest((latest) => (latest === request ? undefined : latest));
+  };
+  return { isLoading: pendingRequest !== undefined, loadNextPart };
 }
 
 /**

@@ -25,7 +25,7 @@ import { PageVersionContext } from './pageVersion';
 /** How long the page stays pulled down before the refresh action runs. The spinner doesn't wait for the response. */
 const refreshDelayMs = 1000;
 
-/** Draws the page of a controller, as high as the screen. */
+/** Draws a controller's page at the full height of the screen. */
 export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
   const { content, loadMore, restoredScrollTop = 0 } = controller;
   const shown = useSyncExternalStore(content.subscribe, content.current);

@@ -69,31 +69,21 @@ function isNewerNamesake(other: InputSetByUser, { name, tray, edit }: InputSetBy
 }
 
 /**
- * Collects the values of inputs, amounts and states that match `isWanted`, except secrets and the states that amounts
- * set again.
+ * Collects the values of inputs, amounts and states that match `isWanted`, except secrets.
  *
  * Values that belong together are restored together or not at all: those that were set by the same edit, and the
- * entries of a state. Otherwise the page might show a total without the choice that it was calculated from. So if one
- * of them can't be restored, the others are left out, too.
+ * entries of a state. Otherwise the page might show a total without the choice that it was calculated from.
  */
 function collectUserInput(page: Page, isWanted: IsWanted): UserInput {
   const inputs = collectInputs(page, isWanted);
   const amounts = findAmounts(page.memory);
   const isSetByInput = ({ holders }: Edit) => inputs.some(({ holder }) => holders.has(holder));
   const entries = collectStateEntries(page, isWanted, isSetByInput);
-  // Quantity pickers also set entries of the state, for example a total. Restoring the amounts sets these entries
-  // again, so they aren't restored themselves. If the page has amounts, every entry that no input has set counts as set
-  // by a picker.
+  // Quantity pickers also set entries of the state, for example a total. These entries are set again when the amounts
+  // are restored. If the page has amounts, every entry that no input has set counts as set by a picker.
   const mayBeSetByAmount = (edit: Edit) => amounts.length > 0 && !isSetByInput(edit);
   const omittedEntries = entries.filter(({ edit, value }) => mayBeSetByAmount(edit) || isSecret(page, value));
-  const omittedStates = new Set<ValueHolder>(omittedEntries.map(({ holder }) => holder));
-  const candidates = [
-    ...inputs.map(({ holder }) => holder),
-    ...page.states.statesOwnedByThisPage.filter((state) => !omittedStates.has(state)),
-  ];
-  // Leaves out the inputs that were set together with an omitted state.
-  const restorable = findHoldersWithCompleteEdits(candidates, [...inputs, ...entries]);
-  const isRestorable = ({ holder }: HeldValue) => restorable.has(holder);
+  const isRestorable = createRestorableCheck(page, inputs, entries, omittedEntries);
   return {
     inputs: inputs.filter(isRestorable).map(withoutHolder),
     entries: entries.filter(isRestorable).map(withoutHolder),
@@ -130,7 +120,7 @@ function findAmounts(memory: ComponentMemory): readonly AmountsSetByUser[] {
     .filter(({ value }) => value.some((amount) => amount !== null));
 }
 
-/** A value, and the input or state that holds it. */
+/** What is known of each value: the input or state that holds it, and the edit that has set it. */
 interface HeldValue {
   readonly holder: ValueHolder;
   readonly edit: Edit;
@@ -141,20 +131,24 @@ function withoutHolder<V extends HeldValue>({ holder, ...value }: V): Omit<V, 'h
 }
 
 /**
- * Returns the inputs and states that can be restored. An edit is only restored as a whole, so an input or state is left
- * out if one of its edits has also changed something that can't be restored.
+ * Returns a function that tells whether a value can be restored. An edit is only restored as a whole. So if it has also
+ * changed a state with an omitted entry, or something on another page, none of its values are restored.
  */
-function findHoldersWithCompleteEdits(
-  candidates: readonly ValueHolder[],
-  values: readonly HeldValue[],
-): ReadonlySet<ValueHolder> {
-  const holders = new Set(candidates);
+function createRestorableCheck(
+  { states }: Page,
+  inputs: readonly HeldValue[],
+  entries: readonly HeldValue[],
+  omittedEntries: readonly HeldValue[],
+): (value: HeldValue) => boolean {
+  const restorable = new Set([...inputs.map(({ holder }) => holder), ...states.statesOwnedByThisPage]);
+  for (const { holder } of omittedEntries) restorable.delete(holder);
+  const values = [...inputs, ...entries];
   const isIncomplete = ({ holder, edit }: HeldValue) =>
-    holders.has(holder) && [...edit.holders].some((other) => !holders.has(other));
+    restorable.has(holder) && [...edit.holders].some((other) => !restorable.has(other));
   // Leaving out one input or state can make the edits of others incomplete, so the check is repeated until all
   // remaining edits are complete.
-  for (let next = values.find(isIncomplete); next; next = values.find(isIncomplete)) holders.delete(next.holder);
-  return holders;
+  for (let next = values.find(isIncomplete); next; next = values.find(isIncomplete)) restorable.delete(next.holder);
+  return ({ holder }) => restorable.has(holder);
 }
 
 /** Returns all values of a kind that the shopper has changed, on the page and in the trays above it. */

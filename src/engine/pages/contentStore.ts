@@ -26,8 +26,8 @@ export interface ContentChange {
  * are still loading, but shows later changes that are ready.
  *
  * Example: a response replaces node A, whose component must be loaded first, and the next response replaces node B.
- * `latestContent` has both new nodes at once. `drawnContent` is `contentBeforeChanges` with the replacement of B, and
- * gets that of A when the component is there.
+ * `latestContent` has both new nodes at once. `drawnContent` first has only the new B, and gets the new A as soon as
+ * its component is loaded.
  */
 export class ContentStore {
   /** The content with all changes. */
@@ -78,7 +78,7 @@ export class ContentStore {
     this.changes = [...this.changes, change, ...newerChanges];
     const draw = () => {
       this.loading.delete(change);
-      this.drawOnlyLoadedChanges(change.source);
+      this.drawLoadedChanges(change.source);
     };
     const loadingCode = loadVisibleComponentsFirst(this.scope, change.document);
     if (loadingCode) this.loading.set(change, loadingCode.then(draw));
@@ -94,17 +94,18 @@ export class ContentStore {
   }
 
   /**
-   * Draws the page with all changes whose components are loaded, and without the others: `contentBeforeChanges`, plus
-   * the loaded ones of `changes`. `source` is the edit or response that has made the change which can now be drawn.
+   * Draws `contentBeforeChanges` with those `changes` whose components are loaded. `source` is the edit or response
+   * behind the change that has just been loaded.
    */
-  private drawOnlyLoadedChanges(source: Source | undefined): void {
-    // A new page replaces what earlier changes have drawn, so it becomes part of `contentBeforeChanges`, and only the
-    // changes after it are left in `changes`.
+  private drawLoadedChanges(source: Source | undefined): void {
     const newPage = this.changes.findLast((change) => change.isNewPage && this.isLoaded(change));
-    if (newPage) this.applyChangesUpToPage(newPage);
+    if (newPage) {
+      this.finishChangesUpTo(newPage);
+      this.notifyAboutNewPage(newPage);
+    }
     if (this.changes.every(this.isLoaded)) {
-      // The components of all changes are loaded, so the screen shows `latestContent` as it is. Applying the changes
-      // again would create new objects for the replaced nodes, and React would draw these nodes again.
+      // Applying the changes again would create new objects for the replaced nodes, and React would draw these nodes
+      // again. `latestContent` already contains all changes.
       this.contentBeforeChanges = this.latestContent;
       this.changes = [];
     }
@@ -113,14 +114,14 @@ export class ContentStore {
     this.scope.timeline.drawWithSource(source ?? pageSource, pageSource, () => this.listeners.notify());
   }
 
-  /**
-   * Puts a new page on the screen, and keeps only the changes after it. Earlier changes that are still loading are
-   * dropped, because the new page replaces them.
-   */
-  private applyChangesUpToPage(newPage: ContentChange): void {
+  /** Keeps only the changes after a new page. The page replaces earlier changes, even those that are still loading. */
+  private finishChangesUpTo(newPage: ContentChange): void {
     const end = this.changes.indexOf(newPage) + 1;
     this.contentBeforeChanges = applyAll(this.contentBeforeChanges, this.changes.slice(0, end).filter(this.isLoaded));
     this.changes = this.changes.slice(end);
+  }
+
+  private notifyAboutNewPage(newPage: ContentChange): void {
     const isSame = deepEqual(newPage.document, this.drawnPage?.document);
     this.drawnPage = newPage;
     this.onNewPage(isSame, this.drawnContent.remembered !== undefined);

@@ -55,8 +55,8 @@ function separateUnseenParts(document: object, templates: readonly StoredTemplat
   const unseen: object[] = [];
   const visit = (part: object) => {
     visible.push(part);
-    // A node with a `template` is drawn as one copy of it for each item, such as a product. The copies aren't part of
-    // the document, so they are visited separately, and `template` itself is skipped below.
+    // A `template` is copied and drawn once for each item, such as a product. The document doesn't contain the copies,
+    // so they are visited separately, and `template` itself is skipped below.
     const copies = getFilledTemplateCopiesOrEmpty(templates, part);
     for (const copy of copies.slice(0, maxCheckedCopies)) visit(copy);
     // Pages have thousands of objects. `Object.entries` would create an array for each of them, which takes longer than

@@ -27,35 +27,36 @@ function findCover({ page, placeholder, paused }: Content): Cover {
 
 /**
  * Focuses the page when nothing covers it any more: the element that had the focus when the page was covered, or else
- * the page as a whole. The first effect notes the element when something covers the page, and the second effect focuses
- * it afterwards.
+ * the page as a whole.
  */
 function useFocusWhenUncovered(screen: ScreenRef, cover: Cover): void {
-  /** The element that had the focus when something covered the page. */
-  const focusWhenCovered = useRef<Element>(null);
+  /** The element that gets the focus when nothing covers the page any more. */
+  const nextFocus = useRef<Element>(null);
   useLayoutEffect(() => {
     if (cover) return undefined;
     // This cleanup runs as soon as something covers the page. The covered page is inert and soon loses the focus, so
     // the cleanup of a normal effect would come too late.
     return () => {
-      focusWhenCovered.current = document.activeElement;
+      nextFocus.current = document.activeElement;
     };
   }, [cover]);
 
   useEffect(() => {
-    const focused = focusWhenCovered.current;
-    // When the shopper returns from another page, a focused text field would open the keyboard. So the element around
-    // the field will get the focus instead. After a placeholder, the field itself does, so that the shopper can go on
-    // typing.
-    if (cover === 'otherPage' && focused?.matches('input, textarea')) focusWhenCovered.current = focused.parentElement;
-    if (cover) return;
-    // The shopper may have focused something else already, on the page or in a tray above it.
-    const isFocusInUse = screen.current?.contains(document.activeElement) || isFocusInOverlay();
-    if (isFocusInUse) return;
-    const hasFocusedAgain = makeFocusableAndFocus(focused);
-    // If the element that had the focus has been removed from the page, the page as a whole gets the focus.
-    if (!hasFocusedAgain) makeFocusableAndFocus(screen.current?.querySelector('main'));
+    // When the shopper returns from another page, a focused text field would open the keyboard, so the element around
+    // the field gets the focus instead. If only a placeholder covered the page, the shopper can go on typing.
+    if (cover === 'otherPage' && nextFocus.current?.matches('input, textarea'))
+      nextFocus.current = nextFocus.current.parentElement;
+    if (!cover) focusElementOrPage(nextFocus.current, screen.current);
   }, [screen, cover]);
+}
+
+/** Focuses an element of the page, or the page as a whole if the element has been removed. */
+function focusElementOrPage(element: Element | null, page: Element | null): void {
+  // The shopper may have focused something else already, on the page or in a tray above it.
+  const isFocusInUse = page?.contains(document.activeElement) || isFocusInOverlay();
+  if (isFocusInUse) return;
+  const hasFocusedElement = makeFocusableAndFocus(element);
+  if (!hasFocusedElement) makeFocusableAndFocus(page?.querySelector('main'));
 }
 
 function useHeadingAsWindowTitle(screen: ScreenRef, isVisible: boolean, page: Content['page']): void {

@@ -11,8 +11,8 @@ const part = createSharedLoaderWithRetries(async () => {
 });
 
 /**
- * Loads the record type that reads the themes of individual pages. Few pages have a theme of their own, so this code
- * isn't part of the first script. Returns undefined if it is already loaded.
+ * Loads the code that reads the themes of individual pages. Few pages have a theme of their own, so this code isn't in
+ * the initial bundle. Returns undefined if the code is already loaded.
  */
 export function startLoadingPageThemeTable(): LoadingCode | undefined {
   return table ? undefined : part();

@@ -6,9 +6,9 @@ import { changeTemplateCopies, getFilledTemplateCopiesOrEmpty, type StoredTempla
 import type { PageScaffold } from './pageScaffold';
 
 /**
- * Replaces the node whose parameters contain this `nodeId`, wherever it is in the page, and returns the new page. If no
- * node has this id, returns the same page. All other nodes stay the same objects, so only the replaced part is drawn
- * again.
+ * Replaces the node whose `nodeId` is `replacement.targetNodeId`, wherever it is in the page, and returns the new page.
+ * If no node has this id, returns the same page. All other nodes stay the same objects, so only the replaced part is
+ * drawn again.
  */
 export function replaceNode(
   page: PageScaffold,
@@ -35,8 +35,9 @@ export function replaceNode(
 export function findNodeById(part: unknown, id: string, templates: readonly StoredTemplate[]): JsonMap | undefined {
   if (Array.isArray(part)) return findInList(part, id, templates);
   if (!isMap(part)) return undefined;
-  // A node with a `template` is drawn as copies of it. They aren't part of the document, so they are searched
-  // separately. They count as being before everything else in the node, and the node itself comes first.
+  // For a node with a `template`, copies of the template are drawn. The document doesn't contain the copies, so they
+  // are searched separately. In the order of nodes, the node itself comes first, then the copies, then everything else
+  // in it.
   let last = findInList(getFilledTemplateCopiesOrEmpty(templates, part), id, templates);
   for (const key in part) {
     const inner = part[key];
@@ -86,10 +87,23 @@ function replaceInList(
 }
 
 /**
- * Replaces a node in a part of a document. If several nodes have the id, only the last one is replaced: the last one in
- * the properties of `map`, or else the one in each copy of its template, or else `map` itself.
+ * Replaces a node in a part of a document. If several nodes have the id, a node in the properties of `map` is replaced
+ * first, then nodes in the copies of its template, then `map` itself.
  */
 function replaceInMap(map: JsonMap, replacement: NodeReplacement, templates: readonly StoredTemplate[]): JsonMap {
+  const withChangedProperty = replaceInLastProperty(map, replacement, templates);
+  if (withChangedProperty !== map) return withChangedProperty;
+  const withChangedCopies = changeTemplateCopies(templates, map, (copy) => replaceIn(copy, replacement, templates));
+  if (withChangedCopies !== map) return withChangedCopies;
+  return isNodeWithId(map, replacement.targetNodeId) ? replacement.widget : map;
+}
+
+/** Replaces the node in the last property of `map` that contains it. */
+function replaceInLastProperty(
+  map: JsonMap,
+  replacement: NodeReplacement,
+  templates: readonly StoredTemplate[],
+): JsonMap {
   let lastChange: JsonMap | undefined;
   // Pages have thousands of objects. `Object.keys` would create an array for each of them, which takes longer than all
   // other work here.
@@ -98,11 +112,7 @@ function replaceInMap(map: JsonMap, replacement: NodeReplacement, templates: rea
     const changedInner = mayContainDrawnNodes(key, inner) ? replaceIn(inner, replacement, templates) : inner;
     if (changedInner !== inner) lastChange = { [key]: changedInner };
   }
-  if (lastChange) return { ...map, ...lastChange };
-  // A node with a `template` is drawn as copies of it, which aren't part of the document.
-  const withChangedCopies = changeTemplateCopies(templates, map, (copy) => replaceIn(copy, replacement, templates));
-  if (withChangedCopies !== map) return withChangedCopies;
-  return isNodeWithId(map, replacement.targetNodeId) ? replacement.widget : map;
+  return lastChange ? { ...map, ...lastChange } : map;
 }
 
 /**

@@ -91,7 +91,7 @@ export function createStandaloneScope(parts: Pick<NodeScope, 'components'> & Par
   };
 }
 
-/** Draws a page document without a controller, as high as the screen. */
+/** Draws a page document without a controller, at the full height of the screen. */
 export function StandalonePage({ document, scope }: { document: JsonMap; scope: NodeScope }): ReactNode {
   const page = useMemo(
     () => readPageOrSingleNode(document, (error) => scope.report({ type: 'page', error })),

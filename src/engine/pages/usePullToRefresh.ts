@@ -6,7 +6,7 @@ import type { PageScaffold } from './pageScaffold';
 
 /** The pull-to-refresh control of a page. It is usually at the top, but a component can show it in another place. */
 interface PagePull extends PullToRefreshProps {
-  /** The page, and not a dialog or tray above it. */
+  /** The layer of the page itself, never that of a dialog or tray above it. */
   readonly layer: Layer;
   /**
    * Removes the control from the top of the page, because a component shows it in another place. Returns a function to
@@ -24,12 +24,11 @@ export const PagePullContext = createContext<PagePull | undefined>(undefined);
  */
 export function usePullToRefreshSettings(page: PageScaffold, onPull: (() => Promise<void>) | undefined) {
   const { layer } = useNodeScope();
-  /** How many components show the control at the moment, for example one in each tab. */
+  /** How many components currently show the pull-to-refresh control, for example one in each tab. */
   const [otherPlacesCount, setOtherPlacesCount] = useState(0);
   const background = page.refreshIndicatorBackgroundColor;
-  // A page with `pullToRefresh` shows the control at its top, unless a component shows it. A page that only sets
-  // `pullToRefreshAction` never shows it at the top, but a "customScrollView" in the page does. All other pages have no
-  // control.
+  // With `pullToRefresh`, the pull-to-refresh control is at the top of the page, unless a component shows the control
+  // instead. With only `pullToRefreshAction`, a "customScrollView" in the page shows it. Other pages have no control.
   const onRefresh = page.pullToRefresh || page.pullToRefreshAction ? onPull : undefined;
   const pull = useMemo(() => {
     const removeFromTop = () => {
