@@ -33,8 +33,8 @@ export function EndOfPage({ page, onNear }: { page: PageScaffold; onNear: ShownP
 }
 
 /**
- * Returns a function that requests the next part of the page, and whether the spinner is visible. It stays visible
- * while a failed request waits for its retry.
+ * Returns a function that requests the next part of the page, and whether the spinner is visible. The spinner stays
+ * visible while a failed request waits for its retry.
  */
 function useNextPart(loadMore: ShownPage['loadMore']) {
   const [pendingRequest, setPendingRequest] = useState<Promise<boolean>>();

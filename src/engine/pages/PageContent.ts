@@ -142,7 +142,7 @@ export class PageContent extends ContentStore {
     this.latestDocument = { ...this.latestDocument, document, shownAt, hasAppendedParts: false };
     const apply = (content: Content) => ({ ...content, ...pageContent, ...scrollTarget });
     const change = { apply, source: this.latestDocument.firstSource, document, isNewPage: true };
-    // A substitute is shown without the replaced nodes. They are kept for the next page.
+    // A substitute is shown without the replaced nodes. The replacements are kept for the next page.
     this.applyAndDrawWhenLoaded(change, source && this.replacements);
   }
 

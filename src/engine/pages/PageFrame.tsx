@@ -62,7 +62,7 @@ export function PageFrame(props: PageFrameProps): ReactNode {
 }
 
 /**
- * Makes a bar scroll if it takes up more than 40% of the page, so that the body keeps some space. Lower bars don't
+ * Makes a bar scroll if it takes up more than 40% of the page, so that the body keeps some space. Smaller bars don't
  * scroll, because a scroll container cuts off the bar's shadow.
  */
 function limitHeight(bar: HTMLElement | null): (() => void) | undefined {

@@ -6,7 +6,7 @@ import type { NodeScope } from '../nodes/nodeScope';
 import { findLoadedPageThemeTable, startLoadingPageThemeTable } from './pageThemeTable';
 
 /**
- * Draws a page with its own tokens and styles. If these can't be read, the error is reported and the page uses the
+ * Draws a page with its own tokens and styles. If the theme can't be read, the error is reported and the page uses the
  * app's theme.
  */
 export function PageTheme({ theme, children }: { theme: JsonMap; children: ReactNode }): ReactNode {

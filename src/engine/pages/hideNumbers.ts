@@ -1,7 +1,7 @@
 /**
  * Hides all numbers on the stored page of the last visit, because prices, amounts and points may have changed since.
- * The numbers keep their space, so that nothing moves when the new page arrives. Returns a function that shows them
- * again.
+ * The numbers keep their space, so that nothing moves when the new page arrives. Returns a function that shows the
+ * numbers again.
  */
 export function hideNumbers(screen: Element): () => void {
   const hide = () => {

@@ -14,7 +14,7 @@ interface ComponentSource {
  */
 const unseenProperties: ReadonlySet<string> = new Set(['drawer', 'partialUpdates', 'partialUpdatesFallback']);
 const unseenLoadDelayMs = 2500;
-/** The copies of a template mostly need the same components, so it is enough to check this many. */
+/** How many copies of a template are checked. Most copies need the same components. */
 const maxCheckedCopies = 32;
 
 /**

@@ -5,8 +5,8 @@ import { roles } from '../actions/roles';
 import type { RoundTrip } from '../state/timeline';
 
 /**
- * How a page reloads. "visibly": the shopper waits for it, and reads a message if it fails. "quietly": the page updates
- * itself.
+ * How a page reloads. "visibly": the shopper waits for the page, and reads a message if the reload fails. "quietly":
+ * the page updates itself.
  */
 export type ReloadMode = 'quietly' | 'visibly';
 
@@ -14,7 +14,10 @@ export type ReloadMode = 'quietly' | 'visibly';
 export class PageLoads {
   /** The latest request for the whole page. */
   latestLoad: QueueEntry | undefined;
-  /** Set while the page is outdated or could not be loaded. It reloads when the shopper or the network is back. */
+  /**
+   * Set while the page is outdated or could not be loaded. The page reloads when the shopper returns, or when the
+   * network is back.
+   */
   neededReload: ReloadMode | undefined;
   /** How many of the shopper's changes this page reflects, out of `queue.userChangeCount`. */
   private reflectedChangeCount = 0;

@@ -95,7 +95,8 @@ export class Refetcher {
 
   /** Decides what to do with a search whose result was overwritten by the response to `latest`. */
   private decideAboutOverwritten(search: QueueEntry, latest: QueueEntry): Decision {
-    // The page must show the results for the values that its controls have.
+    // The shopper still wants the result if a control has the value of the search, or if the response to the search
+    // (`latest`) has just arrived, but too late to be shown.
     if (search === latest || this.isValueStillInControl(search)) return 'repeat';
     // If the backend refuses the newer value of a control, the control returns to the value of this search, and needs
     // its result again.
@@ -171,8 +172,8 @@ export function hasFailedOrIsReplaced(entry: QueueEntry): boolean {
 }
 
 /**
- * Decides what to do with the search of a button after the response to `latest` has overwritten its result. Most
- * responses only replace some nodes, and the page keeps them as they are.
+ * Decides what to do with the search of a button after the response to `latest` has overwritten the result. If the
+ * response has only replaced some nodes, these stay on the page.
  */
 function decideAboutOverwrittenSearchOfButton(search: QueueEntry, { call: { role } }: QueueEntry): Decision {
   if (!roles[role].loadsPage) return 'keep';
