@@ -16,7 +16,7 @@ export async function openAppWithPages(pages: PageBodies, firstPath: string) {
   const report = (error: unknown) => {
     throw error;
   };
-  const app = createApp(createBaseServices(report, () => {}));
+  const app = createApp(createBaseServices(report));
   root.render(<AppView app={app} />);
   await loadRoutesAndTexts(app);
   app.navigation.openPageUnlessJustOpened({ path: firstPath, address: firstPath, parameters: {} });

@@ -26,12 +26,11 @@ export function TapShield({ top }: { readonly top: PageOrOverlay | undefined }):
 function useIgnoreTapsOnNewOverlay(overlayId: string | undefined): void {
   useLayoutEffect(() => {
     if (overlayId === undefined) return;
-    // The last overlay in the document is on top.
-    const topOverlay = [...document.querySelectorAll<HTMLElement>('[data-overlay]:not([inert])')].at(-1);
-    if (!topOverlay) return;
+    const overlay = document.querySelector<HTMLElement>(`[data-overlay="${CSS.escape(overlayId)}"]`);
+    if (!overlay) return;
     let timer: ReturnType<typeof setTimeout>;
-    const enableControls = () => delete topOverlay.dataset.calm;
-    topOverlay.dataset.calm = '';
+    const enableControls = () => delete overlay.dataset.ignoresTaps;
+    overlay.dataset.ignoresTaps = '';
     // The time starts when the overlay is on the screen, because a slow phone takes a while to draw it.
     const frame = requestAnimationFrame(() => {
       timer = setTimeout(enableControls, ignoreTapsMs);

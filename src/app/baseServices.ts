@@ -31,6 +31,8 @@ export interface BaseServices
     'navigation' | 'network' | 'sections' | 'session' | 'device' | 'templates' | 'configurationUrl' | 'report'
   > {
   readonly incidents: Incidents;
+  /** Sets the function that sends analytics events. Events in earlier responses wait for this function. */
+  readonly setTracker: (track: NetworkDependencies['track']) => void;
   /**
    * Resolves when the stored data for requesting the first page early has been read. Resolves at once if the app can't
    * predict which page comes first.
@@ -42,12 +44,9 @@ export interface BaseServices
 
 /**
  * Creates the services that send requests. They are part of the first, small script, so that the backend receives a
- * request while the rest of the app is still loading. `track` is called with the analytics events in responses.
+ * request while the rest of the app is still loading.
  */
-export function createBaseServices(
-  logError: (error: unknown) => void,
-  track: NetworkDependencies['track'],
-): BaseServices {
+export function createBaseServices(logError: (error: unknown) => void): BaseServices {
   const incidents = new Incidents();
   const report = (error: unknown) => {
     logError(error);
@@ -67,6 +66,10 @@ export function createBaseServices(
   const settings = () => createNetworkSettings(build, sections, tools?.choice);
   const serviceHeaders = createDeviceAndAnalyticsHeaders({ sections, device, developerChoice: tools?.choice, report });
   const firstPath = predictFirstPage(device.store);
+  let setTracker: BaseServices['setTracker'] = () => {};
+  const tracker = new Promise<NetworkDependencies['track']>((resolve) => {
+    setTracker = resolve;
+  });
   const network = createNetwork({
     fetch: pageFetch,
     device,
@@ -79,7 +82,7 @@ export function createBaseServices(
     settings,
     extraHeaders: async () => ({ ...(await serviceHeaders()), ...(await session.createTokenHeaders()) }),
     renewSession: (refused) => session.renewTokens(refused),
-    track,
+    track: (...event) => void tracker.then((track) => track(...event)),
     addTemplates: (added) => addOrReplaceTemplates(templates, added),
     onNewVersion: () => void loadRoutesUnlessNewerThan(resources).catch(report),
     onExchange(exchange) {
@@ -111,6 +114,7 @@ export function createBaseServices(
     storedDataLoaded: firstPath ? loadStoredData(firstPath) : Promise.resolve(),
     session,
     incidents,
+    setTracker,
     tools,
   };
 }

@@ -51,7 +51,7 @@ const explainInConsole: ExplainObstacle = async (url, obstacle) => {
 
 /** Creates the app's services and connects them with each other. This doesn't load or show a page yet. */
 export function createApp(baseServices: BaseServices): App {
-  const { incidents, tools: developerTools, ...connectionServices } = baseServices;
+  const { incidents, setTracker, tools: developerTools, ...connectionServices } = baseServices;
   // The build replaces this condition with true or false. Builds for shoppers therefore don't contain the tools.
   const tools = import.meta.env.VITE_DEVELOPER_TOOLS === 'true' ? developerTools : undefined;
   const { device, navigation, report } = connectionServices;
@@ -86,6 +86,8 @@ export function createApp(baseServices: BaseServices): App {
     track: (...event) => void app.outsideServices().then((services) => services?.track(...event), report),
     outsideServices: createOutsideServicesLoader(() => ({ ...app, openPage }), incidents),
   };
+
+  setTracker(app.track);
 
   const dispatcher = new ActionDispatcher(app, tools && developerActions(tools), tools?.events.record);
   const explainObstacle = isLocalhost(location) ? explainInConsole : undefined;

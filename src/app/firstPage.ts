@@ -53,16 +53,13 @@ async function restoreOrOpenPages(app: App, resources: Promise<unknown> | undefi
  */
 async function openFirstAndLinkedPage(firstPath: string, app: App): Promise<void> {
   const { href, pathname, search } = location;
-  const isLinkToOtherPage = pathname !== '/' && pathname !== firstPath;
-  if (!isLinkToOtherPage) {
-    const first = parseFirstPath(firstPath, search);
-    // The campaign that has brought the shopper to the app, for analytics events.
-    app.navigation.mediaSource = first.query.mediaSource;
-    return openPagesBelowOverlays([first], app);
-  }
-  const linked = await resolveOrPostponeLink(href, app);
-  const first = parseFirstPath(firstPath);
-  openPagesBelowOverlays(linked ? [first, linked] : [first], app);
+  const isLinkToFirstPage = pathname === '/' || pathname === firstPath;
+  const linkedPage = isLinkToFirstPage ? undefined : await resolveOrPostponeLink(href, app);
+  // The query of the URL belongs to the page that the URL names.
+  const firstPage = parseFirstPath(firstPath, isLinkToFirstPage ? search : '');
+  // Analytics events name the campaign in the URL. For a link to another page, `resolveOrPostponeLink` has set it.
+  if (isLinkToFirstPage) app.navigation.mediaSource = firstPage.query.mediaSource;
+  openPagesBelowOverlays(linkedPage ? [firstPage, linkedPage] : [firstPage], app);
 }
 
 function openPagesBelowOverlays(addresses: readonly AppAddress[], { navigation, device }: App): void {

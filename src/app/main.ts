@@ -39,20 +39,15 @@ if ('document' in self) start().catch(showFailure);
 async function start(): Promise<void> {
   // The first script only contains the services that send requests. If they can predict the first page, they request it
   // at once.
-  const baseServices = createBaseServices(
-    report,
-    // Analytics events in responses wait for the whole app, because only the app can report them. `createdApp` is set a
-    // few lines below, before any response can arrive.
-    (...event) => void createdApp.then(({ track }) => track(...event), report),
-  );
+  const baseServices = createBaseServices(report);
   const { appCode, firstPageCode, screenCode } = loadPartsAfter(baseServices.storedDataLoaded);
-  const createdApp = appCode.then(({ createApp }) => createApp(baseServices));
   // Loading the texts and the routes only needs `baseServices`, so both start before the app is created.
   switchToStoredLanguage(baseServices.device).catch(report);
   const resources = loadRoutesUnlessStoredOrSigningIn(baseServices);
 
+  const app = (await appCode).createApp(baseServices);
+  const { finishAnySignInAndOpenPages } = await firstPageCode;
   // The pages open and request their content while `screenCode`, which draws them, is still loading.
-  const [app, { finishAnySignInAndOpenPages }] = await Promise.all([createdApp, firstPageCode]);
   const [{ renderAppWhenReady }] = await Promise.all([screenCode, finishAnySignInAndOpenPages(app, resources)]);
   await renderAppWhenReady(app, showFailure);
   removeSplash();

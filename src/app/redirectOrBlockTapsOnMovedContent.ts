@@ -27,8 +27,8 @@ let latestAim: Aim | undefined;
  */
 interface ReplacedPage {
   readonly controls: readonly { readonly name: string; readonly box: DOMRect }[];
-  /** When the new page appeared on the screen, by `performance.now()`. Undefined until the browser has drawn it. */
-  newPageDrawnAt?: number;
+  /** When the shopper has noticed the new page, by `performance.now()`. Infinite until the new page is drawn. */
+  newPageNoticedAt: number;
 }
 
 let replacedPage: ReplacedPage | undefined;
@@ -70,12 +70,11 @@ export function ignoreTapsMeantForCachedPage(content: Pick<PageContent, 'current
  * meant. Call this before the new page is drawn, while the controls of the cached page are still in the document.
  */
 function rememberReplacedPage(): void {
-  const page: ReplacedPage = { controls: findControlsOfCachedPage() };
+  const page: ReplacedPage = { controls: findControlsOfCachedPage(), newPageNoticedAt: Number.POSITIVE_INFINITY };
   replacedPage = page;
-  // Drawing the new page may take a while on a slow phone. Until then, `newPageDrawnAt` is undefined, and every tap is
-  // meant for the cached page, which is still on the screen.
+  // Drawing the new page may take a while on a slow phone. Until then, the cached page is still on the screen.
   requestAnimationFrame(() => {
-    page.newPageDrawnAt = performance.now();
+    page.newPageNoticedAt = performance.now() + reactionTimeMs;
   });
   // The shopper may have touched the cached page, and may lift the finger only on the new page. Such a tap is also
   // meant for a control of the cached page.
@@ -125,12 +124,8 @@ function findAim({ clientX: x, clientY: y, timeStamp }: PointerEvent): Aim {
   const control = closestControlOrElement(findElementMeantByTap(x, y, timeStamp));
   const overlay = control.closest('[data-overlay]');
   const aim = { x, y, tappedAt: timeStamp, name: labelOf(control), control, overlay };
-  if (!replacedPage || hasNoticedNewPage(replacedPage, timeStamp)) return aim;
+  if (!replacedPage || timeStamp >= replacedPage.newPageNoticedAt) return aim;
   return moveAimToReplacedPage(aim, replacedPage.controls);
-}
-
-function hasNoticedNewPage({ newPageDrawnAt }: ReplacedPage, time: number): boolean {
-  return newPageDrawnAt !== undefined && time - newPageDrawnAt >= reactionTimeMs;
 }
 
 /** Returns what the tap would have hit on the page that has just been replaced. */

@@ -36,6 +36,7 @@ export async function renderAppWhenReady(app: App, onError: (error: unknown) => 
   adaptToTapsKeyboardAndRotation();
   const stopPreloading = preloadThemeOfTopPage(app);
   const content = await waitForFirstPage(app.pages);
+  if (content?.showsRememberedPage) await waitForNewPageOrIdle(content);
   stopPreloading();
   // The fonts are loaded only now, because loading them earlier would have delayed the request for the page.
   for (const font of fonts) document.fonts.load(font).catch(() => {});
@@ -75,14 +76,16 @@ async function waitForFirstPage(pages: OpenPages): Promise<PageContent | undefin
   await withTimeout(waitForTopPage(pages, hasPageOrCopy), cachedPageDelayMs);
   // If neither the page nor a copy has arrived by now, a placeholder is enough.
   await waitForTopPage(pages, (content) => hasPageOrCopy(content) || content.placeholder !== undefined);
-  const content = pages.topPage?.content;
-  if (content?.showsRememberedPage) {
-    // The response may already have arrived and be waiting for the main thread. In that case, the cached copy needn't
-    // be drawn.
-    const idle = new Promise((resolve) => requestIdleCallback(resolve, { timeout: idleTimeoutMs }));
-    await Promise.race([content.waitUntilRememberedPageReplaced(), idle]);
-  }
-  return content;
+  return pages.topPage?.content;
+}
+
+/**
+ * Waits until the new page replaces the cached copy, or until the main thread is idle. The response may already have
+ * arrived and be waiting for the main thread. In that case, the cached copy needn't be drawn.
+ */
+async function waitForNewPageOrIdle(content: PageContent): Promise<void> {
+  const idle = new Promise((resolve) => requestIdleCallback(resolve, { timeout: idleTimeoutMs }));
+  await Promise.race([content.waitUntilRememberedPageReplaced(), idle]);
 }
 
 /** Waits until `canDraw` returns true for the content of the page on top. */

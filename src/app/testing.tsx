@@ -55,7 +55,7 @@ export async function startApp(link: string, responses: Readonly<Record<string, 
   const element = document.body.appendChild(document.createElement('div'));
   const root = createRoot(element);
   const reported = vi.fn();
-  const baseServices = createBaseServices(reported, (...event) => app.track(...event));
+  const baseServices = createBaseServices(reported);
   const app = createApp(baseServices);
   root.render(<AppView app={app} />);
   await finishAnySignInAndOpenPages(app);

@@ -28,6 +28,7 @@ export function Overlays({ overlays, className, children }: Props): ReactNode {
         return (
           <OverlayContainer
             key={overlay.id}
+            id={overlay.id}
             inert={index < topModalIndex || !isOpen}
             isClosing={!isOpen}
             onClosed={() => removeClosed(overlay)}
@@ -54,6 +55,7 @@ function useClosingOverlays(overlays: readonly OpenOverlay[]) {
 }
 
 interface OverlayContainerProps {
+  readonly id: string;
   readonly inert: boolean;
   /** Whether the closing transition is running. */
   readonly isClosing: boolean;
@@ -63,7 +65,7 @@ interface OverlayContainerProps {
 }
 
 /** The element around one overlay. When the overlay closes, the element that was focused before gets the focus back. */
-function OverlayContainer({ inert, isClosing, onClosed, children }: OverlayContainerProps): ReactNode {
+function OverlayContainer({ id, inert, isClosing, onClosed, children }: OverlayContainerProps): ReactNode {
   const container = useRef<HTMLDivElement>(null);
   const [focusBefore] = useState(() => captureFocusedElement());
   const handleClosed = useEffectEvent(() => onClosed());
@@ -74,7 +76,7 @@ function OverlayContainer({ inert, isClosing, onClosed, children }: OverlayConta
     void waitForTransitions(container.current).then(() => handleClosed());
   }, [isClosing, focusBefore]);
   return (
-    <div ref={container} inert={inert} data-overlay data-leaving={isClosing || undefined}>
+    <div ref={container} inert={inert} data-overlay={id} data-leaving={isClosing || undefined}>
       {children}
     </div>
   );
