@@ -33,27 +33,25 @@ interface UnstyledButtonProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick
  */
 export function UnstyledButton(props: UnstyledButtonProps): ReactNode {
   const { onPress, disabled = !onPress, busy = false, label, testId, className = '', ...rest } = props;
-  const [isCodeLoading, press] = useCodeLoadingAfterPress(onPress);
-  const { onPointerDown, runPress } = usePressFromTouchStart(press);
+  const { isCodeLoading, onPointerDown, runPress } = usePressFromTouchStart(onPress);
+  const disabledAfterBlur = useDisabledAfterBlur(disabled);
   const isBusy = busy || isCodeLoading;
-  const canPress = !disabled && !isBusy;
+  const ignoresPresses = disabled || isBusy;
   return (
     <button
       {...rest}
-      {...useDisabledAfterBlur(disabled)}
+      {...disabledAfterBlur}
       type="button"
       // Without a form, browsers would check the button for autofill on every keystroke, which makes typing slow.
       form={noAutofillFormId}
       className={`${css.pressable} ${className}`}
-      aria-disabled={!canPress || undefined}
+      aria-disabled={ignoresPresses || undefined}
       aria-busy={isBusy || undefined}
       data-waiting={isCodeLoading || undefined}
       aria-label={label}
       data-testid={testId}
       onPointerDown={onPointerDown}
-      onClick={(event) => {
-        if (canPress) runPress(event);
-      }}
+      onClick={ignoresPresses ? undefined : runPress}
     />
   );
 }
@@ -87,8 +85,7 @@ interface PressAreaProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick' | '
 export function PressArea(props: PressAreaProps): ReactNode {
   const { onPress, label, current, expanded, testId, buttonTestId, className = '', children, ...rest } = props;
   const keyboardButton = useRef<HTMLButtonElement>(null);
-  const [isCodeLoading, press] = useCodeLoadingAfterPress(onPress);
-  const { onPointerDown, runPress } = usePressFromTouchStart(press);
+  const { isCodeLoading, onPointerDown, runPress } = usePressFromTouchStart(onPress);
   const isNamedByContent = onPress !== undefined && label === undefined;
   useEffect(() => {
     if (isNamedByContent && keyboardButton.current) return keepLabeledByContent(keyboardButton.current);
@@ -136,9 +133,11 @@ export function PressArea(props: PressAreaProps): ReactNode {
  * Makes a tap run the action that the button had when the finger came down, even if a response has changed the button
  * since. Without this, shoppers could order for a total that they have not seen.
  */
-function usePressFromTouchStart(press: (() => void) | undefined) {
+function usePressFromTouchStart(onPress: (() => void) | undefined) {
+  const [isCodeLoading, press] = useCodeLoadingAfterPress(onPress);
   const touchStart = useRef<{ readonly press: typeof press; readonly timeStamp: number }>(undefined);
   return {
+    isCodeLoading,
     onPointerDown({ timeStamp }: PointerEvent) {
       touchStart.current = { press, timeStamp };
     },

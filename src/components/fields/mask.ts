@@ -19,63 +19,57 @@ export function createShortestFittingMaskFormatter(unsortedMasks: readonly Mask[
   const masks = unsortedMasks.toSorted((one, other) => one.format.length - other.format.length);
   const longestMask = masks.at(-1) as Mask;
   return (now, previous) => {
-    const previousMask = masks.find((mask) => mask.fitsStartOfFormat(previous.text));
+    const previousMask = masks.find((mask) => mask.hasFormat(previous.text));
     const edit = previousMask
       ? readEditOfMaskedText(previousMask, now, previous)
       : readUnformattedText(longestMask, now);
-    const typedBeforeCaret = edit.keptBefore + shortenAddedText(edit, longestMask);
-    const typedAfterCaret = edit.keptAfter;
-    // The edit may have made the text too long for its previous mask, or short enough for a shorter mask.
-    const typedLength = typedBeforeCaret.length + typedAfterCaret.length;
+    const beforeCaret = edit.keptBefore + readAddedCharacters(edit, longestMask);
+    const typedLength = beforeCaret.length + edit.keptAfter.length;
     const nextMask = masks.find(({ maxTypedLength }) => maxTypedLength >= typedLength) ?? longestMask;
-    return nextMask.formatWithCaret(typedBeforeCaret, typedAfterCaret);
+    return nextMask.formatWithCaret(beforeCaret, edit.keptAfter);
   };
 }
 
+/** An edit of a text field. The kept characters don't include the fixed characters of the format. */
+interface MaskedEdit {
+  /** The typed characters before the added text. */
+  readonly keptBefore: string;
+  /** The text that was typed or pasted. It can contain fixed characters, and characters that the mask doesn't allow. */
+  readonly added: string;
+  /** The position of the added text in the field. */
+  readonly position: number;
+  /** The typed characters after the added text. */
+  readonly keptAfter: string;
+}
+
 /**
- * Cuts the text that an edit has added, so that the whole text fits into the mask. Example: the format "(##) #####-####"
- * has room for the 11 digits of a local number. From a pasted "+55 11 98765-4321", the 55 is dropped.
+ * Returns the characters that an edit adds, cut so that the whole text fits into the mask. Example: the format
+ * "(##) #####-####" has room for the 11 digits of a local number. From a pasted "+55 11 98765-4321", the 55 is dropped.
  */
-function shortenAddedText({ keptBefore, added, keptAfter, beginsWithPlus }: MaskedEdit, mask: Mask): string {
+function readAddedCharacters({ keptBefore, added, position, keptAfter }: MaskedEdit, mask: Mask): string {
   const room = Math.max(0, mask.maxTypedLength - keptBefore.length - keptAfter.length);
-  if (added.length <= room) return added;
+  const allowed = mask.keepAllowedCharacters(added, position);
+  if (allowed.length <= room) return allowed;
   // Autofill and pasted phone numbers often begin with characters that are already part of the format, such as the
   // country code.
-  const withoutPrefix = added.startsWith(mask.fixedPrefix) ? added.slice(mask.fixedPrefix.length) : added;
+  const withoutPrefix = allowed.startsWith(mask.fixedPrefix) ? allowed.slice(mask.fixedPrefix.length) : allowed;
   // If there are too many digits after a "+", the first ones are dropped, because they are the country code. Otherwise
   // the last ones are dropped.
   const excess = Math.max(0, withoutPrefix.length - room);
-  return beginsWithPlus ? withoutPrefix.slice(excess) : withoutPrefix.slice(0, room);
-}
-
-/** An edit of a formatted text, without the fixed characters of the format. */
-interface MaskedEdit {
-  /** The characters before the added text. */
-  readonly keptBefore: string;
-  readonly added: string;
-  /** The characters after the added text. */
-  readonly keptAfter: string;
-  /** Whether the added text began with "+", like a phone number with a country code. */
-  readonly beginsWithPlus: boolean;
+  return /^\s*\+/.test(added) ? withoutPrefix.slice(excess) : withoutPrefix.slice(0, room);
 }
 
 function readEditOfMaskedText(mask: Mask, now: TextWithCaret, before: TextWithCaret): MaskedEdit {
   const { from, to, added } = findTextChange(now, before);
-  const edit = {
-    keptBefore: mask.removeFixedCharacters(before.text, 0, from),
-    added: mask.removeFixedAndDisallowedCharacters(added, from),
-    keptAfter: mask.removeFixedCharacters(before.text, to),
-    beginsWithPlus: initialPlusPattern.test(added),
-  };
-  const isDeletion = added === '' && to > from;
-  const hasDeletedTypedCharacter = mask.removeFixedCharacters(before.text, from, to) !== '';
-  if (!isDeletion || hasDeletedTypedCharacter) return edit;
-  // The shopper has only deleted a fixed character, such as a hyphen. The mask adds it again, so the typed character
-  // next to it is deleted instead.
+  const keptBefore = mask.removeFixedCharacters(before.text.slice(0, from), 0);
+  const replaced = mask.removeFixedCharacters(before.text.slice(from, to), from);
+  const keptAfter = mask.removeFixedCharacters(before.text.slice(to), to);
+  const edit = { keptBefore, added, position: from, keptAfter };
+  const hasDeletedOnlyFixedCharacters = added === '' && to > from && replaced === '';
+  if (!hasDeletedOnlyFixedCharacters) return edit;
+  // The mask adds the deleted character again, such as a hyphen. So the typed character next to it is deleted instead.
   const isBackspace = now.caret < before.caret;
-  return isBackspace
-    ? { ...edit, keptBefore: edit.keptBefore.slice(0, -1) }
-    : { ...edit, keptAfter: edit.keptAfter.slice(1) };
+  return isBackspace ? { ...edit, keptBefore: keptBefore.slice(0, -1) } : { ...edit, keptAfter: keptAfter.slice(1) };
 }
 
 /**
@@ -83,16 +77,9 @@ function readEditOfMaskedText(mask: Mask, now: TextWithCaret, before: TextWithCa
  * found then by comparing the two texts.
  */
 function readUnformattedText(mask: Mask, { text, caret }: TextWithCaret): MaskedEdit {
-  const beforeCaret = text.slice(0, caret);
-  return {
-    keptBefore: '',
-    added: mask.removeFixedAndDisallowedCharacters(beforeCaret, 0),
-    keptAfter: mask.removeFixedAndDisallowedCharacters(text.slice(caret), caret),
-    beginsWithPlus: initialPlusPattern.test(beforeCaret),
-  };
+  const keptAfter = mask.keepAllowedCharacters(text.slice(caret), caret);
+  return { keptBefore: '', added: text.slice(0, caret), position: 0, keptAfter };
 }
-
-const initialPlusPattern = /^\s*\+/;
 
 /** Returns which part of the old text was replaced, and the text that replaced it. */
 function findTextChange(now: TextWithCaret, before: TextWithCaret): { from: number; to: number; added: string } {
@@ -114,7 +101,7 @@ export class Mask {
     this.format = format;
     this.filters = new Map(Object.entries(filter).map(([place, pattern]) => [place, new RegExp(pattern)]));
     this.placeholders = Array.from(format, (_, index) => index).filter((index) => this.isPlaceholder(index));
-    this.fixedPrefix = this.fixedCharactersFrom(0).replace(/\W/g, '');
+    this.fixedPrefix = format.slice(0, this.placeholders[0]).replace(/\W/g, '');
   }
 
   /** How many characters the shopper can type. */
@@ -122,41 +109,23 @@ export class Mask {
     return this.placeholders.length;
   }
 
-  /** Whether the text has the format of this mask, or is the beginning of such a text. */
-  fitsStartOfFormat(text: string): boolean {
-    return text.length <= this.format.length && [...text].every((char, index) => this.isAllowedAt(char, index));
+  /** Whether the text has the format of this mask from `position` on. The text may end before the format does. */
+  hasFormat(text: string, position = 0): boolean {
+    const fitsIntoFormat = position + text.length <= this.format.length;
+    return fitsIntoFormat && [...text].every((char, index) => this.isAllowedAt(char, position + index));
   }
 
-  /**
-   * Returns the characters between `from` and `to` that the shopper has typed, without the fixed characters of the
-   * format.
-   */
-  removeFixedCharacters(text: string, from: number, to = text.length): string {
-    return [...text.slice(from, to)].filter((_, index) => this.isPlaceholder(from + index)).join('');
+  /** Returns the typed characters of a formatted text that begins at `position` of the format. */
+  removeFixedCharacters(text: string, position: number): string {
+    return [...text].filter((_, index) => this.isPlaceholder(position + index)).join('');
   }
 
-  /**
-   * Filters a typed or pasted text that begins at `formatPosition`: returns the characters that fit the placeholders
-   * from there on. Fixed characters of the format, such as a hyphen, are removed, because the format adds them itself.
-   */
-  removeFixedAndDisallowedCharacters(text: string, formatPosition: number): string {
-    let allowed = '';
-    let position = formatPosition;
-    let rest = text;
-    while (rest !== '') {
-      const fixed = this.fixedCharactersFrom(position);
-      position += fixed.length;
-      if (rest.startsWith(fixed)) rest = rest.slice(fixed.length);
-      const char = rest.charAt(0);
-      rest = rest.slice(1);
-      // The text may be longer than the format: it is shortened later.
-      const isPastEnd = position >= this.format.length;
-      if (isPastEnd ? this.fitsAnyPlaceholder(char) : this.isAllowedAt(char, position)) {
-        allowed += char;
-        position++;
-      }
-    }
-    return allowed;
+  /** Returns the characters of a typed or pasted text that can fill placeholders. */
+  keepAllowedCharacters(text: string, position: number): string {
+    // A pasted text may already be formatted. The "55" of "+55 (11) 98765-4321" is then part of the format. A single
+    // character is never part of the format: after "+55 (", a 5 begins the area code.
+    if (text.length > 1 && this.hasFormat(text, position)) return this.removeFixedCharacters(text, position);
+    return [...text].filter((char) => this.fitsAnyPlaceholder(char)).join('');
   }
 
   /** Returns the formatted text, with the caret after the last character of `beforeCaret`. */
@@ -204,11 +173,5 @@ export class Mask {
 
   private fitsAnyPlaceholder(char: string): boolean {
     return [...this.filters.values()].some((filter) => filter.test(char));
-  }
-
-  private fixedCharactersFrom(position: number): string {
-    let end = position;
-    while (end < this.format.length && !this.isPlaceholder(end)) end++;
-    return this.format.slice(position, end);
   }
 }
