@@ -167,7 +167,7 @@ function SeparateOption(props: OptionProps) {
   const page = useNodeScope();
   const group = page.memory.getOrCreate(
     `exclusive group ${formId || self.identity}`,
-    () => new SeparateOptions(formId, page, self.document),
+    () => new SeparateOptions(formId, page),
   );
   // The option is added during rendering and not in an effect, because `RadioOption` reads the selected value from the
   // group as soon as it is drawn. If React renders the option twice, the second call only replaces the same entry.
@@ -199,13 +199,13 @@ function createSentValues(formId: string, value: string | null): SentValues {
 }
 
 function RadioOption({ properties, self, value, group }: OptionProps & { readonly group: RadioGroup }) {
-  const { formId, enabled, onTap } = properties;
+  const { enabled, onTap } = properties;
   const { name, choice } = group;
   const isSelected = useSyncExternalStore(choice.subscribe, choice.current) === value;
   useAlwaysValidFormField(() => enabled && choice.addToRequest());
   const select = () => {
     choice.set(value);
-    choice.run(onTap, value, createSentValues(formId, value));
+    choice.run(onTap, value);
   };
   const testId = self.partName('option_select_single');
   const input = <Radio group={name} checked={isSelected} onPress={select} disabled={!enabled} testId={testId} />;

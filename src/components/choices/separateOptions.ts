@@ -18,9 +18,9 @@ export class SeparateOptions {
   /** The values of the options on the screen. */
   private readonly mountedValues: string[] = [];
 
-  constructor(formId: string, page: NodeScope, document: JsonMap | undefined) {
+  constructor(formId: string, page: NodeScope) {
     this.choice = new Input(page, {
-      document,
+      document: undefined,
       readGivenValue: () => [...this.selections].findLast(([, isSelected]) => isSelected)?.[0] ?? '',
       toSentValues: (value) => (this.selections.has(value) ? { [formId]: value, value } : { [formId]: null }),
       removeValuesGoneFromPage: (isOnPage) => {

@@ -105,21 +105,15 @@ function useInputTextModel(properties: Properties, self: Self<Properties>): Text
     toRequestValues: (text) => ({ [formId]: text, value: text }),
     onTyped: (textField) => textField.runActionWithText(properties.onChanged),
     onFocusChange(hasFocus, textField) {
+      // This action gets "true" or "false" instead of the text.
       properties.onFocusChange?.(undefined, String(hasFocus));
       if (!hasFocus) textField.runActionWithText(properties.onBlur);
     },
     onSaved: (text) => runWithoutValidation(properties.onSaved, text),
-    onValidated: (isValid) => runAfterOtherActions(isValid ? onValid : onInvalid),
+    // A tap on "Send" validates the text, and then runs `onSaved` and the action of the button. The timeout makes
+    // `onValid` run after these two actions, so that it can't interfere with sending the form.
+    onValidated: (isValid) => setTimeout(() => runWithoutValidation(isValid ? onValid : onInvalid)),
   });
-}
-
-/**
- * Runs `onValid` or `onInvalid` after the other actions of a tap. When the shopper submits the form, the text is
- * checked first, and then `onSaved` and the action of the button run. Without the timeout, `onValid` would run before
- * these two actions and could interfere with sending the form.
- */
-function runAfterOtherActions(action: Trigger | undefined): void {
-  if (action) setTimeout(() => runWithoutValidation(action));
 }
 
 /**
