@@ -13,29 +13,32 @@ export class SeparateOptions {
   readonly name = `separate-options-${groupCount++}`;
   /** The value of the selected option. */
   readonly choice: Input<string>;
-  /** Maps the value of each option to whether the document selects the option. Includes options in closed trays. */
-  private readonly selections = new Map<string, boolean>();
+  /** The values of all options on the page, including those in closed trays. */
+  private readonly values = new Set<string>();
   /** The values of the options on the screen. */
   private readonly mountedValues: string[] = [];
+  /** The value of the option that the document selects. Empty if there is none. */
+  private valueSelectedInDocument = '';
 
   constructor(formId: string, page: NodeScope) {
     this.choice = new Input(page, {
       document: undefined,
-      readGivenValue: () => [...this.selections].findLast(([, isSelected]) => isSelected)?.[0] ?? '',
-      toSentValues: (value) => (this.selections.has(value) ? { [formId]: value, value } : { [formId]: null }),
+      readGivenValue: () => this.valueSelectedInDocument,
+      // Like all controls, the group also sends its value as "value". If the selected option is gone, null removes the
+      // parameter from the request.
+      toSentValues: (value) => (this.values.has(value) ? { [formId]: value, value } : { [formId]: null }),
       removeValuesGoneFromPage: (isOnPage) => {
-        for (const value of this.selections.keys())
-          if (!this.mountedValues.includes(value) && !isOnPage(value)) this.selections.delete(value);
+        for (const value of this.values)
+          if (!this.mountedValues.includes(value) && !isOnPage(value)) this.values.delete(value);
       },
     });
   }
 
-  /** Adds or updates an option. Called whenever the option is drawn, before it reads `choice`. */
-  setLatestOption(value: string, document: JsonMap | undefined, isSelectedInDocument: boolean): void {
-    // If the document selects several options, the one that was drawn last wins. It must be at the end of the map, so
-    // its old entry is deleted.
-    this.selections.delete(value);
-    this.selections.set(value, isSelectedInDocument);
+  /** Called whenever an option is drawn, before the option reads `choice`. */
+  addOrUpdateOption(value: string, document: JsonMap | undefined, isSelectedInDocument: boolean): void {
+    this.values.add(value);
+    if (isSelectedInDocument) this.valueSelectedInDocument = value;
+    else if (this.valueSelectedInDocument === value) this.valueSelectedInDocument = '';
     // Each option has its own document, but `choice` can have only one: that of the option that was drawn last.
     const hasValueInDocument = () => document?.selectedValue !== undefined;
     this.choice.options = { ...this.choice.options, document, hasValueInDocument };

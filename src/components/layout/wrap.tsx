@@ -99,18 +99,27 @@ function measureWidestLine(element: HTMLElement): number {
   const [availableWidth, spacing] = [Number.parseFloat(style.width), Number.parseFloat(style.columnGap)];
   // While a page opens, it can be drawn smaller than it is. The scale corrects the measured widths.
   const scale = element.getBoundingClientRect().width / availableWidth;
-  // Starts below 0, because the first child has no spacing before it.
-  let lineWidth = -spacing;
-  let widestLine = 0;
-  for (const child of element.children) {
+  const childWidths = Array.from(element.children, (child) => {
     const { marginLeft, marginRight } = getComputedStyle(child);
-    const width =
-      child.getBoundingClientRect().width / scale + Number.parseFloat(marginLeft) + Number.parseFloat(marginRight);
+    return child.getBoundingClientRect().width / scale + Number.parseFloat(marginLeft) + Number.parseFloat(marginRight);
+  });
+  const width = findWidestLine(childWidths, spacing, availableWidth + roundingErrorPx);
+  // The width is rounded up. If it were slightly too small, the browser would start another line.
+  return Math.min(availableWidth, Math.ceil(width - roundingErrorPx));
+}
+
+/** How far a measured width can differ from the real one. */
+const roundingErrorPx = 0.01;
+
+/** Distributes children over lines as the browser does, and returns the width of the widest line. */
+function findWidestLine(childWidths: readonly number[], spacing: number, availableWidth: number): number {
+  let widestLine = 0;
+  // The first child always starts a new line.
+  let lineWidth = Number.POSITIVE_INFINITY;
+  for (const width of childWidths) {
     const widthWithChild = lineWidth + spacing + width;
-    const startsNewLine = widthWithChild > availableWidth + 0.1;
-    lineWidth = startsNewLine ? width : widthWithChild;
+    lineWidth = widthWithChild > availableWidth ? width : widthWithChild;
     widestLine = Math.max(widestLine, lineWidth);
   }
-  // The width is rounded up. If it were slightly too small, the browser would start another line.
-  return Math.min(availableWidth, Math.ceil(widestLine - 0.01));
+  return widestLine;
 }

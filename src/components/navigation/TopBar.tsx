@@ -72,8 +72,8 @@ interface BarEndProps extends EndProps {
 }
 
 /** The part after the title: the actions, or an empty space that keeps a centred title near the middle of the screen. */
-function BarEnd({ bar, canGoBack, alignment, isTitleWide }: BarEndProps): ReactNode {
-  const { actions, hideLogo, styleOverrides: overrides } = bar;
+function BarEnd(props: BarEndProps): ReactNode {
+  const { actions, styleOverrides: overrides } = props.bar;
   const style = useStyle(TopNavigationStyle, overrides);
   if (actions.length > 0) {
     return (
@@ -82,9 +82,13 @@ function BarEnd({ bar, canGoBack, alignment, isTitleWide }: BarEndProps): ReactN
       </div>
     );
   }
+  return !canTitleReachEnd(props) && <ActionPlaceholder hasMargin={props.canGoBack} />;
+}
+
+function canTitleReachEnd({ bar, canGoBack, alignment, isTitleWide }: BarEndProps): boolean {
+  if (bar.hideLogo || isTitleWide || alignment === 'centerRight') return true;
   // Without a back button, a left-aligned title begins right next to the logo, and can use the remaining space.
-  const canTitleReachEnd = isTitleWide || alignment === 'centerRight' || (alignment === 'centerLeft' && !canGoBack);
-  return !hideLogo && !canTitleReachEnd && <ActionPlaceholder hasMargin={canGoBack} />;
+  return alignment === 'centerLeft' && !canGoBack;
 }
 
 /** Opens the page's menu, if it has one. */

@@ -120,7 +120,7 @@ export function TrayPanel(props: TrayPanelProps): ReactNode {
   const id = useId();
   const isPulldown = trayType === 'pulldown';
   const header = trayType === 'fixedHeader' && (props.header ?? (title && <Title>{title}</Title>));
-  const [opener] = useState(() => findOpenerLabel(props.openerTestId));
+  const [opener] = useState(() => readButtonLabel(findOpener(props.openerTestId)));
   // A tray without a header is named after the button that opened the tray. If no button opened the tray, screen
   // readers read the tray's content as its name.
   const label = props.label || (header ? undefined : opener);
@@ -177,19 +177,23 @@ export function TrayPanel(props: TrayPanelProps): ReactNode {
 }
 
 /**
- * Returns the label of the button that opened the tray. This button usually has the focus. If the shopper tapped a
- * larger area, the button inside the area has no focus, so it is found by the area's test id.
+ * Returns the button that opened the tray. This button usually has the focus. If the shopper tapped a larger area, the
+ * button inside the area has no focus, so it is found by the area's test id.
  */
-function findOpenerLabel(testId: string | undefined): string | undefined {
+function findOpener(testId: string | undefined): Element | null {
   const area = testId && document.querySelector(`[data-testid="${CSS.escape(testId)}"]`);
-  const button = area ? area.querySelector('button') : document.activeElement;
-  if (!button?.matches('button, a')) return;
-  const label = button.getAttribute('aria-label');
+  return area ? area.querySelector('button') : document.activeElement;
+}
+
+/** Returns what screen readers call a button or link. Returns undefined for any other element. */
+function readButtonLabel(element: Element | null): string | undefined {
+  if (!element?.matches('button, a')) return undefined;
+  const label = element.getAttribute('aria-label');
   if (label) return label;
-  const labelIds = button.getAttribute('aria-labelledby')?.split(' ');
-  const labelElements = labelIds?.map((id) => document.getElementById(id)) ?? [button];
-  return labelElements
-    .map((element) => element?.textContent)
+  const labelIds = element.getAttribute('aria-labelledby')?.split(' ');
+  const textElements = labelIds?.map((id) => document.getElementById(id)) ?? [element];
+  return textElements
+    .map((part) => part?.textContent)
     .join(' ')
     .trim();
 }

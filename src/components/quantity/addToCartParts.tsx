@@ -16,18 +16,15 @@ interface AddToCartButtonProps {
 export function AddToCartButton({ model, properties, size, testId }: AddToCartButtonProps): ReactNode {
   const { addButtonText, updateButtonText, isLoading, disabled, semanticLabel } = properties;
   const effectOfTap = useSyncExternalStore(model.subscribe, () => model.effectOfTap);
-  const isInCart = effectOfTap === 'alreadyInCart';
-  const usualText = effectOfTap === 'update' ? updateButtonText : addButtonText;
-  // A check mark takes the place of the text. Screen readers then read the text for adding the product.
-  const text = isInCart ? '' : usualText;
-  const label = text === '' ? addButtonText || semanticLabel || '✓' : undefined;
+  const text = effectOfTap === 'update' ? updateButtonText : addButtonText;
   return (
     <Button
       text={text}
-      semanticLabel={label}
+      // Screen readers need a name even if the document has no text for the button.
+      semanticLabel={text || addButtonText || semanticLabel || '✓'}
       size={size}
       shrinkWrapText={false}
-      selected={isInCart && !isLoading}
+      selected={effectOfTap === 'alreadyInCart' && !isLoading}
       loading={isLoading}
       disabled={disabled || effectOfTap === 'noneSelected'}
       // The large button of a "customQuantityAdd" keeps its colour while it is loading, even if it is disabled.
