@@ -1,4 +1,5 @@
-import { cssClass } from '../../design/cssClass';
+import type { ReactNode } from 'react';
+import { type CssDeclarations, cssClass } from '../../design/cssClass';
 import { smallToXlarge } from '../../design/enumerations';
 import { SkeletonLoaderStyle } from '../../design/styles/feedback';
 import { useStyle } from '../../design/ThemeScope';
@@ -56,22 +57,37 @@ const SkeletonLoaderLegacyProperties = record('SkeletonLoaderLegacyProperties', 
 type SkeletonProps = Props<typeof SkeletonLoaderDefinition, { readonly className?: string | undefined }>;
 
 /** A placeholder for content that is still loading. */
-export function Skeleton({
-  variant = 'single',
-  bodySize = 'medium',
-  imageVariant = 'circle',
-  ...props
-}: SkeletonProps) {
-  const { fade, semanticLabel, styleOverrides: overrides, className = '', testId } = props;
+export function Skeleton(props: SkeletonProps) {
+  const { variant, bodySize = 'medium', imageVariant = 'circle', styleOverrides: overrides } = props;
   const style = useStyle(SkeletonLoaderStyle, overrides);
+  if (variant !== 'image') {
+    const width = overrides?.width ?? style[`width${sizes[bodySize]}`];
+    const height = overrides?.height ?? style[`height${sizes[bodySize]}`];
+    return <AnimatedBox {...props} style={style} box={{ width, height, borderRadius: 'qx-radius-1' }} />;
+  }
   const imageBox = { width: style.imageSize, height: style.imageSize, borderRadius: imageRadius[imageVariant] };
-  const textBox = {
-    width: overrides?.width ?? style[`width${sizes[bodySize]}`],
-    height: overrides?.height ?? style[`height${sizes[bodySize]}`],
-    borderRadius: 'qx-radius-1',
-  } as const;
+  return (
+    <AnimatedBox {...props} style={style} box={imageBox}>
+      <Picture
+        path={overrides?.imagePath ?? style.defaultImage}
+        package={style.packageName}
+        fill="fill"
+        fallback={null}
+        className={cssClass({ opacity: style.opacity })}
+      />
+    </AnimatedBox>
+  );
+}
+
+interface AnimatedBoxProps extends Pick<SkeletonProps, 'fade' | 'semanticLabel' | 'className' | 'testId'> {
+  readonly style: SkeletonLoaderStyle;
+  readonly box: CssDeclarations;
+  readonly children?: ReactNode;
+}
+
+function AnimatedBox({ fade, semanticLabel, className = '', testId, style, box, children }: AnimatedBoxProps) {
   const boxClass = cssClass({
-    ...(variant === 'image' ? imageBox : textBox),
+    ...box,
     '--back': style.colorBack,
     '--effect': style.colorEffect,
     '--band': shimmerGradient(style.stops),
@@ -83,15 +99,7 @@ export function Skeleton({
       data-testid={testId}
     >
       <span className={fade ? css.fading : css.shimmering} data-testid={partName(testId, 'skeleton_animation')} />
-      {variant === 'image' && (
-        <Picture
-          path={overrides?.imagePath ?? style.defaultImage}
-          package={style.packageName}
-          fill="fill"
-          fallback={null}
-          className={cssClass({ opacity: style.opacity })}
-        />
-      )}
+      {children}
     </span>
   );
 }

@@ -108,19 +108,19 @@ function frameHeight({ width, height, ratio }: PictureProps) {
  */
 function usePictureLoadingRef({ url, isRemote }: Partial<PictureSource> = {}, { height, ratio }: PictureProps) {
   const queue = use(PictureQueueContext);
+  const isHeightGiven = height !== undefined || ratio !== undefined;
   return useCallback(
     (picture: HTMLImageElement | null) => {
       if (!picture || !url) return;
       if (isRemote) {
-        return queue.loadWhenNearScreen(picture, (frame) => {
-          const hasGivenHeight = height !== undefined || ratio !== undefined;
-          return addSizeUnlessPresent(url, hasGivenHeight ? frame : withoutHeightIfSquare(frame));
-        });
+        return queue.loadWhenNearScreen(picture, (frame) =>
+          addSizeUnlessPresent(url, isHeightGiven ? frame : withoutHeightIfSquare(frame)),
+        );
       }
       // React sets a `src` property again after mounting, and the browser would load the picture twice.
       picture.src = url;
     },
-    [queue, url, isRemote, height, ratio],
+    [queue, url, isRemote, isHeightGiven],
   );
 }
 
