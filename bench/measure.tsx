@@ -24,8 +24,8 @@ export function createScopeThatThrowsErrors(): NodeScope {
 }
 
 /**
- * Returns the JSON text of a page. The initial scroll position makes the app draw the whole page at once. Without it,
- * the app draws the lower parts when the shopper scrolls near them.
+ * Returns the JSON text of a page. If a page has an initial scroll position, even 0, the app draws the whole page at
+ * once. Without it, the app draws the lower parts when the shopper scrolls near them.
  */
 export function createFullyDrawnPageJson(body: readonly unknown[]): string {
   return JSON.stringify({ type: 'page', initialScrollPosition: { scrollExtentPercentage: 0 }, body });
@@ -92,15 +92,15 @@ export async function measureMedianTimeRatio(
   measureApp: () => number | Promise<number>,
   measureBrowser: () => number | Promise<number>,
 ): Promise<number> {
-  const pairs: number[] = [];
+  const ratios: number[] = [];
   const end = performance.now() + minDurationMs;
   // The first three pairs are ignored, because the browser has not compiled the code yet.
   for (let run = -3; run < minPairs || performance.now() < end; run++) {
-    const pair = (await runInNewTask(measureApp)) / (await runInNewTask(measureBrowser));
-    if (run >= 0) pairs.push(pair);
+    const ratio = (await runInNewTask(measureApp)) / (await runInNewTask(measureBrowser));
+    if (run >= 0) ratios.push(ratio);
   }
-  pairs.sort((a, b) => a - b);
-  return pairs[Math.floor(pairs.length / 2)] ?? Number.NaN;
+  ratios.sort((a, b) => a - b);
+  return ratios[Math.floor(ratios.length / 2)] ?? Number.NaN;
 }
 
 /** Returns how long the app takes to do something, relative to hand-written code with the same result. */

@@ -17,7 +17,8 @@ interface Props {
   readonly runsInApp?: boolean | undefined;
 }
 
-/** An example with its document below it. After a tap, it also shows the request that the app would send. */
+/** An example with its document below it. After a tap, it also shows the request that the app would send. Only examples that
+ * run in the whole app don't show their requests. */
 export function Example({ topic, caption, example, runsInApp }: Props): ReactNode {
   const [call, setCall] = useState<ActionCall>();
   return (
@@ -32,22 +33,21 @@ export function Example({ topic, caption, example, runsInApp }: Props): ReactNod
   );
 }
 
-function Preview({ topic, caption, example, runsInApp, onCall }: Props & StageProps): ReactNode {
+function Preview({ topic, caption, example, runsInApp, onCall }: Props & PreviewProps): ReactNode {
   if (runsInApp) return <PhoneFrame address={`/example?${new URLSearchParams({ of: topic, caption })}`} isShort />;
-  // The bars of a page stick to the edges of the browser window. In a frame, they stick to the edges of the frame
-  // instead.
+  // The bars of a page stick to the edges of the window, so a page is shown in a frame, which has a window of its own.
   if (isPage(example))
     return <PhoneFrame address={`/gallery/${topic}?${new URLSearchParams({ example: caption })}`} onCall={onCall} />;
   return <ComponentPreview example={example} onCall={onCall} />;
 }
 
-interface StageProps {
+interface PreviewProps {
   readonly example: Examples[string];
   readonly onCall: (call: ActionCall) => void;
 }
 
 /** Shows the nodes of an example at the width of a phone. */
-function ComponentPreview({ example, onCall }: StageProps): ReactNode {
+function ComponentPreview({ example, onCall }: PreviewProps): ReactNode {
   const [{ page, overlays }] = useState(() => openExample(example, onCall));
   useEffect(() => () => page.leaveAndClose(), [page]);
   const content = useSyncExternalStore(page.content.subscribe, page.content.current);
@@ -69,7 +69,7 @@ function ComponentPreview({ example, onCall }: StageProps): ReactNode {
 interface PhoneProps {
   readonly address: string;
   readonly isShort?: boolean;
-  readonly onCall?: StageProps['onCall'];
+  readonly onCall?: PreviewProps['onCall'];
 }
 
 /** Shows a page of the app or the gallery in a frame with the size of a phone. */

@@ -2,7 +2,8 @@ import { findProduct, gifts, type Product, unitPriceFor } from './catalogue';
 import { database } from './database';
 import type { ShopRequest } from './shopRequest';
 
-/** The number of pieces in the cart, by product ID. Removed products stay in the map with 0. */
+/** The number of pieces in the cart, by product ID. Removed products stay in the map with 0, so that their buttons on open pages are
+ * updated, too. */
 export type Cart = ReadonlyMap<string, number>;
 
 export interface CartLine {
@@ -33,7 +34,7 @@ export function productsInCart(cart: Cart): CartLine[] {
 
 /** The gifts in the cart, in the form in which orders store them. */
 export function giftsInCart(cart: Cart) {
-  return gifts.flatMap(({ id }) => ({ id, count: cart.get(id) ?? 0, price: 0 })).filter(({ count }) => count > 0);
+  return gifts.map(({ id }) => ({ id, count: cart.get(id) ?? 0, price: 0 })).filter(({ count }) => count > 0);
 }
 
 export function isCartEmpty(cart: Cart): boolean {
@@ -51,6 +52,7 @@ export function setProductCountWithinLimits(owner: Owner, productId: string, cou
     storeCount(owner, productId, Math.min(Math.max(count, 0), maxCountPerProduct));
 }
 
+/** Sets how many pieces of a product or gift are in the cart. The caller checks the limits. */
 export function storeCount({ ownerId }: Owner, productId: string, count: number): void {
   database
     .prepare('insert into cart values (?, ?, ?) on conflict (device, product) do update set count = excluded.count')

@@ -32,6 +32,7 @@ export function emptyCartNotice(nodeId?: string): PageNode {
 export function checkoutPage(request: ShopRequest) {
   const appBar = topBar('Checkout', []);
   if (productsTotalCents(loadCart(request)) === 0) {
+    // The response to the order may have been lost. The shopper then sees here that it was placed.
     const order = findOrderOfLastHour(request);
     const content = order ? placedOrderCard(order) : emptyCartNotice();
     return { type: 'page', appBar, body: [column([content], { padding: 'qx-space-4' })] };
@@ -100,11 +101,13 @@ export function orderButton(request: ShopRequest): PageNode {
 function placeOrderAction({ baseUrl }: ShopRequest, cart: Cart, totalCents: number) {
   const productIds = productsInCart(cart).map(({ product }) => product.id);
   return postAction(`${baseUrl}/api/cart/order`, {
+    // With the key, the shop recognizes an order that arrives twice.
     key: randomUUID(),
+    // The shop refuses the order if the total has changed.
     total: String(totalCents),
     // Adds the delivery day and time from the page's state "day".
     fromContext: 'day',
-    // If the response is lost, the shopper can see on this page whether the order was placed.
+    // If the response is lost, the shopper can see in the list of orders whether the order was placed.
     openPageUnsure: '/orders',
     skeleton: 'spinner',
     ...trackOnSuccess('Order Placed', { total: totalCents / 100, currency: 'USD', products: productIds.join(',') }),
@@ -206,8 +209,8 @@ export function errorMessageAction(message: string): ShopResponse['action'] {
 }
 
 /**
- * Opens the page of an order. The order may come from an earlier request whose response was lost. If the shopper
- * changed something before trying again, a dialog says that the first version counts.
+ * Opens the page of an order. The shop may have had this order already, because the response to an earlier request was
+ * lost. If the shopper changed something before trying again, a dialog says that the first version counts.
  */
 export function openOrderAction(order: Order, { fields }: ShopRequest): ShopResponse['action'] {
   const requested: Partial<Order> = { ...pickDeliveryDetails(fields), total: Number(fields.total) };

@@ -5,8 +5,8 @@ import {
   availableDeliveryTimes,
   dateToIsoTimestamp,
   formatDayOrToday,
+  labelsOfDays,
   numberingSystem,
-  selectableDays,
   toTimestampOrTodayText,
 } from './deliveryTimes';
 import {
@@ -62,7 +62,7 @@ function timeOptions(request: ShopRequest, date: string): PageNode {
 function chosenDayRow({ language }: ShopRequest, date: string, time: string): PageNode {
   const label = formatDayOrToday(date, language);
   // The app can't format dates, so it gets one rule for each day that the shopper can select.
-  const showLabelRules = selectableDays(language).map((day) => ({
+  const showLabelRules = labelsOfDays(language).map((day) => ({
     targetId: 'day',
     path: 'date',
     operation: 'eq',

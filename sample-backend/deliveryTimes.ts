@@ -5,7 +5,7 @@ export const asSoonAsPossible = 'As soon as possible';
 const times = ['10:00 – 10:30', '13:00 – 13:30', '18:00 – 18:30', '20:00 – 20:30'];
 
 /**
- * Couriers deliver from 8:00 to 23:00, as the terms of delivery say. The last order is accepted at 22:30, because the
+ * Couriers deliver from 8:00 to 23:00. The text "Opens at 8:00" and the terms of delivery say the same. The last order is accepted at 22:30, because the
  * courier needs almost half an hour.
  */
 const [openingTime, closingTime] = ['08:00', '22:30'];
@@ -49,7 +49,7 @@ export function toTimestampOrTodayText(date: string): string {
   return date === dateInDays(0) ? 'today' : dateToIsoTimestamp(date);
 }
 
-interface SelectableDay {
+interface DayLabel {
   /** The value of the day in the page's state: "today" or a timestamp. */
   readonly stateValue: string;
   /** "Today", or the date in the shopper's language. */
@@ -57,10 +57,10 @@ interface SelectableDay {
 }
 
 /**
- * All days that the shopper can select for the delivery. The current day may be listed twice, because the page's state
- * can contain it as "today" or as a timestamp.
+ * The labels of all values that the delivery day can have in the page's state. The current day may be listed twice,
+ * because the state can contain it as "today" or as a timestamp.
  */
-export function selectableDays(language: string): readonly SelectableDay[] {
+export function labelsOfDays(language: string): readonly DayLabel[] {
   const days = availableDeliveryDays().map((date) => ({
     stateValue: dateToIsoTimestamp(date),
     label: formatDayOrToday(date, language),

@@ -27,6 +27,7 @@ export function parseArgbToCss(text: string): string | undefined {
  * grey.
  */
 const olderColorNames: Readonly<Record<string, ColorToken>> = {
+  // A token, because a fixed white would stay white in the dark theme.
   FFFFFFFF: 'qx-color-neutral-0',
   '#FFFFFFFF': 'qx-color-neutral-0',
   primary: 'qx-color-brand-primary-basis',

@@ -94,7 +94,7 @@ export class ListedProduct {
   /** Calls the listener when `canAdd(more)` changes. */
   subscribeToCanAdd(more: number, listener: Listener): () => void {
     return combineCleanups(
-      this.limitsAffectedBy(more).map(([limit, need]) => limit.subscribeToHasRoomFor(need, listener)),
+      this.limitsAffectedBy(more).map(([limit, need]) => limit.subscribeToRoomFor(need, listener)),
     );
   }
 

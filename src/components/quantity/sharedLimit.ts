@@ -16,8 +16,8 @@ export class SharedLimit {
   }
 
   /**
-   * Changes the used quantity. Notifies each listener whose quantity fits into the remaining room now but didn't
-   * before, or the other way round.
+   * Changes the used quantity. Notifies the listeners of all quantities that have just started or stopped fitting
+   * into the remaining room.
    */
   addUsed(difference: number): void {
     const previouslyRemaining = this.remaining;
@@ -31,7 +31,7 @@ export class SharedLimit {
   }
 
   /** Calls the listener whenever this quantity starts or stops fitting into the remaining room. */
-  subscribeToHasRoomFor(quantity: number, listener: Listener): () => void {
+  subscribeToRoomFor(quantity: number, listener: Listener): () => void {
     const listeners = this.listenersByQuantity.get(quantity) ?? new Listeners();
     this.listenersByQuantity.set(quantity, listeners);
     const unsubscribe = listeners.add(listener);

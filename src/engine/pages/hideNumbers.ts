@@ -1,7 +1,7 @@
 /**
- * Hides all numbers on the stored page of the last visit, because prices, amounts and points may have changed since.
- * The numbers keep their space, so that nothing moves when the new page arrives. Returns a function that shows the
- * numbers again.
+ * Hides all texts with numbers on the stored page of the last visit, because prices, amounts and points may have
+ * changed since. The texts keep their space, so that nothing moves when the new page arrives. Returns a function that
+ * shows the texts again.
  */
 export function hideNumbers(screen: Element): () => void {
   const hide = () => {
@@ -17,7 +17,7 @@ export function hideNumbers(screen: Element): () => void {
     CSS.highlights.set('hidden-number', hidden);
   };
   hide();
-  // A long page draws more nodes after it has appeared. The numbers in the texts of these nodes must be hidden, too.
+  // A long page draws more nodes after it has appeared. Their texts must be hidden, too.
   const growth = new MutationObserver(hide);
   growth.observe(screen, { childList: true, subtree: true });
   return () => {
