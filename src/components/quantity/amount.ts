@@ -107,11 +107,11 @@ export class Amount {
 
   /**
    * Applies the quantity from the page's state, which an action has changed. A new quantity counts as an edit, so that
-   * the late response to an older request doesn't replace it. If the shopper's own quantity still has to be sent, that
-   * quantity stays.
+   * the late response to an older request doesn't replace it.
    */
   adoptStateAmountUnlessEditUnsent({ amount, confirmed }: DocumentAmount): void {
     const edit = this.editThatSetQuantity;
+    // Example: the shopper taps "+" twice. The response to the first tap sets the state to 1, but the 2 isn't sent yet.
     if (edit?.isPostponed) return;
     const isNewQuantity = amount !== this.shown.quantity;
     // The state can repeat the quantity that the shopper has sent before the backend has accepted that quantity. Only
@@ -128,26 +128,28 @@ export class Amount {
    * shopper's quantity. `isNew` is false if the previous document had the same quantity.
    */
   adoptDocumentAmountIfNewer(document: JsonMap, { amount, confirmed }: DocumentAmount, isNew: boolean): void {
-    const { timeline, shown } = this;
+    const { timeline } = this;
     const inCart = { quantity: confirmed, source: timeline.sourceOrCurrentlyDrawnSource(document) };
     // A document that only confirms the quantity that the shopper has sent doesn't count as new.
     const onlyConfirms = amount === confirmed && confirmed === this.confirmed.quantity;
-    const isReplaced = timeline.mayDocumentOverwrite(document, shown.source, isNew && !onlyConfirms);
-    if (amount !== shown.quantity) this.blockOrdersForOutdatedQuantity(amount, isReplaced);
-    if (isReplaced) this.replaceOnPagesWithSameEdit(amount, inCart);
-    else this.setConfirmedIfNewer(document, inCart);
+    if (timeline.mayDocumentOverwrite(document, this.shown.source, isNew && !onlyConfirms)) {
+      // The shopper may be about to order the quantity that was on the screen until now.
+      if (amount !== this.shown.quantity) timeline.blockOrdersUntilChangeNoticed(this.visibleSince);
+      this.replaceOnPagesWithSameEdit(amount, inCart);
+    } else {
+      this.blockOrdersPressedBeforeEdit(amount);
+      this.setConfirmedIfNewer(document, inCart);
+    }
   }
 
   /**
-   * Blocks orders that the shopper placed while the screen showed an outdated quantity, because they may not want to
-   * order the quantity from the document. `isReplaced` tells whether the document replaces the quantity on the screen.
+   * Called when a document has another quantity, but the shopper's edit stays. Example: the screen showed 1, the shopper
+   * selected 2, and the document says 5. So the 1 was outdated, and orders that were pressed meanwhile are blocked.
    */
-  private blockOrdersForOutdatedQuantity(documentQuantity: number, isReplaced: boolean): void {
-    const { timeline, visibleSince, editThatSetQuantity: edit } = this;
-    // Example: the screen showed 1, the shopper selected 2, and the document says 5. So the 1 was already outdated.
-    const wasOutdatedBeforeEdit = documentQuantity !== this.confirmed.quantity;
-    if (isReplaced) timeline.blockOrdersUntilChangeNoticed(visibleSince);
-    else if (edit && wasOutdatedBeforeEdit) timeline.blockOrdersPressedBetween(visibleSince, edit.createdAt);
+  private blockOrdersPressedBeforeEdit(documentQuantity: number): void {
+    const { shown, confirmed, editThatSetQuantity: edit } = this;
+    const wasOutdated = documentQuantity !== confirmed.quantity && documentQuantity !== shown.quantity;
+    if (edit && wasOutdated) this.timeline.blockOrdersPressedBetween(this.visibleSince, edit.createdAt);
   }
 
   /**
@@ -208,8 +210,10 @@ export class Amount {
    * pages show the confirmed quantity again.
    */
   createRequestCallbacks(): ChangeCallbacks {
-    const { shown: sent, editThatSetQuantity: edit } = this;
-    // Pages may open and close before the response arrives, so their amounts are only looked up at that moment.
+    const sent = this.shown;
+    const edit = this.editThatSetQuantity;
+    // All pages show the shopper's edit. A quantity without an edit comes from the document of this page alone. Pages
+    // may open and close before the response arrives, so their amounts are only looked up at that moment.
     const findAmounts = () => (edit ? this.amountsOnAllPages : [this]);
     return {
       edits: edit ? [edit] : [],
