@@ -168,35 +168,28 @@ export class AmountPicker implements PageInput {
     this.currentAmount = this.listedProduct?.amount ?? productAmount;
   }
 
-  /** Applies new settings from a document or the page's state. */
+  /** Applies new settings: from a new document, or from the same one after an action has changed the page's state. */
   update(options: PickerOptions): void {
     const previous = this.options;
     this.options = options;
     if (this.isShown && options.sharedAmount !== previous.sharedAmount) this.joinSharedAmount();
-    this.adoptAmountFromOptions(previous);
+    const hasNewAmount = (['amount', 'confirmed', 'resetKey'] as const).some(
+      (name) => options[name] !== previous[name],
+    );
+    // Each document creates a new `parameters` object.
+    if (options.parameters !== previous.parameters) this.adoptDocumentAmount(hasNewAmount);
+    else if (hasNewAmount) this.currentAmount.adoptStateAmountUnlessEditUnsent(options);
     this.reduceAmountIfLimitIsLower(previous);
     this.updateView();
   }
 
-  /**
-   * Applies the amount from the new settings, unless the shopper has changed the amount in the meantime. The settings
-   * come from a new document, or from the same document after an action has changed the page's state.
-   */
-  private adoptAmountFromOptions(previous: PickerOptions): void {
+  /** Applies the amount from a new document, unless the shopper has changed the amount in the meantime. */
+  private adoptDocumentAmount(isNew: boolean): void {
     const { options, currentAmount } = this;
-    const names = ['amount', 'confirmed', 'resetKey'] as const;
-    const hasNewAmount = names.some((name) => options[name] !== previous[name]);
-    // Each document creates a new `parameters` object.
-    const isNewDocument = options.parameters !== previous.parameters;
-    if (!isNewDocument) {
-      if (hasNewAmount) currentAmount.adoptStateAmountUnlessEditUnsent(options);
-      return;
-    }
     // If a new document repeats the previous amount, the backend may have refused the shopper's change. But if the
     // amount comes from the "productProvider" or the list, the picker's document says nothing about that change.
     const mayUndoChange = currentAmount === this.amountFromParameters;
-    if (hasNewAmount || mayUndoChange)
-      currentAmount.adoptDocumentAmountIfNewer(options.parameters, options, hasNewAmount);
+    if (isNew || mayUndoChange) currentAmount.adoptDocumentAmountIfNewer(options.parameters, options, isNew);
   }
 
   /**
@@ -275,10 +268,9 @@ export class AmountPicker implements PageInput {
     const previousAmount = this.currentAmount.shownQuantity;
     if (amount === previousAmount) return;
     this.isChanged = true;
+    // This also updates the view, from which `sent` and `onChange` take the amount.
     this.currentAmount.setWithNewEdit(amount);
     this.addToListUnlessInsideProvider(previousAmount);
-    // `sent` and `onChange` take the amount from the view.
-    this.updateView();
     this.page.inputValues.readFrom(this);
     // An amount that the app has reduced by itself doesn't count as the shopper's input.
     if (method !== 'limit') this.page.inputValues.noteUserInput(this.sent());

@@ -265,21 +265,18 @@ function dotColors({ theme }: CarouselProperties, style: CarouselStyle) {
 type SlideMargins = readonly [before: SpaceToken, after: SpaceToken];
 
 /**
- * Returns the space before and after a slide. The first slide begins at the left edge of its page, and the last one
- * ends at the right edge. The other margins keep all slides equally wide and 16 pixels apart. Example with 2 slides per
- * page, where each "-" is 8 pixels: the pages are "A--B--", "-C--D-" and "--E--F".
+ * Returns the space before and after a slide. It keeps the slides of a page equally wide and 16 pixels apart. In the
+ * examples, each "-" is 8 pixels, and "|" separates pages.
  */
 function slideMargins(index: number, count: number, perPage: number, isEndless: boolean): SlideMargins {
   const [none, half, full] = ['qx-space-0', 'qx-space-2', 'qx-space-4'] as const;
-  // Single slides of an endless carousel have the same space on both sides. With several slides per page, an endless
-  // carousel has the same margins as any other.
+  // -A-|-B-|-C-
   if (isEndless && perPage === 1) return [half, half];
-  // If all slides are on one page, the first slide has the full space before it, and the last one has the full space
-  // after it.
+  // --A--B--C--
   if (perPage === count) return [index === 0 ? full : half, index === count - 1 ? full : half];
+  // A--B--|-C--D-|--E--F
   const page = Math.floor(index / perPage);
   const lastPage = Math.ceil(count / perPage) - 1;
-  // The first and the last page have a neighbour on one side only. All the space of their slides is on that side.
   if (page === 0) return [none, full];
   if (page === lastPage) return [full, none];
   return [half, half];
