@@ -114,7 +114,7 @@ export function renderTextOrEmptyElement(
   const { align, fontFamily, semanticLabel, textDirection, decorations } = properties;
   const { isHeading = fontFamily === 'qx-font-family-heading' } = properties;
   const shrinking = createShrinkingProps(properties, use(HeightLimit) === 'all');
-  const words = shrinking?.isSingleLine ? text?.replace(/\s*\n\s*/g, ' ') : text;
+  const words = findMaxLines(properties) === 1 ? text?.replace(/\s*\n\s*/g, ' ') : text;
   return (
     <span
       className={`${css.text} ${align === 'end' ? css.end : ''} ${textClass(properties)} ${shrinking?.className ?? ''} ${className}`}
@@ -240,7 +240,6 @@ function createShrinkingProps(properties: TextAppearance, isHeightLimited: boole
   if (alwaysFits) return undefined;
   const limits = { maxLines, isHeightLimited, canAddLines: textOverflow === 'wrap', ...readFontSizeSteps(properties) };
   return {
-    isSingleLine: maxLines === 1,
     className: `${maxLinesClass(maxLines)} ${css[textOverflow] ?? ''} ${wrapWords ? '' : css.wholeWords}`,
     ref: (element: HTMLElement | null) => (element ? shrinkTextToFit(element, limits) : undefined),
   };

@@ -32,7 +32,6 @@ export interface FittedText {
   lineHeight: number;
 }
 
-/** A text that was shrunk and has become narrower. It could grow again if there were more space. */
 interface NarrowedText {
   readonly element: HTMLElement;
   /** The nearest ancestor that has kept its width. It determines the space of the text. */
@@ -41,7 +40,8 @@ interface NarrowedText {
 
 /**
  * Gives each text the largest font size at which it fits. A text that is too long even in its smallest size gets more
- * lines, or is cut off. Each step changes the elements, so `isTooLong` measures them again after every step.
+ * lines, or is cut off. Each step changes the elements, so `isTooLong` measures them again after every step. Returns the
+ * texts that have become narrower, and could grow again if there were more space.
  */
 export function fitTexts(texts: readonly FittedText[]): readonly NarrowedText[] {
   for (const text of texts) restoreFullSize(text);
@@ -89,6 +89,7 @@ function measureAllThenChange<T, M>(
   for (const [item, measurement] of measured) change(item, measurement);
 }
 
+/** Gives texts more lines if the shopper has increased the text size. */
 function addLinesForLargeLetters(texts: readonly FittedText[]): void {
   measureAllThenChange(texts, {
     measure: scaleMaxLines,
@@ -175,9 +176,9 @@ class FontSizeSearch {
 
   constructor(readonly text: FittedText) {
     const { step } = text.limits;
-    this.font = measureFontInNormalSize(text);
+    this.font = measureFont(text);
     this.minSteps = Math.ceil(this.font.minSize / step);
-    this.maxSteps = Math.floor(this.font.maxSize / step);
+    this.maxSteps = Math.floor(findMaxFontSize(text, this.font) / step);
   }
 
   get hasSizesToTry(): boolean {
@@ -214,10 +215,10 @@ class FontSizeSearch {
 }
 
 interface FontMeasures {
+  /** The font size before the text shrinks, in unscaled pixels. */
+  readonly normalSize: number;
   /** The smallest font size that the text can have, in unscaled pixels. */
   readonly minSize: number;
-  /** An upper limit for the font size, in unscaled pixels. A text with several lines may need a smaller size. */
-  readonly maxSize: number;
   /** The size of the text on the screen, divided by its font size in unscaled pixels. */
   readonly screenScale: number;
   /** The line height divided by the font size. */
@@ -225,17 +226,28 @@ interface FontMeasures {
 }
 
 /** Measures the font of a text that still has its normal size. */
-function measureFontInNormalSize(text: FittedText): FontMeasures {
-  const { element, limits, height = Number.POSITIVE_INFINITY } = text;
-  const style = getComputedStyle(element);
-  const normalSizeOnScreen = Number.parseFloat(style.fontSize);
-  const lineHeightRatio = Number.parseFloat(style.lineHeight) / normalSizeOnScreen;
+function measureFont(text: FittedText): FontMeasures {
+  const style = getComputedStyle(text.element);
+  const sizeOnScreen = Number.parseFloat(style.fontSize);
+  // The shopper's text size setting, which a part of the page can limit, and the document's `textScaleFactor`.
+  const screenScale = phoneFontScale() * fontScaleRelativeToPhoneSetting(text.element) * text.limits.scale;
+  return {
+    normalSize: sizeOnScreen / screenScale,
+    minSize: readMinFontSize(text),
+    screenScale,
+    lineHeightRatio: Number.parseFloat(style.lineHeight) / sizeOnScreen,
+  };
+}
+
+/**
+ * Returns an upper limit for the font size, in unscaled pixels. A text with several lines may need a smaller size. The
+ * text must still have its normal size.
+ */
+function findMaxFontSize({ element, limits, height }: FittedText, font: FontMeasures): number {
+  const maxByHeight = height === undefined ? font.normalSize : height / font.lineHeightRatio / font.screenScale;
   // The width of a single line is proportional to the font size.
   const widthRatio = limits.maxLines === 1 ? element.clientWidth / element.scrollWidth : 1;
-  const maxSizeOnScreen = Math.min(normalSizeOnScreen, height / lineHeightRatio, widthRatio * normalSizeOnScreen);
-  // The shopper's text size setting, which a part of the page can limit, and the document's `textScaleFactor`.
-  const screenScale = phoneFontScale() * fontScaleRelativeToPhoneSetting(element) * limits.scale;
-  return { minSize: readMinFontSize(text), maxSize: maxSizeOnScreen / screenScale, screenScale, lineHeightRatio };
+  return Math.min(font.normalSize * widthRatio, maxByHeight);
 }
 
 /** Returns the smallest font size in pixels, before the shopper's text size setting is applied. */
@@ -245,21 +257,17 @@ function readMinFontSize({ element, limits: { minFontSize } }: FittedText): numb
   return (minFontSizeRem * 16) / fontScaleRelativeToPhoneSetting(element);
 }
 
-/**
- * Wraps texts that are too long for one line. Labels get as many lines as they need, other texts only get more lines if
- * the shopper has increased the text size. Returns the texts that can now have several lines.
- */
+/** Wraps texts that are too long for one line. Returns the texts that can now have several lines. */
 function wrapToMoreLines(texts: readonly FittedText[]): readonly FittedText[] {
-  measureAllThenChange(texts, {
-    measure: (text) => (text.limits.canAddLines ? Number.POSITIVE_INFINITY : scaleMaxLines(text)),
-    change(text, maxLines) {
-      text.maxLines = maxLines;
-      // A label must be readable as a whole, even if its button becomes higher than planned.
-      if (text.limits.canAddLines) text.height = undefined;
-      applyVisibleLines(text);
-    },
-  });
+  for (const text of texts) {
+    if (!text.limits.canAddLines) continue;
+    // A label must be readable as a whole, even if its button becomes higher than planned.
+    text.maxLines = Number.POSITIVE_INFINITY;
+    text.height = undefined;
+  }
+  addLinesForLargeLetters(texts.filter(({ limits }) => !limits.canAddLines));
   const wrappedTexts = texts.filter((text) => countVisibleLines(text) > 1);
+  // The style sheet lets the marked texts continue in further lines.
   for (const { element } of wrappedTexts) element.dataset.longer = '';
   return wrappedTexts;
 }
@@ -285,6 +293,7 @@ function shrinkToLongestWord(texts: readonly FittedText[]): void {
 function markCutTexts(texts: readonly FittedText[]): void {
   measureAllThenChange(texts, {
     measure(text) {
+      // A text with any number of lines is only too long if a word is wider than its line.
       if (countVisibleLines(text) === Number.POSITIVE_INFINITY) return 'words';
       return isRightToLeft(text.element) ? 'left' : 'right';
     },

@@ -44,13 +44,14 @@ const pendingTexts = new Set<ObservedText>();
 let observer: ResizeObserver | undefined;
 
 /**
- * An invisible line near the root of the document. Texts are only fitted when the ResizeObserver reports this line.
+ * An invisible line near the root of the document. Texts are only fitted when the `rulerObserver` reports this line.
  *
  * The reason is that fitting a text can resize other texts, which must be fitted before the browser paints, too. But in
  * each frame, a ResizeObserver reports elements in several rounds, from the root of the document downwards. After a
  * report of this line, all texts can still be reported in the next round, because they are further down.
  */
 let ruler: HTMLElement;
+let rulerObserver: ResizeObserver;
 let rulerSize: string | undefined;
 let isFitRequested = false;
 
@@ -60,7 +61,10 @@ function observeTexts(): ResizeObserver {
   // others.
   for (const font of document.fonts) void font.loaded.then(refitAllTexts, () => {});
   subscribeToRowsFarFromScreen(pauseOrResumeTexts);
-  return new ResizeObserver(handleResizes);
+  // The browser calls observers in the order in which they were created, so all texts are reported before the `ruler`.
+  const textObserver = new ResizeObserver(handleTextResizes);
+  rulerObserver = new ResizeObserver(handleRulerReport);
+  return textObserver;
 }
 
 function appendRuler(): HTMLElement {
@@ -99,30 +103,30 @@ function forgetSize(text: ObservedText): void {
 }
 
 /**
- * Requests that the pending texts are fitted in the current frame. The ResizeObserver reports each element that it
- * begins to observe, so observing the `ruler` again leads to a call of `handleResizes`.
+ * Requests that the pending texts are fitted in the current frame. A ResizeObserver reports each element that it begins
+ * to observe, so observing the `ruler` again leads to a call of `handleRulerReport`.
  */
 function requestFit(): void {
   if (isFitRequested) return;
   isFitRequested = true;
-  observer?.unobserve(ruler);
-  observer?.observe(ruler);
+  rulerObserver.unobserve(ruler);
+  rulerObserver.observe(ruler);
 }
 
-/** Called by the browser when observed elements were resized. Texts are only fitted when the `ruler` is among them. */
-function handleResizes(entries: readonly ResizeObserverEntry[]): void {
+function handleTextResizes(entries: readonly ResizeObserverEntry[]): void {
   for (const { target, contentRect } of entries) {
     const text = texts.get(target);
     if (text) addToPendingIfResized(text, contentRect);
   }
-  const rulerEntry = entries.find(({ target }) => target === ruler);
-  if (rulerEntry) {
-    refitAllTextsIfPageSizeChanged(rulerEntry.contentRect);
-    fitPendingTexts();
-  } else if (pendingTexts.size > 0) {
-    // The browser can't report the `ruler` in this frame any more, so the texts are fitted in the next one.
-    requestAnimationFrame(requestFit);
-  }
+  // Unless it was requested before, the browser can't report the `ruler` in this frame any more.
+  if (pendingTexts.size > 0 && !isFitRequested) requestAnimationFrame(requestFit);
+}
+
+function handleRulerReport([entry]: readonly ResizeObserverEntry[]): void {
+  if (entry) refitAllTextsIfPageSizeChanged(entry.contentRect);
+  isFitRequested = false;
+  fitTextsAndObserveSpace([...pendingTexts]);
+  pendingTexts.clear();
 }
 
 function addToPendingIfResized(text: ObservedText, { width, height }: DOMRectReadOnly): void {
@@ -143,12 +147,11 @@ function refitAllTextsIfPageSizeChanged({ width, height }: DOMRectReadOnly): voi
   rulerSize = size;
 }
 
-function fitPendingTexts(): void {
-  isFitRequested = false;
-  for (const text of pendingTexts) stopObservingSpace(text);
-  const narrowedTexts = fitTexts([...pendingTexts]);
-  pendingTexts.clear();
-  for (const { element, limitingAncestor } of narrowedTexts) {
+function fitTextsAndObserveSpace(resizedTexts: readonly ObservedText[]): void {
+  for (const text of resizedTexts) stopObservingSpace(text);
+  // An element that has become narrower with its text doesn't grow when there is more space. So the element around it is
+  // observed.
+  for (const { element, limitingAncestor } of fitTexts(resizedTexts)) {
     const text = texts.get(element);
     if (text) refitWhenResized(text, limitingAncestor);
   }
