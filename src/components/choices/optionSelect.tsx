@@ -136,7 +136,9 @@ function CheckboxOption({ properties, self }: OptionProps) {
   const isSelectedInDocument = ({ value, selected }: Properties) => value === true || selected;
   const toSentValues = (isSelected: boolean) => createSentValues(formId, String(isSelected));
   const choice = useInput(self, isSelectedInDocument, toSentValues);
-  useAlwaysValidFormField(() => enabled && choice.addToRequest());
+  useAlwaysValidFormField(() => {
+    if (enabled) choice.addToRequest();
+  });
   const toggle = () => {
     const next = !choice.current();
     choice.set(next);
@@ -202,7 +204,9 @@ function RadioOption({ properties, self, value, group }: OptionProps & { readonl
   const { enabled, onTap } = properties;
   const { name, choice } = group;
   const isSelected = useSyncExternalStore(choice.subscribe, choice.current) === value;
-  useAlwaysValidFormField(() => enabled && choice.addToRequest());
+  useAlwaysValidFormField(() => {
+    if (enabled) choice.addToRequest();
+  });
   const select = () => {
     choice.set(value);
     choice.run(onTap, value);
