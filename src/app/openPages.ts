@@ -27,8 +27,6 @@ interface PageTransition {
 export class OpenPages {
   private readonly controllers = new Map<string, PageController>();
   private pages: readonly OpenPage[] = [];
-  /** The first pages of the tabs that are not selected in the bottom bar. */
-  private pagesOfOtherTabs: readonly OpenPage[] = [];
   private transition: PageTransition | undefined;
   private currentDrawnPages: readonly DrawnPage[] = [];
   private readonly listeners = new Listeners();
@@ -85,7 +83,7 @@ export class OpenPages {
    * position.
    */
   private get openPagesOfAllTabs(): readonly OpenPage[] {
-    const firstPages = [...this.pagesOfOtherTabs, ...this.pages.slice(0, 1)];
+    const firstPages = [...this.navigation.backgroundTabs, ...this.pages.slice(0, 1)];
     const order = [...this.controllers.keys()];
     firstPages.sort((one, other) => order.indexOf(one.id) - order.indexOf(other.id));
     return [...firstPages, ...this.pages.slice(1)];
@@ -96,54 +94,55 @@ export class OpenPages {
    * matters.
    */
   private updatePagesAfterNavigation(): void {
-    const { pages: previousPages, pagesOfOtherTabs: previousTabs, openPagesOfAllTabs: previouslyOpen } = this;
+    const previousPages = this.pages;
     this.pages = this.navigation.pagesInStack;
-    this.pagesOfOtherTabs = this.navigation.backgroundTabs;
-    const openPages = this.openPagesOfAllTabs;
-    const closedPages = previouslyOpen.filter((page) => !includesPage(openPages, page));
-    const [from, to] = [previousPages.at(-1), this.pages.at(-1)];
-    const isGoingBack = to !== undefined && includesPage(previousPages, to);
+    const closedControllers = this.removeClosedControllers();
+    const [previousTop, top] = [previousPages.at(-1), this.pages.at(-1)];
+    const isGoingBack = top !== undefined && includesPage(previousPages, top);
 
     // After a change of the language, for example, all open pages are invalid. Each of them reloads when it is next on
     // top, so the new top page must be marked before it resumes.
-    for (const { id, valid } of openPages) if (!valid) this.controllers.get(id)?.markForLaterReload('visibly');
+    for (const { id, valid } of this.openPagesOfAllTabs)
+      if (!valid) this.controllers.get(id)?.markForLaterReload('visibly');
 
     // Closed and covered pages send their changes before the new top page is requested, so that its response contains
     // these changes. If the shopper changes an amount and goes back, the page below already shows the new total.
-    for (const { id } of closedPages) this.controllers.get(id)?.sendChangesAndRememberUnconfirmedInput();
-    if (to && from?.id !== to.id) {
-      if (from) this.transition = { from, to, isGoingBack };
-      // The page that the shopper leaves stays open if it is now covered or in another tab.
-      if (from && includesPage(openPages, from)) this.controllers.get(from.id)?.pauseAndSendChanges();
-      this.resumeOrStartPage(to, includesPage(previousTabs, to));
+    for (const controller of closedControllers.values()) controller.sendChangesAndRememberUnconfirmedInput();
+    if (top && previousTop?.id !== top.id) {
+      if (previousTop) this.transition = { from: previousTop, to: top, isGoingBack };
+      // If the previous page was closed, it has no controller here any more.
+      if (previousTop) this.controllers.get(previousTop.id)?.pauseAndSendChanges();
+      this.resumeOrStartPage(top, isGoingBack);
     }
-
-    // The closed page on top is still drawn with its controller while it slides out, so controllers are deleted last.
     this.updateDrawnPages();
-    this.runPoppedActionsAndCloseControllers(closedPages, isGoingBack ? from : undefined);
-  }
 
-  /**
-   * Loads the page if it is on top for the first time, and otherwise resumes it. When the shopper has switched to the
-   * page from another tab, it also reloads.
-   */
-  private resumeOrStartPage(page: OpenPage, isTabSwitch: boolean): void {
-    const existing = this.controllers.get(page.id);
-    const controller = existing ?? this.create(page);
-    this.controllers.set(page.id, controller);
-    if (isTabSwitch) controller.markForLaterReload('quietly');
-    if (existing) controller.resumeAndReloadIfNeeded();
-    else controller.startLoading();
-  }
-
-  /** Closes the controllers of closed pages. `poppedPage` is the page from which the shopper has gone back. */
-  private runPoppedActionsAndCloseControllers(closedPages: readonly OpenPage[], poppedPage?: OpenPage): void {
-    for (const page of closedPages) {
-      const controller = this.controllers.get(page.id);
-      if (page === poppedPage) controller?.runActionsFor('onPagePopped');
-      controller?.leaveAndClose();
-      this.controllers.delete(page.id);
+    // The actions of closed pages run last, so that the new top page doesn't wait for them.
+    for (const [id, controller] of closedControllers) {
+      if (isGoingBack && id === previousTop?.id) controller.runActionsFor('onPagePopped');
+      controller.leaveAndClose();
     }
+  }
+
+  /** Removes the controllers of the pages that are no longer open, and returns them by the ids of their pages. */
+  private removeClosedControllers(): ReadonlyMap<string, PageController> {
+    const openPages = this.openPagesOfAllTabs;
+    const closed = [...this.controllers].filter(([id]) => !openPages.some((page) => page.id === id));
+    for (const [id] of closed) this.controllers.delete(id);
+    return new Map(closed);
+  }
+
+  /** Loads the page if it is on top for the first time, and otherwise resumes it. */
+  private resumeOrStartPage(page: OpenPage, isGoingBack: boolean): void {
+    const existing = this.controllers.get(page.id);
+    if (existing) {
+      // The shopper has switched to the page from another tab.
+      if (!isGoingBack) existing.markForLaterReload('quietly');
+      existing.resumeAndReloadIfNeeded();
+      return;
+    }
+    const controller = this.create(page);
+    this.controllers.set(page.id, controller);
+    controller.startLoading();
   }
 
   /** Draws all open pages. A page that has just been closed is also drawn, until its animation has ended. */
