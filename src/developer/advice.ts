@@ -292,8 +292,7 @@ export class ResponseChecker {
     if (!component) return [];
     const name = describeNode(node);
     const mistakes = [
-      // Some components also read properties that are outside the parameters.
-      ...(component.readsWholeNode ? [] : findMisplacedProperties(node)),
+      ...findMisplacedProperties(node, component),
       ...this.describeInvalidReactivePaths(parameters),
       ...findImpossibleAmounts(component.definition, parameters, this.findRememberedState(parameters.context)),
       ...findMissingRadioValue(parameters),
@@ -303,7 +302,7 @@ export class ResponseChecker {
       // The messages of the following checks already begin with `name`, and with the nested object that has the
       // mistake, such as `styleOverrides`.
       ...(await this.checkParametersOfComponentOrReplacement(component, parameters, name)),
-      ...(type === 'openContainer' ? this.checkPageOpenedByContainer(parameters.openChild, `${name}, the page`) : []),
+      ...this.checkPageOpenedByContainer(parameters.openChild, `${name}, the page`),
     ];
   }
 
@@ -403,10 +402,11 @@ export class ResponseChecker {
     const entries = this.findRememberedState(context);
     return Object.entries(properties).flatMap(([key, value]) => {
       if (!isMap(value) || !('reactivePath' in value)) return [];
-      if (!context) return `"${key}" has a "reactivePath", but the node has no "context". Add one.`;
-      return typeof value.reactivePath !== 'string' || entries?.has(value.reactivePath)
-        ? []
-        : `"${key}" follows the entry "${value.reactivePath}", but the state has no such entry.`;
+      if (!context) return [`"${key}" has a "reactivePath", but the node has no "context". Add one.`];
+      const { reactivePath } = value;
+      // The app itself reports a path that is not a text.
+      if (typeof reactivePath !== 'string' || entries?.has(reactivePath)) return [];
+      return [`"${key}" follows the entry "${reactivePath}", but the state has no such entry.`];
     });
   }
 
@@ -452,20 +452,15 @@ export class ResponseChecker {
    * have no "targetId".
    */
   private checkStateEntriesUsedIn(use: JsonMap): readonly string[] {
-    const stateId = numberToText(use.targetId);
-    const path = numberToText(use.path);
-    if (typeof stateId !== 'string') return [];
+    const [stateId, path] = [numberToText(use.targetId), numberToText(use.path)];
+    // The app itself reports a path that is not a text.
+    if (typeof stateId !== 'string' || typeof path !== 'string') return [];
     const entries = this.states.get(stateId);
     if (!entries) return this.describeMissingState(stateId);
-    // The app itself reports a path that is not a text.
-    if (typeof path !== 'string') return [];
-    const change = isMap(use.expression) ? use.expression : undefined;
-    // A value can refer to another entry of the state, such as "[path:total]". That entry must exist, too.
-    const usedEntries = [path, ...findEntryInPlaceholder(use.value), ...findEntryInPlaceholder(change?.value)];
-    const unknownEntry = usedEntries.find((entry) => !entries.has(entry));
+    const unknownEntry = listEntriesUsedIn(use).find((entry) => !entries.has(entry));
     if (unknownEntry !== undefined) return [`The state "${stateId}" has no entry "${unknownEntry}".`];
-    if (change) return this.findIneffectiveOrNonNumericChange(change, stateId, path, entries.get(path));
-    return isCalculation(use) ? findNonNumericOperands(use, entries) : [];
+    if (isCalculation(use)) return findNonNumericOperands(use, entries);
+    return isMap(use.expression) ? this.findIneffectiveOrNonNumericChange(use, use.expression, entries) : [];
   }
 
   /**
@@ -474,14 +469,14 @@ export class ResponseChecker {
    */
   private findIneffectiveOrNonNumericChange(
     change: JsonMap,
-    stateId: string,
-    path: string,
-    initialValue: unknown,
+    expression: JsonMap,
+    entries: StateEntries,
   ): readonly string[] {
-    const mistakes = findIneffectiveExpression(change, path, initialValue);
-    const isUsedInCalculation = this.calculatedEntries.has(nameOfEntry({ targetId: stateId, path }));
+    const { path } = change;
+    const mistakes = findIneffectiveExpression(expression, path, entries.get(numberToText(path)));
+    const isUsedInCalculation = this.calculatedEntries.has(nameOfEntry(change));
     if (mistakes.length > 0 || !isUsedInCalculation) return mistakes;
-    return describeNonNumericOperand(`The entry "${path}"`, change.value);
+    return describeNonNumericOperand(`The entry "${path}"`, expression.value);
   }
 }
 
@@ -508,12 +503,23 @@ function nameOfEntry({ targetId, path }: JsonMap): string {
   return `${targetId}.${path}`;
 }
 
+/**
+ * Returns the names of the entries that a change, a calculation or a condition uses. Its value can refer to a second
+ * entry, such as "[path:total]".
+ */
+function listEntriesUsedIn({ path, value, expression }: JsonMap): readonly unknown[] {
+  const changedValue = isMap(expression) ? expression.value : undefined;
+  return [numberToText(path), ...findEntryInPlaceholder(value), ...findEntryInPlaceholder(changedValue)];
+}
+
 /** Returns "total" for the value "[path:total]", and nothing for other values. */
 function findEntryInPlaceholder(value: unknown): readonly string[] {
   return /^\[path:(.*)\]$/.exec(String(value))?.slice(1) ?? [];
 }
 
-function findMisplacedProperties(node: JsonMap): readonly string[] {
+/** Finds properties outside the parameters of a node, where most components ignore them. */
+function findMisplacedProperties(node: JsonMap, { readsWholeNode }: ComponentType): readonly string[] {
+  if (readsWholeNode) return [];
   const keys = Object.keys(node).filter((key) => !nodeKeys.includes(key));
   return keys.map((key) => `"${key}" is ignored here. Move it into "parameters".`);
 }

@@ -31,8 +31,15 @@ function explainInvalidTheme(theme: JsonMap): readonly string[] {
     return [];
   } catch (error) {
     if (!(error instanceof ReadError)) throw error;
-    const value = error.path.split('.').reduce<unknown>((part, key) => Object(part)[key], theme);
+    const value = findValueAtPath(theme, error.path);
     const invalidValue = value === undefined ? '' : `${error.path} is ${quoteShortened(value)}. `;
     return [`theme "${theme.name}" can't be used: ${invalidValue}${error.message}`];
   }
+}
+
+/** Returns the value at a path such as "tokens.modes.dark", or undefined if there is none. */
+function findValueAtPath(map: JsonMap, path: string): unknown {
+  let value: unknown = map;
+  for (const key of path.split('.')) value = (value as JsonMap | null | undefined)?.[key];
+  return value;
 }
