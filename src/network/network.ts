@@ -399,14 +399,10 @@ async function createOutgoingRequest(call: BackendCall, dependencies: NetworkDep
   const { filledUrl, parameters } = await fillPlaceholders(call, dependencies);
   const publicParameters = omitSecrets({ parameters, secretKeys });
   const methodWithBody = bodyMethods.find((name) => name === call.method.toUpperCase());
-  if (!methodWithBody) {
-    const urlWithParameters = addToQuery(filledUrl, publicParameters);
-    const url = await fillPhoneDataInQuery(urlWithParameters, publicParameters, dependencies);
-    return { method: 'GET', url, fromPath, timeoutMs };
-  }
-  const url = await fillPhoneDataInQuery(filledUrl, publicParameters, dependencies);
-  const allowedParameters = (await mayReceiveSecrets(url, dependencies)) ? parameters : publicParameters;
-  const form = createFormFields(allowedParameters);
+  const urlWithQuery = methodWithBody ? filledUrl : addToQuery(filledUrl, publicParameters);
+  const url = await fillPhoneDataInQuery(urlWithQuery, publicParameters, dependencies);
+  if (!methodWithBody) return { method: 'GET', url, fromPath, timeoutMs };
+  const form = createFormFields((await mayReceiveSecrets(url, dependencies)) ? parameters : publicParameters);
   return { method: methodWithBody, url, form, fromPath, file, secretKeys, timeoutMs };
 }
 
@@ -437,8 +433,8 @@ function addToQuery(url: string, parameters: Texts): string {
 }
 
 /**
- * Fills in the query parameters that only the phone knows, such as "?user:city=". `defaults` are used for settings that
- * aren't stored.
+ * Fills in the query parameters that only the phone knows: "?user:city=" becomes "?city=" with the stored city. If no
+ * city is stored, uses the one in `defaults`.
  */
 async function fillPhoneDataInQuery(urlText: string, defaults: Texts, dependencies: NetworkDependencies): Promise<URL> {
   const { protocol, host, pathname, searchParams } = new URL(urlText);

@@ -41,30 +41,24 @@ function removeContent(node: Draft): void {
 
 /** Replaces the nodes directly below a node with copies. Returns the copies, which the caller may change. */
 function replaceChildrenWithCopies(node: Draft): readonly Draft[] {
-  const inParameters = copyNodesIn(isMap(node.parameters) ? node.parameters : {});
-  if (inParameters.nodes.length > 0) node.parameters = inParameters.map;
-  if (node.type !== 'page') return inParameters.nodes;
+  const parameters = isMap(node.parameters) ? { ...node.parameters } : {};
+  const children = replaceNodesWithCopies(parameters);
+  if (children.length > 0) node.parameters = parameters;
   // The parameters of a page can also be properties of the node itself, instead of being inside `parameters`.
-  const inPage = copyNodesIn(node);
-  Object.assign(node, inPage.map);
-  return [...inPage.nodes, ...inParameters.nodes];
+  return node.type === 'page' ? [...replaceNodesWithCopies(node), ...children] : children;
 }
 
-/** Copies the nodes in a map. Returns the map with these copies, and the copies themselves. */
-function copyNodesIn(map: JsonMap): { readonly map: JsonMap; readonly nodes: readonly Draft[] } {
-  const allNames = Object.keys(map);
-  // If two nodes have the same key, the later one gets a new key. Single nodes come before lists of nodes here, so that
-  // they usually keep their keys.
-  const names = [...allNames.filter((name) => isNode(map[name])), ...allNames.filter((name) => isNodeList(map[name]))];
-  if (names.length === 0) return { map, nodes: [] };
-  const copies = names.map((name) => [name, copyNodes(map[name])] as const);
-  const nodes = copies.flatMap(([, copy]) => copy).filter(isMap);
-  return { map: { ...map, ...Object.fromEntries(copies) }, nodes };
-}
-
-/** Copies a node, or each node in a list. */
-function copyNodes(value: unknown): unknown {
-  return Array.isArray(value) ? value.map(copyIfMap) : copyIfMap(value);
+/**
+ * Replaces the nodes in a map with copies, and returns the copies. Single nodes come before those in lists: if two
+ * nodes have the same key, the caller gives the later one a new key.
+ */
+function replaceNodesWithCopies(map: Draft): readonly Draft[] {
+  const names = Object.keys(map);
+  const singleNodes = names.filter((name) => isNode(map[name]));
+  const lists = names.filter((name) => isNodeList(map[name]));
+  for (const name of singleNodes) map[name] = copyIfMap(map[name]);
+  for (const name of lists) map[name] = (map[name] as readonly unknown[]).map(copyIfMap);
+  return [...singleNodes, ...lists].flatMap((name) => map[name]).filter(isMap);
 }
 
 function copyIfMap(value: unknown): unknown {

@@ -19,35 +19,36 @@ type Values = ReadonlyMap<string, unknown>;
  */
 export function createDatabaseWithMemoryFallback(name: string, tables: readonly string[]) {
   let opening: Promise<IDBDatabase> | undefined;
-  const reopenWhenUsed = () => {
+  const openAgainWhenUsed = () => {
     opening = undefined;
   };
   const open = () => {
-    opening ??= openDatabase(name, tables, reopenWhenUsed);
+    opening ??= openDatabase(name, tables, openAgainWhenUsed);
     return opening;
   };
   return { open, table: (tableName: string) => createTable(tableName, open) };
 }
 
 /**
- * Fails if the user has blocked storage, or if the browser doesn't support it. `onUnusable` is called when the database
- * could not be opened or was closed.
+ * Opens a database. Rejects if the user has blocked storage, or if the browser doesn't support it. Calls
+ * `openAgainWhenUsed` after an error, and when the browser has closed the database.
  */
-function openDatabase(name: string, tables: readonly string[], onUnusable: () => void): Promise<IDBDatabase> {
+function openDatabase(name: string, tables: readonly string[], openAgainWhenUsed: () => void): Promise<IDBDatabase> {
   return new Promise((resolve, reject) => {
     const request = indexedDB.open(name, 1);
     request.onupgradeneeded = () => {
       for (const table of tables) request.result.createObjectStore(table);
     };
     request.onsuccess = () => {
-      closeForNewerVersion(request.result, onUnusable);
+      closeForNewerVersion(request.result, openAgainWhenUsed);
       resolve(request.result);
     };
     request.onerror = () => {
-      onUnusable();
+      openAgainWhenUsed();
       reject(request.error);
     };
-    // A browser with damaged storage never answers. The app then keeps its data in memory, and doesn't try again.
+    // A browser with damaged storage never answers. The app then keeps its data in memory. It doesn't open the database
+    // again, because it would have to wait each time.
     runAfterAwakeTime(timeLimits.database, () => reject(new Error('Opening the database takes too long.')));
   });
 }

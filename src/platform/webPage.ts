@@ -122,7 +122,6 @@ export class WebPage {
     const content = identifyContent(page);
     this.pageFrame.hidden = content !== 'page';
     if (content === 'error page') {
-      // `sameOriginUrl` and `backSteps` stay unchanged, because the same page is loaded again.
       addEventListener('online', this.reloadOrLoadInitialUrlIfOtherOrigin, { once: true });
       options.onOffline();
       return;
@@ -130,12 +129,11 @@ export class WebPage {
     // The shopper may have loaded the page again before the phone reported that it is online.
     removeEventListener('online', this.reloadOrLoadInitialUrlIfOtherOrigin);
     this.updateBackSteps();
+    this.sameOriginUrl = content === 'page' ? page?.location.href : undefined;
     if (content === 'empty page') {
-      this.sameOriginUrl = undefined;
       options.onRefused();
       return;
     }
-    this.sameOriginUrl = page?.location.href;
     if (page) this.keepNavigationInFrameAndAllowedUrls(page);
     options.onLoad(this.sameOriginUrl);
   }
