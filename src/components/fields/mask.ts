@@ -24,6 +24,7 @@ export function createShortestFittingMaskFormatter(unsortedMasks: readonly Mask[
       ? readEditOfMaskedText(previousMask, now, previous)
       : readUnformattedText(longestMask, now);
     const beforeCaret = edit.keptBefore + readAddedCharacters(edit, longestMask);
+    // The edit may have made the text too long for its previous mask, or short enough for a shorter mask.
     const typedLength = beforeCaret.length + edit.keptAfter.length;
     const nextMask = masks.find(({ maxTypedLength }) => maxTypedLength >= typedLength) ?? longestMask;
     return nextMask.formatWithCaret(beforeCaret, edit.keptAfter);

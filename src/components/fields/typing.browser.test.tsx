@@ -86,6 +86,7 @@ test.each<[parameters: object, pasted: string, text: string]>([
   [{ inputFormatters: phone }, '11 98765-4321', '(11) 98765-4321|'],
   [{ inputFormatters: phone }, '+55 11 98765-4321', '(11) 98765-4321|'],
   [{ inputFormatters: country }, '+5511987654321', '+55 (11) 98765-4321|'],
+  [{ inputFormatters: country }, '+55 (11) 987', '+55 (11) 987|'],
   [{ inputFormatters: phone }, '𞥑𞥒𞥓', '(12) 3|'],
   [{ inputFormatters: price }, '12', '|'],
   [{ inputFormatters: [{ range: { max: 500 } }], initialValue: '0' }, '100', '100|'],
