@@ -172,9 +172,11 @@ async function requestPage(path: string, parameters: Texts, app: AppServices): P
   const result = await requestRoute(search, request, app);
   const { route } = search;
   if (!route) return result;
-  const isFirstPageMissing = isFirstPage && isPageMissing(result);
-  const movedPage = isFirstPageMissing ? await requestMovedFirstPage(path, route, parameters, app) : undefined;
-  if (movedPage) return movedPage;
+  if (isFirstPage && isPageMissing(result)) {
+    const movedPage = await requestMovedFirstPage(path, route, parameters, app);
+    // The tasks start when the moved page has loaded.
+    if (movedPage) return movedPage;
+  }
   runTasksAfterPageLoad(path, app, { hasFailed: result.outcome !== 'done' });
   return result;
 }

@@ -39,13 +39,18 @@ async function openOrRequestTarget(request: ActionRequest, app: AppServices): Pr
   if (isOtherTab) return openPageOrSite(request, app);
 
   // An action of the type "navigation" leads to a page. If the page is unknown, it may be new, so the routes are loaded
-  // again. With other types, an unknown path is usually a relative URL of the backend, which must not wait for routes.
-  const isPage = type === 'navigation';
-  const { route } = isPage
-    ? await findRouteOrReloadRoutes(path, app)
-    : { route: await findRoute(app.device.documents.routes, path) };
-  if (!route) return isPage ? emptyResult : callBackendAndSignOutIfRequestSaysSo(request, app);
-  // If the page is already open, the new one replaces it, so that the shopper doesn't find it twice when going back.
+  // again.
+  if (type === 'navigation') {
+    const { route } = await findRouteOrReloadRoutes(path, app);
+    return route ? openPageAndCloseOlderCopy(request, app) : emptyResult;
+  }
+  // With other types, an unknown path is usually a relative URL of the backend, which must not wait for routes.
+  const route = await findRoute(app.device.documents.routes, path);
+  return route ? openPageAndCloseOlderCopy(request, app) : callBackendAndSignOutIfRequestSaysSo(request, app);
+}
+
+/** Opens a page. If it is already open, the new one replaces it, so that the shopper doesn't go back to the same page. */
+function openPageAndCloseOlderCopy(request: ActionRequest, app: AppServices): Promise<ActionResult> {
   const parameters = { ...request.parameters, replaceRoute: 'true', introAnimation: 'fade' };
   return openPageOrSite({ ...request, parameters }, app);
 }

@@ -51,16 +51,11 @@ export function createDeviceAndAnalyticsHeaders(dependencies: Dependencies): () 
  */
 function createDeviceTokenGetter({ sections, device, report }: Dependencies) {
   const deviceToken = new DeviceToken(device, report);
-  // Signing takes long on a cheap phone, so a token is signed as soon as the settings have arrived. Later requests
-  // reuse this token.
-  const signWhenSettingsArrive = async () =>
-    deviceToken.getTokenIfRequired(await sections.readAfterDueRefresh('security'));
-  let isFirstRequest = true;
-  return () => {
-    if (isFirstRequest) signWhenSettingsArrive().catch(report);
-    isFirstRequest = false;
-    return deviceToken.getTokenIfRequired(sections.readNowAndRefreshIfOutdated('security')).catch(report);
-  };
+  // Signing takes long on a cheap phone, so a token is signed as soon as the settings have arrived. Requests reuse this
+  // token.
+  const settings = sections.readAfterDueRefresh('security');
+  settings.then((section) => deviceToken.getTokenIfRequired(section)).catch(report);
+  return () => deviceToken.getTokenIfRequired(sections.readNowAndRefreshIfOutdated('security')).catch(report);
 }
 
 /**
