@@ -164,12 +164,11 @@ export class Navigation {
    */
   setTabsAndClosePagesBelowTab(paths: readonly string[], pageId: string): void {
     this.bottomBarRoutes = paths;
-    const [first, ...pagesAbove] = this.pagesInStack;
-    const tab = pagesAbove.find(({ id, path }) => id === pageId && paths.includes(path));
-    if (!first || !tab) return;
+    const [firstPage] = this.pagesInStack;
+    const tab = this.pagesInStack.find(({ id, path }) => id === pageId && paths.includes(path));
+    if (!tab || tab === firstPage) return;
     // If the first page is another tab, it stays in memory, just as when the shopper switches tabs.
-    const isOtherTab = first.path !== tab.path && paths.includes(first.path);
-    if (isOtherTab) this.backgroundTabs = [first];
+    this.backgroundTabs = this.firstPagesOfOpenedTabs.filter(({ path }) => path !== tab.path);
     this.replaceStackAndCallOnClose(this.stack.slice(this.stack.indexOf(tab)));
   }
 

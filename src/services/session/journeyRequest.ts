@@ -38,17 +38,17 @@ const protocolKeys = /^(client_id|redirect_uri|scope|state|response_(type|mode)|
 
 /**
  * Returns further parameters for the authorization server, such as the language. The server receives them at the
- * beginning of a journey, and again when the app requests the tokens.
- *
- * The page that starts the sign-in can add parameters of its own. They replace the defaults, but no fixed parameter.
+ * beginning of a journey, and again when the app requests the tokens. The page that starts the sign-in can add others.
  */
 export async function createAdditionalParameters({ parameters, path }: Journey, app: AppServices): Promise<Texts> {
   const { store } = app.device;
   const { token, tokenId } = (await app.session.readStoredTokens()) ?? {};
   const { ui_locales = readStoredLocale(store).language, prompt_values: prompt } = parameters;
-  // The page from which the shopper has come, for the analytics of the sign-in pages.
-  const defaults = isTrackingAllowed(store) && { referral: path };
-  const fixedParameters = {
+  return {
+    // The page from which the shopper has come, for the analytics of the sign-in pages.
+    ...(isTrackingAllowed(store) && { referral: path }),
+    ...additionalParametersOfPage(parameters),
+    // The page can't replace the parameters below.
     ...(await createAnalyticsParameters(token, app)),
     // Tells the server which shopper is signed in.
     ...(tokenId && { id_token_hint: tokenId }),
@@ -58,7 +58,6 @@ export async function createAdditionalParameters({ parameters, path }: Journey, 
     // Says what the server must ask, even if the shopper is still signed in there: "login" asks for the password.
     ...(prompt && { prompt }),
   };
-  return { ...defaults, ...parametersOfPage(parameters), ...fixedParameters };
 }
 
 function isTrackingAllowed(store: KeyValueStore): boolean {
@@ -72,21 +71,18 @@ function isTrackingAllowed(store: KeyValueStore): boolean {
  */
 async function createAnalyticsParameters(token: string | undefined, app: AppServices): Promise<Texts> {
   const { store } = app.device;
-  // Undefined if neither the shopper's consent nor the shop's settings allow this id.
+  const mayTrack = isTrackingAllowed(store);
+  const identity = token && mayTrack ? analyticsIdentity(token, store) : {};
   const anonymousId = readOrCreateAnonymousIdIfConsentOrSettingsAllow(app);
-  const context = anonymousId && { context: await encodeSignInContext(anonymousId, app.device) };
-  if (!isTrackingAllowed(store)) return { ...context };
+  if (anonymousId === undefined) return identity;
+  const context = await encodeSignInContext(anonymousId, app.device);
+  if (!mayTrack) return { context };
   // The sign-in pages expect the anonymous id under another name if nobody is signed in.
-  const anonymousIdName = token ? 'ajs_aid' : 'ajs_iam_aid';
-  return {
-    ...(token && analyticsIdentity(token, store)),
-    ...(anonymousId && { [anonymousIdName]: anonymousId }),
-    ...context,
-  };
+  return token ? { ...identity, ajs_aid: anonymousId, context } : { ajs_iam_aid: anonymousId, context };
 }
 
 /** Returns the additional parameters from the page without their prefix: "additional-hint" becomes "hint". */
-function parametersOfPage(parameters: Texts): Texts {
+function additionalParametersOfPage(parameters: Texts): Texts {
   const additional = Object.entries(parameters)
     .filter(([key]) => key.startsWith(additionalPrefix))
     .map(([key, value]) => [key.slice(additionalPrefix.length), value] as const);

@@ -1,7 +1,7 @@
 import { withLock } from '../../platform/withLock';
 import { readAuthorizationServerForJourney, requestTokens, revokeTokens } from './authorizationServer';
 import type { SessionDependencies } from './dependencies';
-import { isPastRefreshWindow, readStoredTokens, saveTokens, type TokenRecord } from './tokens';
+import { isPastRefreshWindow, readStoredTokens, replaceTokens, type TokenRecord } from './tokens';
 
 /**
  * Renews the tokens. A refresh token works only once, so only one tab at a time renews them. All others wait, then find
@@ -31,7 +31,7 @@ async function exchangeRefreshToken(
   const server = await readAuthorizationServerForJourney(tokens.tokenJourney, dependencies);
   const renewed = await requestTokens(server, 'refresh_token', { refresh_token: tokens.refreshToken }, tokens);
   if (!renewed) return undefined;
-  if (await saveTokens(device, renewed, tokens)) return renewed;
+  if (await replaceTokens(device, tokens, renewed)) return renewed;
   // The shopper has signed out in the meantime, or somebody else has signed in.
   await revokeTokens(server, renewed);
   return undefined;

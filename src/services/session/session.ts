@@ -1,7 +1,7 @@
 import type { Texts } from '../../network/dependencies';
 import { isRecent } from '../../platform/isRecent';
 import { sessionKey } from '../../platform/settings';
-import { delay, timeLimits } from '../../platform/timeLimits';
+import { timeLimits, withTimeout } from '../../platform/timeLimits';
 import type { JourneyServer } from './authorizationServer';
 import type { SessionDependencies } from './dependencies';
 import type { TokenRecord } from './tokens';
@@ -39,23 +39,21 @@ export class Session {
   }
 
   /**
-   * Replaces the tokens with new ones, unless the backend has refused `refusedToken` and this token was already
-   * replaced. Simultaneous calls share one renewal, even in several tabs. Resolves to false if the authorization server
-   * refuses, and rejects if it doesn't respond.
+   * Replaces the tokens with new ones. If `refusedToken` is given and was already replaced, keeps the newer tokens.
+   * Simultaneous calls share one renewal, even in several tabs. Resolves to false if the authorization server refuses,
+   * and rejects if it doesn't respond in time. Tokens that arrive later are still used for the next requests.
    */
   async renewTokens(refusedToken?: string): Promise<boolean> {
     if (this.hasNoStoredSession()) return false;
+    const isRenewed = await withTimeout(this.renewAndCacheTokens(refusedToken), timeLimits.renewal);
+    if (isRenewed === undefined) throw new Error('The authorization server did not respond in time.');
+    return isRenewed;
+  }
+
+  private async renewAndCacheTokens(refusedToken: string | undefined): Promise<boolean> {
     const { renewTokensUnlessReplaced } = await import('./renewal');
-    const renewal = renewTokensUnlessReplaced(this.dependencies, refusedToken).then(async (tokens) => {
-      // Tokens that arrive after the timeout are still used for the next requests.
-      await this.cacheTokensForSyncReads(tokens);
-      return tokens;
-    });
-    const timeout = delay(timeLimits.renewal).then(() => {
-      throw new Error('The authorization server did not respond in time.');
-    });
-    const tokens = await Promise.race([renewal, timeout]);
-    this.rememberRenewalAttempt(tokens);
+    const tokens = await renewTokensUnlessReplaced(this.dependencies, refusedToken);
+    await this.cacheTokensForSyncReads(tokens);
     return tokens !== undefined;
   }
 
@@ -69,7 +67,7 @@ export class Session {
 
   /**
    * Deletes the tokens, and starts to revoke them at the authorization server. Doesn't wait for the server, so that
-   * shoppers can sign out while offline. Resolves to false if nobody was signed in.
+   * shoppers can sign out while offline. Resolves to false if there were no tokens, or if they can't be read.
    */
   async revokeAndDeleteTokensIfAny(): Promise<boolean> {
     if (this.hasNoStoredSession()) return false;
@@ -78,11 +76,13 @@ export class Session {
     const tokens = await readStoredTokens(device).catch(report);
     await deleteTokens(device);
     if (!tokens) return false;
-    const revoking = import('./authorizationServer').then(async ({ readAuthorizationServerForJourney, revokeTokens }) =>
-      revokeTokens(await readAuthorizationServerForJourney(tokens.tokenJourney, this.dependencies), tokens),
-    );
-    revoking.catch(report);
+    this.revokeTokens(tokens).catch(report);
     return true;
+  }
+
+  private async revokeTokens(tokens: TokenRecord): Promise<void> {
+    const { revokeTokens } = await import('./authorizationServer');
+    await revokeTokens(await this.loadAuthorizationServerForJourney(tokens.tokenJourney), tokens);
   }
 
   /** Returns the URLs of the authorization server for a journey. */
@@ -119,7 +119,7 @@ export class Session {
     await this.renewTokens(tokens.token).catch(report);
     const latestTokens = await readStoredTokens(device);
     // After a failure, these are still the old tokens. Remembering them prevents another attempt for a while.
-    this.rememberRenewalAttempt(latestTokens);
+    this.latestRenewal = latestTokens && { token: latestTokens.token, at: Date.now() };
     await this.cacheTokensForSyncReads(latestTokens);
     return latestTokens;
   }
@@ -133,11 +133,6 @@ export class Session {
       if (!tokens || !belongToShopper(tokens, device)) return undefined;
       return !isExpired(tokens, device) || this.wasRenewalTriedRecently(tokens) ? tokens : undefined;
     };
-  }
-
-  /** Remembers the tokens after an attempt to renew them, so that no other attempt follows for a while. */
-  private rememberRenewalAttempt(tokens: TokenRecord | undefined): void {
-    this.latestRenewal = tokens && { token: tokens.token, at: Date.now() };
   }
 
   private hasNoStoredSession(): boolean {

@@ -34,6 +34,8 @@ const fields = Object.entries(storedKeys) as [keyof TokenRecord, string][];
 const keys = Object.values(storedKeys);
 /** Earlier versions of the app also stored the previous tokens, as "old_…". A sign-out deletes them, too. */
 const allKeys = keys.flatMap((key) => [key, `old_${key}`]);
+/** The value of the setting `sessionKey` while somebody is signed in and no postponed renewal is due. */
+const signedInWithFreshTokens = 'false';
 /**
  * The key of the setting that stores by how many seconds the phone's clock is ahead of the authorization server's
  * clock.
@@ -59,21 +61,26 @@ export async function readStoredTokens(device: Device): Promise<TokenRecord | un
   return isComplete(tokens) ? tokens : undefined;
 }
 
-/**
- * Stores tokens. If `onlyReplacing` is given, but other tokens are stored by now, stores nothing and resolves to
- * false.
- */
-export function saveTokens(device: Device, tokens: TokenRecord, onlyReplacing?: TokenRecord): Promise<boolean> {
+/** Stores the tokens of a session, and who is signed in. Does nothing if these tokens are already stored. */
+export function saveTokens(device: Device, tokens: TokenRecord): Promise<void> {
   return withLock('tokens', async () => {
-    const storedTokens = await readStoredTokens(device);
-    if (onlyReplacing && !deepEqual(storedTokens, onlyReplacing)) return false;
-    if (!deepEqual(storedTokens, tokens)) {
-      await device.secrets.write(Object.fromEntries(fields.map(([field, key]) => [key, tokens[field]])));
-      storeClockDifference(device, tokens);
-    }
-    storeShopper(device, tokens);
+    if (!deepEqual(await readStoredTokens(device), tokens)) await writeNewTokens(device, tokens);
+  });
+}
+
+/** Stores renewed tokens. If `oldTokens` aren't stored any more, stores nothing and resolves to false. */
+export function replaceTokens(device: Device, oldTokens: TokenRecord, newTokens: TokenRecord): Promise<boolean> {
+  return withLock('tokens', async () => {
+    if (!deepEqual(await readStoredTokens(device), oldTokens)) return false;
+    await writeNewTokens(device, newTokens);
     return true;
   });
+}
+
+async function writeNewTokens(device: Device, tokens: TokenRecord): Promise<void> {
+  await device.secrets.write(Object.fromEntries(fields.map(([field, key]) => [key, tokens[field]])));
+  storeClockDifference(device, tokens);
+  storeShopper(device, tokens);
 }
 
 function storeClockDifference({ store }: Device, { token }: TokenRecord): void {
@@ -85,7 +92,7 @@ function storeClockDifference({ store }: Device, { token }: TokenRecord): void {
 function storeShopper({ store }: Device, { token }: TokenRecord): void {
   const { sub, accountIds } = readClaims(token);
   const [account] = accountIds;
-  store.write(sessionKey, 'false');
+  store.write(sessionKey, signedInWithFreshTokens);
   store.write(shopperKey, sub);
   if (account !== undefined) store.write(accountKey, account);
 }
@@ -120,9 +127,7 @@ async function moveFromSettings({ store, secrets }: Device): Promise<void> {
   const missing = inSettings.filter(([key]) => inSecrets[key] === undefined);
   await secrets.write(Object.fromEntries(missing));
   for (const [key] of inSettings) store.remove(key);
-  // Any value of this setting means that somebody is signed in. The value "true" would also make the app renew the
-  // tokens at once, which isn't necessary here: if the tokens have expired, the next request renews them.
-  if (store.read(sessionKey) === undefined) store.write(sessionKey, 'false');
+  if (store.read(sessionKey) === undefined) store.write(sessionKey, signedInWithFreshTokens);
 }
 
 /** How long a token is still sent after it has expired. */

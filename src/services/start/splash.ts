@@ -19,10 +19,11 @@ export async function storeSplash({ name = '', mode }: ThemeReference, { store, 
   const document = await documents.themes.get(name);
   const theme = document
     ? ThemeDocument.read(document)
-    : findBuiltInThemeOrDefault(name, mode === 'dark' ? mode : undefined);
+    : findBuiltInThemeOrDefault(name, mode === 'dark' ? 'dark' : 'light');
   const style = findSplashStyle(theme);
-  const pictureUrl = style && findPictureUrl(style);
-  store.write(splashKey, style && JSON.stringify(createSplashProperties(style, pictureUrl, theme)));
+  if (!style) return store.remove(splashKey);
+  const pictureUrl = findPictureUrl(style);
+  store.write(splashKey, JSON.stringify(createSplashProperties(style, pictureUrl, theme)));
   if (pictureUrl) preloadPicture(pictureUrl);
 }
 
