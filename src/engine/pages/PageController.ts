@@ -178,10 +178,9 @@ export class PageController implements Caller {
     this.outbox.markPageReturnedAndNotify();
     this.placeholder.removeSoonUnlessNeeded();
     if (answers.cacheKey) this.options.onCachedPageShownAgain?.(answers.cacheKey);
-    if (content.latestPage) this.runReturnActionsAndReloadIfNeeded();
-    // The page is still empty, and no request for it is pending: its first request has failed while another page
-    // covered it.
-    else if (this.pendingCalls.length === 0) this.startLoading();
+    const hasFirstRequestFailed = !content.latestPage && this.pendingCalls.length === 0;
+    if (hasFirstRequestFailed) this.startLoading();
+    else if (content.latestPage) this.runReturnActionsAndReloadIfNeeded();
   }
 
   /** Runs the `onPageResumed` actions. If the page is outdated and these actions don't reload it, reloads the page. */
@@ -432,33 +431,34 @@ export class PageController implements Caller {
     void this.runCallInQueue({ ...call, retry });
   }
 
-  /**
-   * Opens a page whose document is a part of this page's document. This page is paused until the other one closes.
-   *
-   * After a double tap, the overlay with this `id` is already open. `showOverlay` then does nothing, and the controller
-   * that was created for the second tap is never used.
-   */
+  /** Opens a page whose document is a part of this page's document. This page is paused until the other one closes. */
   private openPageAboveThis(document: JsonMap, { id, view, onClose }: OpenedPage): void {
-    const page = new PageController({
-      ...this.options,
-      remembered: undefined,
-      restoredInput: undefined,
-      openedBy: this,
-    });
-    const { content, refresh, loadMore, scope } = page;
-    content.showIfDifferentOrOutdated(document);
+    let page: PageController | undefined;
     this.options.showOverlay({
       id,
       modal: true,
       fillsScreen: true,
-      onOpen: () => this.pauseAndSendChanges(),
-      view: (layer) => view({ content, refresh, loadMore, scope: createScopeForLayer(scope, layer, scope.memory) }),
+      // Not called after a double tap, because the overlay is then already open.
+      view: (layer) => {
+        this.pauseAndSendChanges();
+        page = this.createPageInside(document);
+        const { content, refresh, loadMore, scope } = page;
+        return view({ content, refresh, loadMore, scope: createScopeForLayer(scope, layer, scope.memory) });
+      },
       onClose: () => {
-        page.leaveAndClose();
+        page?.leaveAndClose();
         this.resumeAndReloadIfNeeded();
         onClose?.();
       },
     });
+  }
+
+  /** Creates a page from a part of this page's document. */
+  private createPageInside(document: JsonMap): PageController {
+    const options = { ...this.options, remembered: undefined, restoredInput: undefined, openedBy: this };
+    const page = new PageController(options);
+    page.content.showIfDifferentOrOutdated(document);
+    return page;
   }
 
   /**
@@ -476,21 +476,28 @@ export class PageController implements Caller {
     return createActionCall({ type: 'navigation', url }, {}, this.scope.states, origin);
   }
 
-  /**
-   * Adds a request to the queue, at the end or directly before `next`. It is sent when it no longer has to wait for
-   * others.
-   */
-  private addToQueueAndSend(requestedCall: ActionCall, next?: QueueEntry): QueueEntry {
-    const { id, path, queue } = this.options;
-    const call = { ...requestedCall, page: id, from: path, roundTrip: this.startRoundTripAndMarkEdits(requestedCall) };
-    const entry = next ? queue.insertBefore(next, call, this) : queue.addAndUpdateEarlierCalls(call, this);
-    // The request may be sent at once, so everything that keeps track of requests is informed before.
-    this.loads.noteLoadAndReflectedChanges(entry, next !== undefined);
+  /** Adds a request at the end of the queue. It is sent when it no longer has to wait for others. */
+  private addToQueueAndSend(call: ActionCall): QueueEntry {
+    const entry = this.options.queue.addAndUpdateEarlierCalls(this.startRoundTrip(call), this);
+    this.loads.noteReflectedChanges(entry);
+    this.trackAndSend(entry);
+    return entry;
+  }
+
+  /** Adds a request to the queue directly before `next`, so that it is sent first. */
+  private insertBeforeAndSend(next: QueueEntry, call: ActionCall): QueueEntry {
+    const entry = this.options.queue.insertBefore(next, this.startRoundTrip(call), this);
+    this.trackAndSend(entry);
+    return entry;
+  }
+
+  /** Sends a request from the queue. The queue may send it at once, so the trackers of the page are told before. */
+  private trackAndSend(entry: QueueEntry): void {
+    if (roles[entry.call.role].loadsPage) this.loads.latestLoad = entry;
     this.refetcher.trackNewSearchAndRepeatFailedOnes(entry);
     this.guardOrderIfPageOutdated(entry);
     this.startMeasurementAndPlaceholderTimer(entry);
-    queue.sendWhenReady(entry);
-    return entry;
+    this.options.queue.sendWhenReady(entry);
   }
 
   /**
@@ -514,18 +521,22 @@ export class PageController implements Caller {
   }
 
   /**
-   * Creates the `RoundTrip` of a call, and stores it in the edits that the call sends. When a response comes, the page
-   * can then decide whether the backend knew an edit.
-   *
-   * `edit` is the tap that has caused the call. `editsBefore` are the values that the shopper had set before the tap,
-   * such as a delivery day. `callbacks` contain the single taps on "+" and "−" that the call sends together.
+   * Returns the call with a new `RoundTrip`, which is also stored in the edits that the call sends. When a response
+   * comes, the page can then decide whether the backend knew an edit.
    */
-  private startRoundTripAndMarkEdits({ role, edit, editsBefore, callbacks }: ActionCall): RoundTrip {
-    const { loadsPage = false, isSearch, changeBy } = roles[role];
-    const roundTrip = changeBy
+  private startRoundTrip(call: ActionCall): ActionCall {
+    const { role, edit, editsBefore, callbacks } = call;
+    const roundTrip = roles[role].changeBy
       ? this.timeline.startRoundTripForChange(editsBefore, edit)
-      : this.timeline.startRoundTripForRead(edit);
+      : this.startRoundTripForRead(call);
+    // One call sends the new amount after several taps on "+" and "−".
     for (const tap of callbacks?.edits ?? []) tap.markSentInOwnCall(roundTrip);
+    return { ...call, page: this.options.id, from: this.options.path, roundTrip };
+  }
+
+  private startRoundTripForRead({ role, edit }: ActionCall): RoundTrip {
+    const { loadsPage = false, isSearch } = roles[role];
+    const roundTrip = this.timeline.startRoundTripForRead(edit);
     roundTrip.isPageLoad = loadsPage;
     if (isSearch) {
       roundTrip.searchedAt = edit?.createdAt ?? roundTrip.createdAt;
@@ -543,7 +554,7 @@ export class PageController implements Caller {
 
   /** Sends a lost change again, in the same place of the queue. The page stays visible meanwhile. */
   retry(lost: QueueEntry): void {
-    const entry = this.addToQueueAndSend({ ...lost.call.repeat(), skeleton: '' }, lost);
+    const entry = this.insertBeforeAndSend(lost, { ...lost.call.repeat(), skeleton: '' });
     this.options.queue.removeLostEntryAfterRetry(lost, entry);
   }
 
@@ -575,7 +586,7 @@ export class PageController implements Caller {
   findObstacleIfPageOutdated(order: QueueEntry): Obstacle | undefined {
     const { nearestPageWithUrl } = this;
     const requestPage = () =>
-      nearestPageWithUrl.addToQueueAndSend(this.createNavigationCall('action:reload_page', 'page'), order);
+      nearestPageWithUrl.insertBeforeAndSend(order, this.createNavigationCall('action:reload_page', 'page'));
     // Only orders on a page that may have been outdated have a guard.
     const obstacle = this.staleOrderGuards.get(order)?.findObstacle(requestPage);
     // Developers read in the console that the order waits for `other`, the latest request for the page.

@@ -75,58 +75,56 @@ export class PageAnswers {
     if (!answer) return page.placeholder.removeSoonUnlessNeeded();
     await this.applyToStatesAndPage(entry, answer).catch((error) => this.options.report({ type: 'page', error }));
     await page.content.waitUntilDrawn(roundTrip);
-    // Drawing the new nodes has updated the page's states. A new price may now stand next to a total that was
-    // calculated from the old price. If the page is outdated anyway, its next reload brings the new total.
-    if (page.isUpToDate && mayTotalBeOutdated(page)) page.reloadQuietly();
+    this.reloadIfTotalMayBeOutdated();
     // The shopper needs a moment to read the result. Until then, another tap counts as part of the same order.
     const hasNews = answer.outcome !== 'done' || answer.message || answer.overlayMessage;
     if (call.role === 'order' && hasNews) await delay(reactionTimeMs);
   }
 
-  /**
-   * Applies a response to the states, and then to the page. If the page is closed, the response is applied to the
-   * states, and then only to the rest of the app.
-   */
   private async applyToStatesAndPage(entry: QueueEntry, answer: ActionResult): Promise<void> {
     const { page } = this;
-    const { call, roundTrip } = entry;
-    // Records this response as the cause of the requests that the page makes next.
-    page.scope.timeline.setLatestAnswer(roundTrip);
-    // Other pages may share the states, so the states change even if this page is closed.
-    page.engine.applyEachBindingOrReport(answer.reactions, roundTrip);
-    if (mustRollBack(call, answer)) this.rollBack(entry);
-    return page.isClosed
-      ? this.applyRestOfResultForClosedPage(answer, createCallToReport(entry))
-      : this.applyAnswerToOpenPage(entry, answer);
+    // Requests that the page makes from now on count as caused by this response.
+    page.scope.timeline.setLatestAnswer(entry.roundTrip);
+    // The states change even if this page is closed, because other pages may share them.
+    page.engine.applyEachBindingOrReport(answer.reactions, entry.roundTrip);
+    // If the response and the action's `reactionsFallback` set the same value, the fallback wins.
+    if (mustRollBack(entry.call, answer)) this.rollBack(entry);
+    if (page.isClosed) await this.applyRestOfResultForClosedPage(answer, createCallToReport(entry));
+    else await this.applyToOpenPage(entry, answer);
   }
 
-  /**
-   * Applies a response to the page that has sent the request, and then to the rest of the app.
-   *
-   * Before the result is shown, the page notes whether it is up to date now, rolls back a refused search, and requests
-   * a reload if the response leaves something outdated on the screen.
-   */
-  private async applyAnswerToOpenPage(entry: QueueEntry, answer: ActionResult): Promise<void> {
+  private async applyToOpenPage(entry: QueueEntry, answer: ActionResult): Promise<void> {
     const { page } = this;
+    // This comes first, because the steps below may find that the page is outdated again.
     page.loads.updateFreshnessAfterAnswer(entry);
-    page.refetcher.rollBackRefusedOrTrackFailed(entry, answer);
     if (mayLeavePageOutdated(entry, answer)) page.reloadQuietly();
     // If the shopper has searched for something else since, the results of this search aren't shown.
     if (!entry.isReplaced)
-      await this.applyResultOnAndBeyondPage(omitUnusablePageAndOutdatedMessage(answer, entry, this.options), entry);
+      await this.applyResult(omitUnexpectedEffects(this.omitEmptyPage(answer, entry), entry), entry);
     // This comes last. If the response opens another page, the old page must not flash up before that.
     page.placeholder.removeSoonUnlessNeeded();
     this.showErrorPageIfNothingElseComes(answer);
   }
 
   /** Draws a response, and does everything else that it asks for. Resolves when the page that it opens is visible. */
-  private applyResultOnAndBeyondPage(result: ActionResult, entry: QueueEntry): Promise<void> {
+  private applyResult(result: ActionResult, entry: QueueEntry): Promise<void> {
     const { postponedActions, refetcher } = this.page;
+    this.drawPageOrNodes(result, entry);
+    refetcher.repeatSearchesAfterAnswer(entry, result);
     postponedActions.addActionsForEvents(result);
-    this.showOrAppendPageOrReplaceNodes(result, entry);
-    refetcher.repeatOverwrittenSearches(entry);
     this.scheduleTimedActionsWhenDrawn(result, entry.roundTrip);
     return this.applyResultBeyondPage(result, createCallToReport(entry));
+  }
+
+  /**
+   * Reloads the page if it may show a new price next to a total that was calculated from the old price. Call this when
+   * the new nodes are drawn, because drawing them updates the page's states.
+   */
+  private reloadIfTotalMayBeOutdated(): void {
+    const { isUpToDate, scope } = this.page;
+    const mayTotalBeOutdated = scope.states.statesOwnedByThisPage.some((state) => state.hidesValuesBehindSettledEdits);
+    // If the page is outdated anyway, its next reload brings the new total.
+    if (isUpToDate && mayTotalBeOutdated) this.page.reloadQuietly();
   }
 
   /**
@@ -144,16 +142,20 @@ export class PageAnswers {
     content.rollBackNodes(call.replacementsOnFailure, roundTrip);
   }
 
-  /** Shows what a response has for the page: a whole page, the next part of a long one, or some new nodes. */
-  private showOrAppendPageOrReplaceNodes(result: ActionResult, entry: QueueEntry): void {
+  /**
+   * Draws what a response has for the page: a whole page, the next part of a long one, or else the nodes in
+   * `partialUpdates`.
+   */
+  private drawPageOrNodes(result: ActionResult, entry: QueueEntry): void {
     const { content } = this.page;
-    const { render, reload, offline, partialUpdates } = result;
-    // If the response asks for a reload, the page in it would only flash before the reloaded page arrives.
-    if (!render || reload) content.replaceNodes(partialUpdates, entry.roundTrip);
+    // If the response asks for a reload, its page would only flash before the reloaded page arrives.
+    const document = result.reload ? undefined : result.render;
     // Without a connection, the response is a stored page. It replaces the whole page, even if only the next part was
     // requested.
-    else if (entry.call.loadMore && !offline) content.appendUnlessPageChanged(render, entry.roundTrip);
-    else this.showPageIfNewer(render, result, entry);
+    const isNextPart = entry.call.loadMore && !result.offline;
+    if (!document) content.replaceNodes(result.partialUpdates, entry.roundTrip);
+    else if (isNextPart) content.appendUnlessPageChanged(document, entry.roundTrip);
+    else this.showPageIfNewer(document, result, entry);
   }
 
   /** Shows a document as the page, unless the page on the screen was requested later. */
@@ -204,6 +206,16 @@ export class PageAnswers {
     return this.options.applyResultBeyondPage(rest, { ...call, parameters: {} });
   }
 
+  /** Removes a page that has nothing to show from a response, and reports it. The previous page stays. */
+  private omitEmptyPage(answer: ActionResult, { call }: QueueEntry): ActionResult {
+    const { render } = answer;
+    // The next part of a long page may be empty, because it is added to the page and replaces nothing.
+    if (!render || call.loadMore || hasKnownNodeOrEmptyBody(render, this.options.components)) return answer;
+    const error = new Error('The new page has nothing to show, so the previous one stays.');
+    this.options.report({ type: 'page', error });
+    return { ...answer, render: undefined };
+  }
+
   /** Shows an error page if the response has left the screen empty, and no other request can bring a page. */
   private showErrorPageIfNothingElseComes(answer: ActionResult): void {
     const { content, isClosed, pendingCalls, postponedActions } = this.page;
@@ -232,39 +244,15 @@ export function changesPage({ render, partialUpdates, reactions }: ActionResult)
   return render !== undefined || partialUpdates.length > 0 || reactions.length > 0;
 }
 
-/** Whether the page may show a new price next to a total that was calculated from the old price. */
-function mayTotalBeOutdated({ scope }: AnsweredPage): boolean {
-  return scope.states.statesOwnedByThisPage.some((state) => state.hidesValuesBehindSettledEdits);
-}
-
-/**
- * Removes the parts of a response that must not take effect: an empty page, a reload that would repeat forever, and the
- * messages of outdated or repeated searches.
- */
-function omitUnusablePageAndOutdatedMessage(
-  answer: ActionResult,
-  { call, hasNewerSearch }: QueueEntry,
-  options: AnswerOptions,
-): ActionResult {
+/** Removes what the shopper doesn't expect from a response: messages of repeated searches, and endless reloads. */
+function omitUnexpectedEffects(answer: ActionResult, { call, hasNewerSearch }: QueueEntry): ActionResult {
   const { render, partialUpdates, outcome } = answer;
-  // The next part of a long page may be empty, because it is added to the page and replaces nothing.
-  const isPageUsable = render !== undefined && (call.loadMore || hasContentOrReport(render, options));
-  const usableRender = isPageUsable ? render : undefined;
-  // If the shopper has searched for something else since, or if the page repeats a search by itself (`isRefetch`), only
-  // the nodes of the response are used. A message such as "12 products found" would confuse the shopper. The message of
-  // a failure is still shown.
-  const isUnexpectedByShopper = hasNewerSearch || call.isRefetch;
-  if (isUnexpectedByShopper && outcome === 'done') return { ...emptyResult, render: usableRender, partialUpdates };
+  // If the shopper has searched for something else since, or if the page repeats a search by itself, a message such as
+  // "12 products found" would confuse the shopper. The message of a failure is still shown.
+  const isUnexpected = hasNewerSearch || call.isRefetch;
+  if (isUnexpected && outcome === 'done') return { ...emptyResult, render, partialUpdates };
   // A page that asks for a reload whenever it arrives would never be shown.
-  return { ...answer, render: usableRender, reload: answer.reload && call.url !== 'action:reload_page' };
-}
-
-/** Whether a document has anything to show. If it doesn't, the error is reported, and the previous page stays. */
-function hasContentOrReport(document: JsonMap, { components, report }: AnswerOptions): boolean {
-  const hasContent = hasKnownNodeOrEmptyBody(document, components);
-  if (!hasContent)
-    report({ type: 'page', error: new Error('The new page has nothing to show, so the previous one stays.') });
-  return hasContent;
+  return { ...answer, reload: answer.reload && call.url !== 'action:reload_page' };
 }
 
 /** Whether the optimistic changes of a request, which were shown before the response came, must be rolled back. */
@@ -294,8 +282,7 @@ function mayLeavePageOutdated({ call, isRetry, needsRetry }: QueueEntry, answer:
   if (answer.outcome === 'done') return false;
   // The backend may have made the change, although the app got no usable response.
   if (mayHaveSucceeded(answer)) return true;
-  // The backend has refused the change. If it was a choice or an amount, the page may still show a total that was
-  // calculated with it, unless the refusal came with a new total.
-  const mayBePartOfTotal = roles[call.role].blocksOrdersWhenFailed === true;
+  // The page may show a total that was calculated with the refused value, unless the refusal came with a new total.
+  const mayBePartOfTotal = call.role === 'choice' || call.role === 'amount';
   return mayBePartOfTotal && !changesPage(answer);
 }

@@ -60,17 +60,9 @@ export class PageLoads {
     if (this.neededReload !== 'visibly') this.neededReload = mode;
   }
 
-  /**
-   * Call this for each request of the page. Notes whether the request loads the whole page, and how many of the
-   * shopper's changes the page will reflect after it. `isInserted` tells whether the request was put ahead of others in
-   * the queue.
-   */
-  noteLoadAndReflectedChanges(entry: QueueEntry, isInserted: boolean): void {
-    const { loadsPage } = roles[entry.call.role];
-    if (loadsPage) this.latestLoad = entry;
-    // An inserted request is sent before the changes behind it, so its response can't contain them.
-    if (isInserted) return;
-    if (loadsPage) this.reflectedChangeCount = this.queue.userChangeCount;
+  /** Call this for each request at the end of the queue, to note which changes the page will reflect after it. */
+  noteReflectedChanges(entry: QueueEntry): void {
+    if (roles[entry.call.role].loadsPage) this.reflectedChangeCount = this.queue.userChangeCount;
     // The page already shows the effect of a change that the shopper makes on the page itself.
     else if (entry.isUserChange) this.reflectedChangeCount++;
   }

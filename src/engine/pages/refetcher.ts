@@ -45,11 +45,14 @@ export class Refetcher {
     this.searches = [...this.searches, entry];
   }
 
-  /** Call this when a response has arrived, before the page is drawn with it. */
-  rollBackRefusedOrTrackFailed(entry: QueueEntry, answer: ActionResult): void {
-    if (entry.isReplaced) return;
+  /**
+   * Call this when the page has been drawn with a response. Repeats the searches whose results this response has
+   * overwritten, and those that were sent together with a refused search text or filter.
+   */
+  repeatSearchesAfterAnswer(entry: QueueEntry, answer: ActionResult): void {
     if (isSearch(entry)) this.confirmOrRollBackSearch(entry, answer);
     else if (entry.call.retry && hasFailedOrIsReplaced(entry)) this.failedParts = [...this.failedParts, entry];
+    this.repeatOverwrittenSearches(entry);
   }
 
   private confirmOrRollBackSearch(search: QueueEntry, answer: ActionResult): void {
@@ -74,11 +77,8 @@ export class Refetcher {
     void this.repeatNeededSearches(this.searches.filter((other) => this.isValueStillInControl(other)));
   }
 
-  /**
-   * Call this when the response to `latest` has changed the page. Repeats the searches whose results this response has
-   * overwritten.
-   */
-  repeatOverwrittenSearches(latest: QueueEntry): void {
+  /** Repeats the searches whose results were overwritten by the response to `latest`. */
+  private repeatOverwrittenSearches(latest: QueueEntry): void {
     const overwritten = this.searches.filter((search) => this.decideAbout(search, latest) === 'repeat');
     this.searches = this.searches.filter((search) => this.decideAbout(search, latest) !== 'forget');
     void this.repeatNeededSearches(overwritten);
