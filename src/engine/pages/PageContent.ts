@@ -214,44 +214,40 @@ export class PageContent extends ContentStore {
 
   /**
    * Replaces nodes of the page and of the alerts above it, except those that were already replaced by something newer
-   * than `source`. Returns whether anything looks different now: a tap that changes what the shopper sees never counts
-   * as an accidental double tap.
+   * than `source`. Nothing is newer than a new edit. Returns whether anything looks different now: a tap that changes
+   * what the shopper sees never counts as an accidental double tap.
    */
   replaceNodes(replacements: readonly NodeReplacement[], source: Source = new Edit()): boolean {
     const { firstSource } = this.latestDocument;
     // If the page was reloaded before this late response arrived, the page already has newer nodes.
-    const isPageNewer = firstSource !== undefined && !source.reflects(firstSource);
-    if (isPageNewer) return false;
-    const contents = [this, ...this.adoptedContents];
-    const pagesBefore = contents.map(({ latestPage }) => latestPage);
-    for (const content of contents)
-      for (const replacement of replacements) content.replaceNodeUnlessNewer(replacement, source);
-    return contents.some(({ latestPage }, index) => !deepEqual(latestPage, pagesBefore[index]));
+    if (firstSource && !source.reflects(firstSource)) return false;
+    const changes = [this, ...this.adoptedContents].flatMap((content) =>
+      replacements.map((replacement) => content.replaceNodeUnlessNewer(replacement, source)),
+    );
+    return changes.includes(true);
   }
 
-  /**
-   * Replaces a node, unless it was already replaced by something newer than `source`. Example: the shopper taps "+"
-   * twice. If the response to the first tap comes last, its "1 in the cart" must not replace "2 in the cart".
-   *
-   * The new node may be a whole list. If some nodes in the list are older than their replacements on the page, these
-   * replacements are applied again.
-   */
-  private replaceNodeUnlessNewer(replacement: NodeReplacement, source: Source): void {
+  /** Replaces a node, unless the page has a newer version of it. Returns whether the page has changed. */
+  private replaceNodeUnlessNewer(replacement: NodeReplacement, source: Source): boolean {
     const { targetNodeId, widget } = replacement;
     const { templates } = this.scope;
     const previous = this.replacements.find((other) => other.replacement.targetNodeId === targetNodeId);
-    const isShownNodeNewer = previous !== undefined && !source.reflects(previous.source);
-    if (isShownNodeNewer) return;
+    if (previous && !source.reflects(previous.source)) return false;
+    const pageBefore = this.latestPage;
     this.runOrReport(String(widget.type), () => {
       // Components read the source of their node while they are drawn, so it is set before that.
       this.setSourceOfAllParts(widget, source);
       const apply = (content: Content) => changePage(content, (page) => replaceNode(page, replacement, templates));
       const change: Replacement = { apply, source, document: widget, replacement };
       const others = this.replacements.filter((other) => other !== previous);
-      const appliedAgain = findReplacementsToApplyAfter(source, others, templates);
-      this.applyAndDrawWhenLoaded(change, appliedAgain);
-      this.replacements = [...others.filter((other) => !appliedAgain.includes(other)), change, ...appliedAgain];
+      // The new node may be a whole list. If some nodes in it are older than their replacements on the page, these
+      // replacements are applied again.
+      const newer = findReplacementsToApplyAfter(source, others, templates);
+      const older = others.filter((other) => !newer.includes(other));
+      this.applyAndDrawWhenLoaded(change, newer);
+      this.replacements = [...older, change, ...newer];
     });
+    return this.latestPage !== pageBefore;
   }
 
   /**

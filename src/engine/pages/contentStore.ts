@@ -99,9 +99,20 @@ export class ContentStore {
    */
   private drawLoadedChanges(source: Source | undefined): void {
     const newPage = this.changes.findLast((change) => change.isNewPage && this.isLoaded(change));
+    if (newPage) this.notifyAboutNewPage(newPage);
+    this.finishLoadedChanges(newPage);
+    this.drawnContent = applyAll(this.contentBeforeChanges, this.changes.filter(this.isLoaded));
+    const pageSource = this.drawnPage?.source;
+    this.scope.timeline.drawWithSource(source ?? pageSource, pageSource, () => this.listeners.notify());
+  }
+
+  /** Moves changes from `changes` to `contentBeforeChanges` if no earlier change can be inserted before them. */
+  private finishLoadedChanges(newPage: ContentChange | undefined): void {
     if (newPage) {
-      this.finishChangesUpTo(newPage);
-      this.notifyAboutNewPage(newPage);
+      // The page replaces earlier changes, even those that are still loading.
+      const end = this.changes.indexOf(newPage) + 1;
+      this.contentBeforeChanges = applyAll(this.contentBeforeChanges, this.changes.slice(0, end).filter(this.isLoaded));
+      this.changes = this.changes.slice(end);
     }
     if (this.changes.every(this.isLoaded)) {
       // Applying the changes again would create new objects for the replaced nodes, and React would draw these nodes
@@ -109,16 +120,6 @@ export class ContentStore {
       this.contentBeforeChanges = this.latestContent;
       this.changes = [];
     }
-    this.drawnContent = applyAll(this.contentBeforeChanges, this.changes.filter(this.isLoaded));
-    const pageSource = this.drawnPage?.source;
-    this.scope.timeline.drawWithSource(source ?? pageSource, pageSource, () => this.listeners.notify());
-  }
-
-  /** Keeps only the changes after a new page. The page replaces earlier changes, even those that are still loading. */
-  private finishChangesUpTo(newPage: ContentChange): void {
-    const end = this.changes.indexOf(newPage) + 1;
-    this.contentBeforeChanges = applyAll(this.contentBeforeChanges, this.changes.slice(0, end).filter(this.isLoaded));
-    this.changes = this.changes.slice(end);
   }
 
   private notifyAboutNewPage(newPage: ContentChange): void {

@@ -55,15 +55,15 @@ export class Refetcher {
     this.repeatOverwrittenSearches(entry);
   }
 
+  /** Confirms the value that a control has searched for, or rolls it back if the backend has refused it. */
   private confirmOrRollBackSearch(search: QueueEntry, answer: ActionResult): void {
-    const hasFailed = hasFailedOrIsReplaced(search);
-    // After a successful search, its control is never rolled back to an earlier value, so the searches for the earlier
-    // values aren't needed any more.
-    if (!hasFailed) this.forget(this.searches.filter((earlier) => isReplacedBy(earlier, search)));
     // Without a readable response, it is unknown whether the backend accepts the search.
     if (isUnansweredOrUnreadable(answer)) return;
-    search.call.edit?.finishSearchOrRollBack(hasFailed);
-    if (hasFailed) this.repeatSearchesSentWithRefusedValue(search);
+    const isRefused = hasFailedOrIsReplaced(search);
+    search.call.edit?.finishSearchOrRollBack(isRefused);
+    if (isRefused) this.repeatSearchesSentWithRefusedValue(search);
+    // The control is never rolled back to an earlier value now, so the searches for those values aren't needed any more.
+    else this.forget(this.searches.filter((earlier) => isReplacedBy(earlier, search)));
   }
 
   /**
