@@ -22,16 +22,12 @@ interface Props {
  * A panel that slides in from a side of its parent element. A swipe from that edge opens the drawer. A tap outside the
  * drawer closes it, and so does the back button.
  */
-export function Drawer({ node, side = 'start', onChange, ...props }: Props): ReactNode {
+export function Drawer({ node, side = 'start', onChange, opener: givenOpener }: Props): ReactNode {
   const ownOpener = useRef<HTMLButtonElement>(null);
-  const opener = props.opener ?? ownOpener;
+  const opener = givenOpener ?? ownOpener;
   const overlay = useOverlay({ identity: `drawer ${side}` }, () => onChange?.(false));
   const open = () => overlay.open({ modal: true, closesOnNavigation: true, onOpen: () => onChange?.(true) }, node);
-  const openBySwipe = useEffectEvent(open);
-  useEffect(() => {
-    const frame = opener.current?.parentElement;
-    return frame ? listenForEdgeSwipes(frame, side, () => openBySwipe()) : undefined;
-  }, [opener, side]);
+  useEdgeSwipe(opener, side, open);
   const label = getDrawerLabel(node);
   return (
     <>
@@ -71,6 +67,15 @@ function DrawerPanel({ side, label, children }: PanelProps): ReactNode {
 const maxEdgeDistancePx = 40;
 const minSwipePx = 40;
 
+/** Calls `onSwipe` when the shopper swipes from a side of the element that contains `opener`. */
+function useEdgeSwipe(opener: RefObject<HTMLElement | null>, side: 'start' | 'end', onSwipe: () => void): void {
+  const handleSwipe = useEffectEvent(onSwipe);
+  useEffect(() => {
+    const frame = opener.current?.parentElement;
+    return frame ? listenForEdgeSwipes(frame, side, () => handleSwipe()) : undefined;
+  }, [opener, side]);
+}
+
 function listenForEdgeSwipes(frame: HTMLElement, side: 'start' | 'end', onSwipe: () => void): () => void {
   let start: Touch | undefined;
   const handleStart = ({ touches: [touch] }: TouchEvent) => {
@@ -81,9 +86,9 @@ function listenForEdgeSwipes(frame: HTMLElement, side: 'start' | 'end', onSwipe:
     const horizontal = Math.abs(touch.clientX - start.clientX);
     const vertical = Math.abs(touch.clientY - start.clientY);
     const isScroll = vertical > horizontal;
-    if (!isScroll && horizontal <= minSwipePx) return;
-    start = undefined;
-    if (!isScroll) onSwipe();
+    const isSwipe = !isScroll && horizontal > minSwipePx;
+    if (isScroll || isSwipe) start = undefined;
+    if (isSwipe) onSwipe();
   };
   const listeners = new AbortController();
   const options = { passive: true, signal: listeners.signal };

@@ -1,4 +1,13 @@
-import { type ReactNode, type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import {
+  type ReactNode,
+  type RefObject,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useReducer,
+  useRef,
+  useState,
+} from 'react';
 import { NodeView } from '../nodes/NodeView';
 import { NodeDefinition } from '../nodes/node';
 import type { ShownPage } from '../nodes/nodeScope';
@@ -17,9 +26,10 @@ const spinner = NodeDefinition.read({ type: 'loadingSpinner' });
 export function EndOfPage({ page, onNear }: { page: PageScaffold; onNear: ShownPage['loadMore'] }): ReactNode {
   const element = useRef<HTMLDivElement>(null);
   const { isLoading, loadNextPart } = useNextPart(onNear);
-  // If the request fails, the page calls `checkAgain` when the network is back. The next part is then requested again
-  // if the shopper is still near the end of the page.
-  const checkAgain = useNotifyWhenNear(element, () => loadNextPart(checkAgain));
+  // Each new number starts another check whether the shopper is near the end of the page.
+  const [check, checkAgain] = useReducer((count: number) => count + 1, 0);
+  // If the request fails, the page calls `checkAgain` when the network is back.
+  useNotifyWhenNear(element, check, () => loadNextPart(checkAgain));
   useNotifyWhenPushedDown(element, page.body, checkAgain);
   return (
     <div
@@ -52,29 +62,21 @@ function useNextPart(loadMore: ShownPage['loadMore']) {
 
 /**
  * Calls `onNear` when the shopper comes within half a screen of the element, so that the next part is there when they
- * arrive. Returns a function that checks the distance again, and calls `onNear` once more if the element is still that
- * near.
+ * arrive. If the shopper stays near the element, `onNear` is called once for each new `check`.
  */
-function useNotifyWhenNear(element: RefObject<HTMLElement | null>, onNear: () => void): () => void {
-  const observer = useRef<IntersectionObserver>(undefined);
+function useNotifyWhenNear(element: RefObject<HTMLElement | null>, check: number, onNear: () => void): void {
   const notify = useEffectEvent(onNear);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new observer checks the distance again
   useEffect(() => {
     if (!element.current) return;
     const notifyIfNear = (entries: readonly IntersectionObserverEntry[]) => {
       if (entries.at(-1)?.isIntersecting) notify();
     };
     const options = { root: element.current.closest('main'), rootMargin: '50%' };
-    const newObserver = new IntersectionObserver(notifyIfNear, options);
-    newObserver.observe(element.current);
-    observer.current = newObserver;
-    return () => newObserver.disconnect();
-  }, [element]);
-  return () => {
-    if (!element.current) return;
-    // An observer always reports an element that is observed anew, even if the element hasn't moved.
-    observer.current?.unobserve(element.current);
-    observer.current?.observe(element.current);
-  };
+    const observer = new IntersectionObserver(notifyIfNear, options);
+    observer.observe(element.current);
+    return () => observer.disconnect();
+  }, [element, check]);
 }
 
 /** Calls `onPushedDown` when a longer body has moved the element further down than ever before. */

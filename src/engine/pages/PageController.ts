@@ -410,15 +410,19 @@ export class PageController implements Caller {
     // the cart again and presses "Order" would order twice.
     const isPage = (page?: Caller) => page === this || (call.role === 'order' && this.isSamePage(page));
     const earlier = this.options.queue.findLatestCallToSameUrl(call, isPage);
-    // A call without an edit was made by the page itself.
-    if (!earlier?.edit) return undefined;
-    // A new page needs its own search results, even if the previous page has just sent the same search.
-    const isRead = roles[earlier.role].changeBy === undefined;
-    if (isRead && !this.content.happenedOnCurrentPage(earlier.edit)) return undefined;
+    if (!earlier || !this.canTapRepeat(earlier)) return undefined;
     // `ActionRunner` recognises a button by its `control` object. After the page was opened again, the same button has
     // a new object. So the earlier call is returned with the new object, and `ActionRunner` sees that both calls come
     // from the same button.
     return isButtonOpenedAgain(earlier, call, this.options.id) ? { ...earlier, control: call.control } : earlier;
+  }
+
+  /** Whether a tap on the current page can repeat an earlier call by accident. */
+  private canTapRepeat({ edit, role }: ActionCall): boolean {
+    // A call without an edit was made by the page itself.
+    if (!edit) return false;
+    // A new page needs its own search results, even if the previous page has just sent the same search.
+    return roles[role].changeBy !== undefined || this.content.happenedOnCurrentPage(edit);
   }
 
   /**

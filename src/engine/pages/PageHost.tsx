@@ -32,7 +32,7 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
   const { remembered, page = remembered, placeholder, scrollTarget, version = 0 } = shown;
   const screen = useRef<HTMLDivElement>(null);
   usePageFocusAndTitle(screen, shown);
-  useScrollTarget(screen, shown);
+  useScrollTarget(screen, page, scrollTarget);
   useRestoredScrollTop(screen, page, restoredScrollTop);
   useStatusBarColor(screen, shown);
   useKeyboardResizing(screen, shown);
@@ -81,8 +81,12 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
 
 type ScreenRef = RefObject<HTMLElement | null>;
 
-/** Scrolls to the position that the document or an action has given. */
-function useScrollTarget(screen: ScreenRef, { remembered, page = remembered, scrollTarget }: Content): void {
+/** Scrolls to the position that the document or an action has given. A document's position comes with its page. */
+function useScrollTarget(
+  screen: ScreenRef,
+  page: PageScaffold | undefined,
+  scrollTarget: Content['scrollTarget'],
+): void {
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new target scrolls, not a new page
   useLayoutEffect(() => {
     const body = screen.current?.querySelector('main');

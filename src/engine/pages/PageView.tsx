@@ -76,12 +76,13 @@ export const Page = memo(function Page({ page, ...bodyProps }: PageProps): React
 function PageBody({ page, onEndNear, onPull, drawsAllNodes }: PageProps): ReactNode {
   const { pull, isControlAtTop } = usePullToRefreshSettings(page, onPull);
   // A page that is scrolled when it opens needs all nodes above that position.
-  const isScrolledAtFirst = drawsAllNodes || page.initialScrollPosition !== undefined;
+  const needsAllNodes = drawsAllNodes || page.initialScrollPosition !== undefined;
+  const screensAhead = needsAllNodes ? Number.POSITIVE_INFINITY : page.bodyCacheExtentMultiplier;
   return (
     <main className={bodyClass(page)} onTouchMove={({ target }) => blurFocusedFieldUnlessItIs(target)}>
       {pull && isControlAtTop && <PullToRefresh {...pull} />}
       <div className={css.content}>
-        <ScreensAhead value={isScrolledAtFirst ? Number.POSITIVE_INFINITY : page.bodyCacheExtentMultiplier}>
+        <ScreensAhead value={screensAhead}>
           <PagePullContext value={pull}>
             <NodeList nodes={page.body} rowsClass={css.rows} grows={page.loadMore} />
           </PagePullContext>

@@ -78,7 +78,10 @@ function collectUserInput(page: Page, isWanted: IsWanted): UserInput {
   const inputs = collectInputs(page, isWanted);
   const amounts = findAmounts(page.memory);
   const isSetByInput = ({ holders }: Edit) => inputs.some(({ holder }) => holders.has(holder));
-  const entries = collectStateEntries(page, isWanted, isSetByInput);
+  // If a button has set an entry and also sent a request, the entry isn't restored. For example, it may say that the
+  // button is waiting for a response, which the restored page would never get.
+  const isSetBySendingButton = (edit: Edit) => !isSetByInput(edit) && (edit.ownCall !== undefined || edit.isSearch);
+  const entries = findStateEntries(page).filter(({ edit }) => isWanted(edit) && !isSetBySendingButton(edit));
   // Quantity pickers also set entries of the state, for example a total. These entries are set again when the amounts
   // are restored. If the page has amounts, every entry that no input has set counts as set by a picker.
   const mayBeSetByAmount = (edit: Edit) => amounts.length > 0 && !isSetByInput(edit);
@@ -99,15 +102,11 @@ function collectInputs(page: Page, isWanted: IsWanted): readonly (InputSetByUser
   });
 }
 
-function collectStateEntries(page: Page, isWanted: IsWanted, isSetByInput: (edit: Edit) => boolean) {
-  return page.states.statesOwnedByThisPage
-    .flatMap((state) => state.entriesSetByUser.map((entry) => ({ holder: state, ...entry })))
-    .filter(({ edit }) => {
-      // If a button has set an entry and also sent a request, the entry isn't restored. For example, the entry may say
-      // that the button is waiting for a response, which the restored page would never get.
-      const isSetBySendingButton = !isSetByInput(edit) && (edit.ownCall !== undefined || edit.isSearch);
-      return isWanted(edit) && !isSetBySendingButton;
-    });
+/** Returns what the shopper has set in the states of the page. */
+function findStateEntries({ states }: Page) {
+  return states.statesOwnedByThisPage.flatMap((state) =>
+    state.entriesSetByUser.map((entry) => ({ holder: state, ...entry })),
+  );
 }
 
 function isSecret({ inputValues }: Page, value: unknown): boolean {

@@ -64,14 +64,17 @@ function separateUnseenParts(document: object, templates: readonly StoredTemplat
     for (const key in part) {
       const inner: unknown = part[key as keyof typeof part];
       if (typeof inner !== 'object' || inner === null || key === 'template') continue;
-      // In trays and dialogs, `child` is the button on the page, and `content` is what it opens.
-      const isUnseen = unseenProperties.has(key) || (key === 'content' && 'child' in part);
-      if (isUnseen) unseen.push(inner);
+      if (isHiddenAtFirst(key, part)) unseen.push(inner);
       else visit(inner);
     }
   };
   visit(document);
   return { visible, unseen };
+}
+
+function isHiddenAtFirst(property: string, owner: object): boolean {
+  // In trays and dialogs, `child` is the button on the page, and `content` is what it opens.
+  return unseenProperties.has(property) || (property === 'content' && 'child' in owner);
 }
 
 /** Whether a part of a document contains a component in which shoppers enter or choose something. */

@@ -35,15 +35,14 @@ export function replaceNode(
 export function findNodeById(part: unknown, id: string, templates: readonly StoredTemplate[]): JsonMap | undefined {
   if (Array.isArray(part)) return findInList(part, id, templates);
   if (!isMap(part)) return undefined;
-  // For a node with a `template`, copies of the template are drawn. The document doesn't contain the copies, so they
-  // are searched separately. In the order of nodes, the node itself comes first, then the copies, then everything else
-  // in it.
-  let last = findInList(getFilledTemplateCopiesOrEmpty(templates, part), id, templates);
+  let found: JsonMap | undefined;
   for (const key in part) {
     const inner = part[key];
-    if (mayContainDrawnNodes(key, inner)) last = findNodeById(inner, id, templates) ?? last;
+    if (mayContainDrawnNodes(key, inner)) found = findNodeById(inner, id, templates) ?? found;
   }
-  return last ?? (isNodeWithId(part, id) ? part : undefined);
+  // For a node with a `template`, copies of the template are drawn. The document doesn't contain the copies.
+  found ??= findInList(getFilledTemplateCopiesOrEmpty(templates, part), id, templates);
+  return found ?? (isNodeWithId(part, id) ? part : undefined);
 }
 
 function findInList(list: readonly unknown[], id: string, templates: readonly StoredTemplate[]): JsonMap | undefined {
