@@ -44,21 +44,19 @@ export function makeValueWithRollBackIfEdit<T>(
 }
 
 /**
- * Returns the value to restore if the backend refuses a new edit. If the backend may refuse that value, too, its own
- * `rollBackTo` is kept.
+ * Returns the value to restore if the backend refuses a new edit, without those earlier values that no rollback needs
+ * any more.
  */
 function findValueBefore<T>(edit: Edit, current: OptimisticValue<T> | undefined): OptimisticValue<T> | undefined {
+  if (!(current?.source instanceof Edit)) return current;
+  const { value, source, rollBackTo } = current;
   // The edit sets the value a second time. If it is refused, the value from before the first time returns.
-  if (current?.source === edit) return current.rollBackTo;
-  const earlier = current && findLatestUnrefusedValue(current);
-  if (!(earlier?.source instanceof Edit)) return earlier;
-  const { value, source, rollBackTo } = earlier;
+  if (source === edit) return rollBackTo;
   // A slider passes $5 on its way to $8. If $8 is refused, the value from before $5 returns. But if an order has
   // included the $5, a document may still repeat it, so it stays in the chain to be recognised as an old value.
-  if (source.isReplacedWithoutOwnCall && !source.includingCall) return findValueBefore(edit, rollBackTo);
-  // The values before this one are only needed if a rollback may skip it.
-  const maySkip = source.mayStillFail || source.isReplacedWithoutOwnCall;
-  return maySkip ? earlier : { value, source };
+  if (source.isReplacedWithoutOwnCall && !source.includingCall) return rollBackTo;
+  const mayBeSkipped = isSkippedByRollBack(source) || source.mayStillFail;
+  return mayBeSkipped ? current : { value, source };
 }
 
 /**
@@ -77,21 +75,20 @@ export function insertBelowNewerEdits<T>(current: OptimisticValue<T>, value: T, 
 }
 
 /**
- * Returns the current value or, if the backend has refused it, the latest earlier value that the backend hasn't
- * refused.
+ * Returns the current value or, if the backend has refused it, the latest earlier value that a rollback doesn't skip.
+ * If there is none, returns the oldest value.
  */
 export function findLatestUnrefusedValue<T>(current: OptimisticValue<T>): OptimisticValue<T> {
-  const hasFailed = current.source instanceof Edit && current.source.hasFailed;
-  return hasFailed ? findLastSentValue(current) : current;
+  if (!(current.source instanceof Edit && current.source.hasFailed)) return current;
+  let earlier = current;
+  while (earlier.rollBackTo && isSkippedByRollBack(earlier.source)) earlier = earlier.rollBackTo;
+  return earlier;
 }
 
 /**
- * Returns the latest value that wasn't refused. Also skips values that got no request of their own before the shopper
- * replaced them, such as the $5 that a slider passes on its way to $8. If there is no other value, the oldest one is
- * returned.
+ * Whether a rollback skips the value of an edit: the backend has refused it, or the shopper replaced it before it got a
+ * request of its own, such as the $5 that a slider passes on its way to $8.
  */
-function findLastSentValue<T>(current: OptimisticValue<T>): OptimisticValue<T> {
-  const { source, rollBackTo } = current;
-  const isSkipped = source instanceof Edit && (source.hasFailed || source.isReplacedWithoutOwnCall);
-  return isSkipped && rollBackTo ? findLastSentValue(rollBackTo) : current;
+function isSkippedByRollBack(source: Source | undefined): boolean {
+  return source instanceof Edit && (source.hasFailed || source.isReplacedWithoutOwnCall);
 }
