@@ -178,8 +178,6 @@ export class RoundTrip {
   result: 'accepted' | 'refused' | 'lost' | undefined;
   readonly cascadeDepth: number;
   readonly chain: CauseChain;
-  /** Whether the request loads a whole page. If the response may miss a change, the page is loaded again. */
-  isPageLoad = false;
   /**
    * When the shopper started the search for which this request was made. A repeated request keeps the time of the
    * first.
@@ -264,13 +262,12 @@ export class RoundTrip {
       return this.searchedAt > other.searchedAt;
     // The backend handles calls of the same HTTP request in the order in which they were created.
     if (this.batch && this.batch === other.batch) return this.createdAt > other.createdAt;
-    // A request that was sent before the response to a change may have been handled before that change.
+    // A request that was sent before the response to a change may have been handled before that change. Example: "Add"
+    // is sent at 0 ms, a search at 100 ms, and the response to "Add" arrives at 200 ms. It contains the new product, but
+    // the results of the search may not.
     if (other.isChange) return other.isAnsweredBeforeSending(this);
-    if (this.sentAt > other.sentAt) return true;
-    // This request was sent first. But if it is a change, the other response may miss it. Example: "Add" is sent at
-    // 0 ms, a search at 100 ms, and the response to "Add" arrives at 200 ms. It contains the new product, but the
-    // results of the search may not. A whole page is loaded again in this case, so its values stay until then.
-    return this.isChange && !this.isAnsweredBeforeSending(other) && !other.isPageLoad;
+    if (this.isChange) return !this.isAnsweredBeforeSending(other);
+    return this.sentAt > other.sentAt;
   }
 
   private isAnsweredBeforeSending(later: RoundTrip): boolean {
@@ -413,7 +410,8 @@ export class Timeline {
     if (!currentSource) return true;
     // The document was written before the backend knew the current value.
     if (!source.reflects(currentSource)) return false;
-    if (isNewInDocuments || currentSource instanceof RoundTrip) return true;
-    return currentSource.canBeOverwrittenByRepeatedValue;
+    // A repeated value can undo an edit only in some cases, because the backend may just have ignored the edit.
+    const isRepeatedAfterEdit = !isNewInDocuments && currentSource instanceof Edit;
+    return !isRepeatedAfterEdit || currentSource.canBeOverwrittenByRepeatedValue;
   }
 }
