@@ -257,18 +257,6 @@ describe('before the response to a change,', () => {
     expect(sent()).toEqual(['amount', 'amount', 'order']);
   });
 
-  test('an amount that has got lost is sent again even after an error in the action of another change', async () => {
-    const { queue, run, sent, answer } = backend();
-    run(amount);
-    await answer(0, unansweredResult);
-    const runBrokenAction = () => {
-      throw new Error('broken');
-    };
-    expect(() => queue.runWithoutSendingOthers(runBrokenAction)).toThrow('broken');
-    queue.sendLostAndPostponedChanges();
-    expect(sent()).toEqual(['amount', 'amount']);
-  });
-
   test('a lost value is sent again before a newer value of another control with the same URL', async () => {
     const { run, sent, answer } = backend();
     // The amount can be set on the page and in a tray.

@@ -52,10 +52,11 @@ export class CallQueue {
   private isSendingReady = false;
   /** Whether `sendReadyEntries` was called again while it was running. */
   private mustCheckAgain = false;
-  /** Whether `runWithoutSendingOthers` is sending a change. */
-  private isSendingSingleChange = false;
-  /** Whether `sendLostAndPostponedChanges` has sent anything in the current microtask. */
-  private hasSentInThisMicrotask = false;
+  /**
+   * Whether earlier changes were sent just before the current action. If so, the action waits until components have
+   * rendered the effects of these changes.
+   */
+  hasJustSentOtherChanges = false;
   /**
    * The caller of requests that the app makes itself, without a page. Such requests aren't sent again when they get
    * lost.
@@ -125,9 +126,6 @@ export class CallQueue {
    * debounced changes at once. Skips the lost change of the control `except`, which is about to send a newer value.
    */
   sendLostAndPostponedChanges(except?: Control): void {
-    // The running action is itself sending a debounced change. If it sent the other changes first, they would reach the
-    // backend before that change.
-    if (this.isSendingSingleChange) return;
     const lostChanges = this.changesToRetry.filter(({ call }) => !call.control || call.control !== except);
     const unsentChanges = [...this.unsentChanges];
     if (lostChanges.length + unsentChanges.length > 0) this.noteSendingUntilRendered();
@@ -135,34 +133,12 @@ export class CallQueue {
     for (const change of unsentChanges) change.sendUnlessObsolete();
   }
 
-  /** Lets `hasJustSentOtherChanges` return true until components have rendered, which happens in the next microtask. */
+  /** Sets `hasJustSentOtherChanges` until components have rendered, which happens in the next microtask. */
   private noteSendingUntilRendered(): void {
-    this.hasSentInThisMicrotask = true;
+    this.hasJustSentOtherChanges = true;
     queueMicrotask(() => {
-      this.hasSentInThisMicrotask = false;
+      this.hasJustSentOtherChanges = false;
     });
-  }
-
-  /**
-   * Whether earlier changes were sent just before the current action. If so, the action waits until components have
-   * rendered the effects of these changes.
-   */
-  get hasJustSentOtherChanges(): boolean {
-    return this.hasSentInThisMicrotask && !this.isSendingSingleChange;
-  }
-
-  /**
-   * Runs an action that sends a debounced change. Unlike other actions, this one doesn't send the other waiting changes
-   * first.
-   */
-  runWithoutSendingOthers(run: () => void): void {
-    const wasSendingSingleChange = this.isSendingSingleChange;
-    this.isSendingSingleChange = true;
-    try {
-      run();
-    } finally {
-      this.isSendingSingleChange = wasSendingSingleChange;
-    }
   }
 
   /**
@@ -172,10 +148,11 @@ export class CallQueue {
   addAndUpdateEarlierCalls(call: ActionCall, caller: Caller = this.callerWithoutPage): QueueEntry {
     const entry = new QueueEntry(call, this.createSessionCheck(), caller);
     const { role } = call;
+    // These rules exclude each other: no search sets a value, and neither does an order or a change of the session.
     if (roles[role].isSearch) this.markReplacedSearches(entry);
-    else if (roles[role].isIdempotent) this.cancelValuesReplacedBy(entry);
-    else if (role === 'sessionChange') this.allowChangesOfSameTapInNewSession(call);
-    else if (role === 'order') this.retryLostChangesAndBlockAfterUnnoticedFailure(entry);
+    if (roles[role].isIdempotent) this.cancelValuesReplacedBy(entry);
+    if (role === 'sessionChange') this.allowChangesOfSameTapInNewSession(call);
+    if (role === 'order') this.retryLostChangesAndBlockAfterUnnoticedFailure(entry);
     this.entries = [...this.entries, entry];
     if (entry.isUserChange) this.userChangeCount++;
     return entry;
@@ -277,9 +254,9 @@ export class CallQueue {
     for (const older of replaceableEntries.filter((other) => isValueReplacedBy(other, newer))) {
       const wasUnsent = older.isUnsent;
       older.cancelInFavorOf(newer);
-      // The page still waits for an unsent call, and may show a placeholder for it. For a lost call, the page has
+      // The page still waits for an unsent call, and now removes the placeholder for it. For a lost call, the page has
       // already stopped waiting.
-      if (wasUnsent) void this.applyAnswerAndSendNext(older);
+      if (wasUnsent) void this.applyAnswerAndRemove(older);
       else this.remove(older);
     }
   }
@@ -440,7 +417,7 @@ export class CallQueue {
     for (const entry of entries) this.retryOrHoldBackOrdersIfFailed(entry);
     // The last call comes first, because each failed call restores what the page showed before that call. Pages apply a
     // response at once and then wait until it is drawn, but the next calls needn't wait for that.
-    for (const entry of entries.toReversed()) void this.applyAnswerAndSendNext(entry);
+    for (const entry of entries.toReversed()) void this.applyAnswerAndRemove(entry);
     this.sendReadyEntries();
     this.refetchResponsesIfMissingChangesSettled();
   }
@@ -467,7 +444,7 @@ export class CallQueue {
   /**
    * Lets the page apply the response to a call, removes the call from the queue, and sends calls that waited for it.
    */
-  private async applyAnswerAndSendNext(entry: QueueEntry): Promise<void> {
+  private async applyAnswerAndRemove(entry: QueueEntry): Promise<void> {
     try {
       await entry.caller.applyAnswer(entry);
     } catch (error) {
@@ -489,8 +466,8 @@ export class CallQueue {
       lost.caller.retry(lost);
       return;
     }
-    // The change got lost twice, so the orders that need it aren't sent.
-    if (lost.isRetry) this.holdBackOrdersDependingOn(lost);
+    // If any orders need the change, it got lost twice. These orders aren't sent.
+    this.holdBackOrdersDependingOn(lost);
     // If the queue contains a newer value of the same control, the lost value isn't sent again, because it would arrive
     // after the newer one.
     const newerValue = this.findNextValueOfSameControl(lost);

@@ -33,8 +33,7 @@ export class DebouncedChange {
     const change = this.pendingChange;
     this.stopTimerAndReplacePending(undefined);
     if (!change || change.isReplaced?.()) return;
-    if (this.isSameSession())
-      this.page.queue.runWithoutSendingOthers(() => change.run({ callbacks: change, edit: change.edits?.[0] }));
+    if (this.isSameSession()) change.run({ callbacks: change, edit: change.edits?.[0] });
     else change.onRefused?.();
   }
 

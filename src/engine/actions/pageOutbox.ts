@@ -16,10 +16,7 @@ export class PageOutbox {
   isLeft = false;
 
   constructor(
-    readonly queue: Pick<
-      CallQueue,
-      'unsentChanges' | 'createSessionCheck' | 'sendLostAndPostponedChanges' | 'runWithoutSendingOthers'
-    >,
+    readonly queue: Pick<CallQueue, 'unsentChanges' | 'createSessionCheck' | 'sendLostAndPostponedChanges'>,
   ) {}
 
   markPageLeftAndNotify(): void {
