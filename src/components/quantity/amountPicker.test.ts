@@ -148,7 +148,7 @@ test('a lower limit reduces the amount, but not while the shopper is on another 
   picker.update({ ...document, end: 9 });
   expect([picker.view().amount, changes]).toEqual([9, [[9, 'limit']]]);
   outbox.markPageLeftAndNotify();
-  outbox.sendLostAndPostponedChanges();
+  outbox.sendLostAndDebouncedChanges();
   picker.update({ ...document, end: 5 });
   expect([picker.view().amount, changes]).toEqual([9, [[9, 'limit']]]);
 });

@@ -40,7 +40,7 @@ export const productsActionDispatcher = component(
     const state = useSyncExternalStore(list.subscribe, list.state);
     const send = () => {
       // Pending changes to single products are sent before the list.
-      outbox.sendLostAndPostponedChanges();
+      outbox.sendLostAndDebouncedChanges();
       const callbacks = list.markAsSent();
       if (!action) return;
       const values = list.createRequestValuesOfAllProducts();

@@ -274,7 +274,7 @@ describe('before the response to a change,', () => {
     run(calls.page);
     await answer(1);
     expect(refetch).not.toHaveBeenCalled();
-    queue.sendLostAndPostponedChanges();
+    queue.sendLostAndDebouncedChanges();
     await answer(2);
     expect([sent(), refetch.mock.calls.length]).toEqual([['amount', 'page', 'amount'], 1]);
   });
@@ -287,7 +287,7 @@ describe('before the response to a change,', () => {
     run({ ...call('post', 'day', undefined, '/day', 'choice'), edit });
     await answer(0, unansweredResult);
     changeSession('Ann', 'second shop');
-    queue.sendLostAndPostponedChanges();
+    queue.sendLostAndDebouncedChanges();
     expect([sent(), rollBack.mock.calls.length]).toEqual([['day'], 1]);
   });
 
@@ -348,7 +348,7 @@ describe('before the response to a change,', () => {
       // The shop may have stored the first one last.
       for (const request of [0, 1]) await answer(request);
       callQueue.setAppInBackgroundAndSendReady(false);
-      callQueue.sendLostAndPostponedChanges();
+      callQueue.sendLostAndDebouncedChanges();
       await vi.advanceTimersByTimeAsync(0);
       expect(sent()).toEqual(['1', '2', '2']);
     },

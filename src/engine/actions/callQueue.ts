@@ -38,7 +38,7 @@ const explainWaitAfterMs = 3000;
  */
 export class CallQueue {
   /** Debounced changes that are still waiting for a pause, such as the amount during several taps on "+". */
-  readonly unsentChanges = new Set<{ sendUnlessObsolete(): void }>();
+  readonly debouncedChanges = new Set<{ sendUnlessObsolete(): void }>();
   private entries: readonly QueueEntry[] = [];
   /** Calls that were sent before earlier changes had a response. Their own responses may lack these changes. */
   private entriesMissingChanges: readonly QueueEntry[] = [];
@@ -125,12 +125,12 @@ export class CallQueue {
    * Called before each action, so that the backend gets earlier changes first. Sends lost changes again, and sends
    * debounced changes at once. Skips the lost change of the control `except`, which is about to send a newer value.
    */
-  sendLostAndPostponedChanges(except?: Control): void {
+  sendLostAndDebouncedChanges(except?: Control): void {
     const lostChanges = this.changesToRetry.filter(({ call }) => !call.control || call.control !== except);
-    const unsentChanges = [...this.unsentChanges];
-    if (lostChanges.length + unsentChanges.length > 0) this.noteSendingUntilRendered();
+    const debouncedChanges = [...this.debouncedChanges];
+    if (lostChanges.length + debouncedChanges.length > 0) this.noteSendingUntilRendered();
     for (const lost of lostChanges) this.retryOrRollBackObsolete(lost);
-    for (const change of unsentChanges) change.sendUnlessObsolete();
+    for (const change of debouncedChanges) change.sendUnlessObsolete();
   }
 
   /** Sets `hasJustSentOtherChanges` until components have rendered, which happens in the next microtask. */
@@ -541,16 +541,16 @@ export class CallQueue {
   }
 }
 
-/** Whether `newer` is a later search on the same page that replaces the earlier search, which has no response yet. */
+/** Whether `newer` replaces an earlier search on the same page, so that the response to the earlier one is ignored. */
 function isSearchReplacedBy(earlier: QueueEntry, newer: QueueEntry): boolean {
   const [call, newerCall] = [earlier.call, newer.call];
-  const areSearches = isReplaceableSearch(call) && isReplaceableSearch(newerCall);
-  if (!areSearches || earlier.caller !== newer.caller || earlier.isAttemptOver) return false;
+  if (earlier.isAttemptOver || earlier.caller !== newer.caller) return false;
+  if (!isReplaceableSearch(call) || !isReplaceableSearch(newerCall)) return false;
   if (areSeparateSearches(call, newerCall)) return false;
-  // When the page repeats a search by itself, the repeated search may belong to an older edit than the search that is
-  // already in the queue.
-  const isForOlderEdit = call.edit && newerCall.edit && newerCall.edit.createdAt < call.edit.createdAt;
-  return !isForOlderEdit;
+  // The page may repeat a lost search for "tea" when the shopper has already searched for "coffee". The repeated search
+  // comes last in the queue, but "coffee" was entered later, so it isn't replaced.
+  const wasEnteredBefore = call.edit && newerCall.edit && newerCall.edit.createdAt < call.edit.createdAt;
+  return !wasEnteredBefore;
 }
 
 /** Searches in a named queue never replace each other: all of them are sent. */

@@ -104,7 +104,7 @@ test('a lost change is sent again with the next action, even after the page was 
   page.leaveAndClose();
   await answerNumber(unansweredResult);
   expect(calls()).toEqual(['action:reload_page']);
-  page.scope.outbox.sendLostAndPostponedChanges();
+  page.scope.outbox.sendLostAndDebouncedChanges();
   await answerNumber();
   expect(outcomes).toEqual(['1 refused', '2 accepted']);
 });
@@ -136,7 +136,7 @@ test('a response reflects a change only if it was requested after the response t
     false,
   ]);
   expect(await doesResponseReflectChange('/while-it-waits-again')).toBe(false);
-  page.scope.outbox.sendLostAndPostponedChanges();
+  page.scope.outbox.sendLostAndDebouncedChanges();
   await answerNumber();
   request('/after');
   expect(await doesResponseReflectChange('/after')).toBe(true);

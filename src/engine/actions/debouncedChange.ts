@@ -52,8 +52,8 @@ export class DebouncedChange {
     for (const edit of this.pendingChange?.edits ?? []) edit.isPostponed = false;
     for (const edit of change?.edits ?? []) edit.isPostponed = true;
     this.pendingChange = change;
-    const { unsentChanges } = this.page.queue;
-    if (change) unsentChanges.add(this);
-    else unsentChanges.delete(this);
+    const { debouncedChanges } = this.page.queue;
+    if (change) debouncedChanges.add(this);
+    else debouncedChanges.delete(this);
   }
 }

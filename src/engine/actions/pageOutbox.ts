@@ -16,7 +16,7 @@ export class PageOutbox {
   isLeft = false;
 
   constructor(
-    readonly queue: Pick<CallQueue, 'unsentChanges' | 'createSessionCheck' | 'sendLostAndPostponedChanges'>,
+    readonly queue: Pick<CallQueue, 'debouncedChanges' | 'createSessionCheck' | 'sendLostAndDebouncedChanges'>,
   ) {}
 
   markPageLeftAndNotify(): void {
@@ -33,5 +33,5 @@ export class PageOutbox {
    * Sends lost changes of all pages again, and debounced changes at once. Skips the lost change of the control
    * `except`, which is about to send a newer value.
    */
-  readonly sendLostAndPostponedChanges = (except?: Control): void => this.queue.sendLostAndPostponedChanges(except);
+  readonly sendLostAndDebouncedChanges = (except?: Control): void => this.queue.sendLostAndDebouncedChanges(except);
 }

@@ -435,7 +435,7 @@ test('doesn’t send a lost amount after a newer one, even if the latest amount 
   set('1');
   for (let time = 0; time < 2; time++) await answer('/amount', unansweredResult);
   expect(await answer('/amount', {})).toMatchObject({ value: '2' });
-  page.scope.outbox.sendLostAndPostponedChanges();
+  page.scope.outbox.sendLostAndDebouncedChanges();
   expect(sent().map(([url]) => url)).toEqual(['/pay']);
 });
 
@@ -534,9 +534,9 @@ test('sends the latest lost choice of each component before the next request', a
   expect(await answer('/set', {})).toMatchObject({ value: 'cash' });
   page.leaveAndClose();
   expect(await answer('/set', unansweredResult)).toMatchObject({ value: '19:00' });
-  page.scope.outbox.sendLostAndPostponedChanges();
+  page.scope.outbox.sendLostAndDebouncedChanges();
   expect(await answer('/set', {})).toMatchObject({ value: '19:00' });
-  page.scope.outbox.sendLostAndPostponedChanges();
+  page.scope.outbox.sendLostAndDebouncedChanges();
   // The responses that arrived between the two attempts didn't reflect the choice, so the page reloads.
   expect(sent().map(([url]) => url)).toEqual([reload.action]);
 });

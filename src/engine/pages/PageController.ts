@@ -165,7 +165,7 @@ export class PageController implements Caller {
     if (this.content.isCoveredByOtherPage || this.isClosed) return;
     this.content.setCoveredByOtherPage(true);
     this.outbox.markPageLeftAndNotify();
-    this.outbox.sendLostAndPostponedChanges();
+    this.outbox.sendLostAndDebouncedChanges();
     this.runActionsFor('onPagePaused');
   }
 
@@ -200,7 +200,7 @@ export class PageController implements Caller {
   sendChangesAndRememberUnconfirmedInput(): void {
     const { content, scope } = this;
     this.outbox.markPageLeftAndNotify();
-    this.outbox.sendLostAndPostponedChanges();
+    this.outbox.sendLostAndDebouncedChanges();
     this.unconfirmedWhenLeft = content.latestPage
       ? findUnconfirmedInputForNextVisit(scope)
       : scope.memory.restoredInput;
@@ -220,7 +220,7 @@ export class PageController implements Caller {
     // In the background the phone may end the app at any time, so text fields send what was typed.
     if (event === 'onAppPaused') this.outbox.leaveListeners.notify();
     // Lost changes are sent first: the actions may update the page, and the response must contain these changes.
-    this.outbox.sendLostAndPostponedChanges();
+    this.outbox.sendLostAndDebouncedChanges();
     this.runActionsFor(event);
   }
 
@@ -332,7 +332,7 @@ export class PageController implements Caller {
     // A covered page reloads when the shopper returns, and a reload that is still in the queue will bring the latest
     // state anyway.
     if (this.content.isCoveredByOtherPage || this.isClosed || this.loads.latestLoad?.isUnsent) return;
-    this.outbox.sendLostAndPostponedChanges();
+    this.outbox.sendLostAndDebouncedChanges();
     void this.runCallInQueue(this.createNavigationCall('action:reload_page', mode === 'visibly' ? 'press' : 'page'));
   }
 
@@ -370,7 +370,7 @@ export class PageController implements Caller {
     // Only controls for amounts, such as "+", set `callbacks`. Their actions never wait: if the shopper taps "+" and
     // then "Order", the new amount must be in the queue before the order.
     if (event.callbacks) return run();
-    this.outbox.sendLostAndPostponedChanges(event.control);
+    this.outbox.sendLostAndDebouncedChanges(event.control);
     const stateUpdate = this.updateStateAfterChanges();
     return stateUpdate ? stateUpdate.then(run) : run();
   }

@@ -52,7 +52,7 @@ test.each([
   new DebouncedChange(page).scheduleOrSend(message, 60_000);
   await clearSession(app);
   await signIn(next);
-  page.sendLostAndPostponedChanges();
+  page.sendLostAndDebouncedChanges();
   expect(outcomes).toEqual([outcome]);
 });
 
