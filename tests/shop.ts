@@ -132,7 +132,7 @@ export async function openSlowPhone({ phoneWithServiceWorker }: Awaited<ReturnTy
       await target.waitFor();
       // A new overlay ignores taps for a moment, and the trial click below would scroll a calendar to another month in
       // the meantime.
-      await page.waitForFunction(() => !document.querySelector('[data-ignores-taps]'));
+      await page.waitForFunction(() => !document.querySelector('[data-calm]'));
       await target.click({ trial: true });
       const { x, y, width, height } = (await target.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
       return { x: x + width / 2, y: y + height / 2 };

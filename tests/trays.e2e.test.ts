@@ -49,12 +49,12 @@ test('a tray that has just opened can be scrolled, but ignores taps', async () =
   await page.getByTestId('list').click();
   const tray = page.getByRole('dialog');
   await tray.click({ trial: true, position: { x: 195, y: 60 } });
-  // After a tray has opened, the app ignores taps while the attribute `data-ignores-taps` is set. The app soon removes
-  // the attribute, so the test sets it again and has enough time for its taps.
+  // After a tray has opened, the app ignores taps while the attribute `data-calm` is set. The app soon removes the
+  // attribute, so the test sets it again and has enough time for its taps.
   const overlay = page.locator('[data-overlay]');
-  await expect.poll(() => overlay.getAttribute('data-ignores-taps')).toBeNull();
+  await expect.poll(() => overlay.getAttribute('data-calm')).toBeNull();
   await overlay.evaluate(({ dataset }) => {
-    dataset.ignoresTaps = '';
+    dataset.calm = '';
   });
   const scrolled = () => page.getByTestId('long').evaluate((content) => content.getBoundingClientRect().top);
   const start = await scrolled();
@@ -67,7 +67,7 @@ test('a tray that has just opened can be scrolled, but ignores taps', async () =
   await phone.swipe({ x: 200, y: 600 }, -300);
   await rest;
   expect(await scrolled()).toBeLessThan(start - 200);
-  await overlay.evaluate(({ dataset }) => void delete dataset.ignoresTaps);
+  await overlay.evaluate(({ dataset }) => void delete dataset.calm);
   await phone.tap({ x: 195, y: 40 });
   await tray.waitFor({ state: 'detached' });
 });

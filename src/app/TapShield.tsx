@@ -29,8 +29,9 @@ function useIgnoreTapsOnNewOverlay(overlayId: string | undefined): void {
     const overlay = document.querySelector<HTMLElement>(`[data-overlay="${CSS.escape(overlayId)}"]`);
     if (!overlay) return;
     let timer: ReturnType<typeof setTimeout>;
-    const enableControls = () => delete overlay.dataset.ignoresTaps;
-    overlay.dataset.ignoresTaps = '';
+    // The style sheets disable all controls inside `data-calm`.
+    const enableControls = () => delete overlay.dataset.calm;
+    overlay.dataset.calm = '';
     // The time starts when the overlay is on the screen, because a slow phone takes a while to draw it.
     const frame = requestAnimationFrame(() => {
       timer = setTimeout(enableControls, ignoreTapsMs);

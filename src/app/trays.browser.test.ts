@@ -110,7 +110,7 @@ test('repeated taps while a tray slides away soon press the button behind it', a
   const touch = (words: string) => tap(find(words, element) as Element);
   await expect.poll(() => find('Sort', element)).toBeDefined();
   await touch('Sort');
-  await expect.poll(() => element.querySelector('[data-overlay]:not([data-ignores-taps])')).not.toBeNull();
+  await expect.poll(() => element.querySelector('[data-overlay]:not([data-calm])')).not.toBeNull();
   await touch('Order');
   await expect.poll(() => navigation.stack).toHaveLength(1);
   const tapOn = async () => {
