@@ -28,36 +28,48 @@ export interface PageFrameProps {
  * The frame of a page: bars at the top and bottom that don't scroll, the body between them, a floating button, and a
  * menu at the side.
  */
-export function PageFrame(props: PageFrameProps): ReactNode {
-  const { appBar, bottomBar, floatingButton, floatingButtonLocation = 'endFloat', children } = props;
+export function PageFrame({
+  appBar,
+  bottomBar,
+  floatingButton,
+  floatingButtonLocation = 'endFloat',
+  background,
+  bottomColor,
+  drawer,
+  onDrawerChange,
+  testId,
+  children,
+}: PageFrameProps): ReactNode {
   const floating = floatingButton && <Floating location={floatingButtonLocation}>{floatingButton}</Floating>;
   const isFloatingAtTop = floatingButtonLocation.endsWith('Top');
-  const { opener, menu } = useMenu(props.drawer);
+  const { opener, menu } = useMenu(drawer);
   return (
     <MenuContext value={menu}>
-      <div
-        className={`${css.frame} ${appBar ? css.topped : ''} ${bottomBar ? css.bottomed : ''} ${cssClass({ background: props.background })}`}
-        data-testid={props.testId}
-      >
-        {appBar && (
-          <div ref={limitHeight} className={css.top}>
-            {appBar}
-          </div>
-        )}
+      <div className={`${css.frame} ${cssClass({ background })}`} data-testid={testId}>
+        {appBar && <Bar className={css.top}>{appBar}</Bar>}
         {isFloatingAtTop && floating}
         {children}
         {!isFloatingAtTop && floating}
         {bottomBar && (
-          <div
-            ref={limitHeight}
-            className={`${css.bottom} ${props.bottomColor ? css.colored : ''} ${cssClass({ background: props.bottomColor })}`}
+          <Bar
+            className={
+              bottomColor ? `${css.bottom} ${css.colored} ${cssClass({ background: bottomColor })}` : css.bottom
+            }
           >
             {bottomBar}
-          </div>
+          </Bar>
         )}
-        {props.drawer && <Drawer node={props.drawer} opener={opener} onChange={props.onDrawerChange} />}
+        {drawer && <Drawer node={drawer} opener={opener} onChange={onDrawerChange} />}
       </div>
     </MenuContext>
+  );
+}
+
+function Bar({ className, children }: { className: string | undefined; children: ReactNode }): ReactNode {
+  return (
+    <div ref={limitHeight} className={className}>
+      {children}
+    </div>
   );
 }
 

@@ -40,47 +40,53 @@ export function PullToRefresh({ onRefresh, background, isForWholePage }: PullToR
   );
 }
 
-interface ControlProps extends Pick<PullToRefreshProps, 'onRefresh' | 'isForWholePage'> {
+interface GestureOptions extends Pick<PullToRefreshProps, 'onRefresh' | 'isForWholePage'> {
   /** How far the shopper must pull the page down so that releasing it starts a refresh. */
   readonly refreshAtPx: number;
   /** The distance by which the page stays pulled down while it refreshes. Default: `refreshAtPx`. */
   readonly refreshingOffsetPx?: number | undefined;
+}
+
+interface ControlProps extends GestureOptions {
   readonly className?: string;
   readonly testId?: string | undefined;
   /** Draws the content of the gap above the page. */
   readonly children: (isPulled: boolean) => ReactNode;
 }
 
-export function PullToRefreshControl({
-  refreshAtPx,
-  refreshingOffsetPx = refreshAtPx,
-  onRefresh,
-  isForWholePage = false,
-  className = '',
-  ...props
-}: ControlProps): ReactNode {
-  const control = useRef<HTMLDivElement>(null);
-  const pull = useRef<ReturnType<typeof trackPullGesture>>(undefined);
-  const [isPulled, setIsPulled] = useState(false);
-  const refresh = useEffectEvent(() => onRefresh());
-  useEffect(() => {
-    if (!control.current) return;
-    const area = isForWholePage ? control.current.closest('main') : undefined;
-    const options = { refreshAtPx, refreshingOffsetPx, area, refresh: () => refresh(), onActive: setIsPulled };
-    pull.current = trackPullGesture(control.current, options);
-    return pull.current.end;
-  }, [refreshAtPx, refreshingOffsetPx, isForWholePage]);
+/**
+ * Draws a gap above the elements that come after this component, and lets the shopper pull them down. Shoppers who use
+ * a keyboard or a screen reader get a button instead of the gesture.
+ */
+export function PullToRefreshControl({ className = '', testId, children, ...options }: ControlProps): ReactNode {
+  const { control, isPulled, refresh } = usePullGesture(options);
   return (
-    <div ref={control} className={css.control} data-testid={props.testId}>
-      <div className={`${css.band} ${className}`}>{props.children(isPulled)}</div>
-      <button
-        type="button"
-        className={css.button}
-        aria-label={appText('refresh')}
-        onClick={() => void pull.current?.refresh()}
-      >
+    <div ref={control} className={css.control} data-testid={testId}>
+      <div className={`${css.band} ${className}`}>{children(isPulled)}</div>
+      <button type="button" className={css.button} aria-label={appText('refresh')} onClick={refresh}>
         ↻
       </button>
     </div>
   );
+}
+
+/** Lets the shopper pull down the element `control`. `refresh` does the same as the gesture. */
+function usePullGesture({
+  refreshAtPx,
+  refreshingOffsetPx = refreshAtPx,
+  onRefresh,
+  isForWholePage = false,
+}: GestureOptions) {
+  const control = useRef<HTMLDivElement>(null);
+  const gesture = useRef<ReturnType<typeof trackPullGesture>>(undefined);
+  const [isPulled, setIsPulled] = useState(false);
+  const refreshPage = useEffectEvent(() => onRefresh());
+  useEffect(() => {
+    if (!control.current) return;
+    const area = isForWholePage ? control.current.closest('main') : undefined;
+    const options = { refreshAtPx, refreshingOffsetPx, area, refresh: () => refreshPage(), onActive: setIsPulled };
+    gesture.current = trackPullGesture(control.current, options);
+    return gesture.current.end;
+  }, [refreshAtPx, refreshingOffsetPx, isForWholePage]);
+  return { control, isPulled, refresh: () => void gesture.current?.refresh() };
 }

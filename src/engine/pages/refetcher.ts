@@ -118,23 +118,22 @@ export class Refetcher {
     void this.repeatNeededSearches(this.searches.filter((search) => search === entry));
   }
 
-  /**
-   * Repeats the searches whose results the shopper still wants. The search of a control is repeated if the control
-   * still has the same value. The search of a button is repeated unless it has failed: the shopper has then read a
-   * message, and can press the button again.
-   */
+  /** Sends those of the searches again whose results the shopper still wants. */
   private async repeatNeededSearches(searches: readonly QueueEntry[]): Promise<void> {
-    // The searches are sorted before the new page is drawn. If a control is missing on the new page, its search would
-    // otherwise be mistaken for the search of a button.
-    const ofControls = searches.filter((search) => this.isValueStillInControl(search));
-    const ofButtons = searches.filter((search) => !ofControls.includes(search) && !hasFailedOrIsReplaced(search));
-    // Each search that is sent again below is tracked as a new one.
-    this.forget([...ofControls, ...ofButtons]);
     // React mounts the controls of a new page in the next microtask. If a control is missing on the new page, its
     // search isn't needed any more.
     await undefined;
-    const stillNeeded = [...ofControls.filter((search) => this.isValueStillInControl(search)), ...ofButtons];
-    for (const { call } of stillNeeded) this.run({ ...call.repeat(), skeleton: '', isRefetch: true });
+    const needed = this.searches.filter((search) => searches.includes(search) && this.isStillNeeded(search));
+    // Each search that is sent again is tracked as a new one.
+    this.forget(needed);
+    for (const { call } of needed) this.run({ ...call.repeat(), skeleton: '', isRefetch: true });
+  }
+
+  private isStillNeeded(search: QueueEntry): boolean {
+    if (this.isValueStillInControl(search)) return true;
+    // If the search of a button has failed, the shopper has read a message, and can press the button again.
+    const isFromButton = !search.call.edit?.isInputValue;
+    return isFromButton && !hasFailedOrIsReplaced(search);
   }
 
   private forget(searches: readonly QueueEntry[]): void {

@@ -87,8 +87,9 @@ export class StaleOrderGuard {
     if (Array.isArray(part)) return part.map((item) => this.fillInStateShownBeforeTap(item, state));
     if (!isMap(part)) return part;
     const { reactivePath, value, values } = part;
-    // A property that is bound to the state. Until the state has a value, the document's `value` or `values` are shown.
-    if (typeof reactivePath === 'string') return state?.getWithout(this.tap, reactivePath) ?? value ?? values;
+    const isBoundToState = typeof reactivePath === 'string';
+    // Until the state has a value, the page shows the `value` or `values` of the document.
+    if (isBoundToState) return state?.getWithout(this.tap, reactivePath) ?? value ?? values;
     // If a node has a `context`, the node and everything inside it use the state with the context's id.
     const ownState = isMap(part.context) ? this.findOrCreateState(part.context.id) : state;
     const shown = Object.entries(part).filter(([name]) => !ignoredNames.has(name));

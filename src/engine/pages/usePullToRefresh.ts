@@ -9,10 +9,10 @@ interface PagePull extends PullToRefreshProps {
   /** The layer of the page itself, never that of a dialog or tray above it. */
   readonly layer: Layer;
   /**
-   * Removes the control from the top of the page, because a component shows it in another place. Returns a function to
-   * call when that component is removed. The control returns to the top when no component shows it any more.
+   * Call this when a component shows the control in another place. The control is then removed from the top of the
+   * page. Returns a function to call when that component is removed.
    */
-  removeFromTop(): () => void;
+  addOtherPlace(): () => void;
 }
 
 export const PagePullContext = createContext<PagePull | undefined>(undefined);
@@ -24,20 +24,21 @@ export const PagePullContext = createContext<PagePull | undefined>(undefined);
  */
 export function usePullToRefreshSettings(page: PageScaffold, onPull: (() => Promise<void>) | undefined) {
   const { layer } = useNodeScope();
-  /** How many components currently show the pull-to-refresh control, for example one in each tab. */
+  /** How many components currently show the control, for example one in each tab. */
   const [otherPlacesCount, setOtherPlacesCount] = useState(0);
   const background = page.refreshIndicatorBackgroundColor;
-  // With `pullToRefresh`, the pull-to-refresh control is at the top of the page, unless a component shows the control
-  // instead. With only `pullToRefreshAction`, a "customScrollView" in the page shows it. Other pages have no control.
-  const onRefresh = page.pullToRefresh || page.pullToRefreshAction ? onPull : undefined;
+  // With only `pullToRefreshAction`, the control isn't at the top of the page, but a "customScrollView" in it shows it.
+  const hasControl = page.pullToRefresh || page.pullToRefreshAction !== undefined;
+  const isControlAtTop = page.pullToRefresh && otherPlacesCount === 0;
+  const onRefresh = hasControl ? onPull : undefined;
   const pull = useMemo(() => {
-    const removeFromTop = () => {
+    const addOtherPlace = () => {
       setOtherPlacesCount((count) => count + 1);
       return () => setOtherPlacesCount((count) => count - 1);
     };
-    return onRefresh && { onRefresh, background, isForWholePage: true, layer, removeFromTop };
+    return onRefresh && { onRefresh, background, isForWholePage: true, layer, addOtherPlace };
   }, [onRefresh, background, layer]);
-  return { pull, isControlAtTop: page.pullToRefresh && otherPlacesCount === 0 };
+  return { pull, isControlAtTop };
 }
 
 /**
@@ -49,6 +50,6 @@ export function useMovePullToRefreshHere(): PullToRefreshProps | undefined {
   const { layer } = useNodeScope();
   // Pulling down in a dialog or tray must not refresh the page below it.
   const pull = pagePull?.layer === layer ? pagePull : undefined;
-  useLayoutEffect(() => pull?.removeFromTop(), [pull]);
+  useLayoutEffect(() => pull?.addOtherPlace(), [pull]);
   return pull;
 }
