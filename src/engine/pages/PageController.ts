@@ -482,20 +482,20 @@ export class PageController implements Caller {
 
   /** Adds a request at the end of the queue. It is sent when it no longer has to wait for others. */
   private addToQueueAndSend(call: ActionCall): QueueEntry {
-    const entry = this.options.queue.addAndUpdateEarlierCalls(this.startRoundTrip(call), this);
+    const entry = this.options.queue.addAndUpdateEarlierCalls(this.withNewRoundTrip(call), this);
     this.loads.noteReflectedChanges(entry);
     this.trackAndSend(entry);
     return entry;
   }
 
-  /** Adds a request to the queue directly before `next`, so that it is sent first. */
+  /** Adds a request to the queue directly before `next`, so that it is sent earlier. */
   private insertBeforeAndSend(next: QueueEntry, call: ActionCall): QueueEntry {
-    const entry = this.options.queue.insertBefore(next, this.startRoundTrip(call), this);
+    const entry = this.options.queue.insertBefore(next, this.withNewRoundTrip(call), this);
     this.trackAndSend(entry);
     return entry;
   }
 
-  /** Sends a request from the queue. The queue may send it at once, so the trackers of the page are told before. */
+  /** Sends a request from the queue. Everything that tracks requests is told before, in any order. */
   private trackAndSend(entry: QueueEntry): void {
     if (roles[entry.call.role].loadsPage) this.loads.latestLoad = entry;
     this.refetcher.trackNewSearchAndRepeatFailedOnes(entry);
@@ -528,7 +528,7 @@ export class PageController implements Caller {
    * Returns the call with a new `RoundTrip`, which is also stored in the edits that the call sends. When a response
    * comes, the page can then decide whether the backend knew an edit.
    */
-  private startRoundTrip(call: ActionCall): ActionCall {
+  private withNewRoundTrip(call: ActionCall): ActionCall {
     const { role, edit, editsBefore, callbacks } = call;
     const roundTrip = roles[role].changeBy
       ? this.timeline.startRoundTripForChange(editsBefore, edit)
