@@ -606,6 +606,18 @@ test.each<
   expect(sent()).toHaveLength(more ? 1 : 0);
 });
 
+test('reloads a page that became outdated while another load of it was running', async () => {
+  const { page, sent, answer } = await opened(document('home'));
+  page.reloadNowOrLater('quietly');
+  page.pauseAndSendChanges();
+  // A refused amount may mean that the price has changed. The running load was sent before that.
+  page.reloadNowOrLater('quietly');
+  await answer(reload.action, { render: document('home') });
+  expect(sent()).toEqual([]);
+  page.resumeAndReloadIfNeeded();
+  expect(sent().map(([url]) => url)).toEqual([reload.action]);
+});
+
 test('doesn’t reload a list with several parts when the shopper returns after a change', async () => {
   const { page, queue, answer, sent } = await opened({ ...document('a'), loadMore: true, updatePageUrl: '/api/2' });
   void page.loadMore(() => {});
