@@ -442,7 +442,7 @@ export class PageController implements Caller {
       id,
       modal: true,
       fillsScreen: true,
-      // Not called after a double tap, because the overlay is then already open.
+      // After a double tap, the overlay is already open, and this isn't called again.
       view: (layer) => {
         this.pauseAndSendChanges();
         page = this.createPageInside(document);

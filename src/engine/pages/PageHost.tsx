@@ -82,11 +82,7 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
 type ScreenRef = RefObject<HTMLElement | null>;
 
 /** Scrolls to the position that the document or an action has given. A document's position comes with its page. */
-function useScrollTarget(
-  screen: ScreenRef,
-  page: PageScaffold | undefined,
-  scrollTarget: Content['scrollTarget'],
-): void {
+function useScrollTarget(screen: ScreenRef, page: Content['page'], scrollTarget: Content['scrollTarget']): void {
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new target scrolls, not a new page
   useLayoutEffect(() => {
     const body = screen.current?.querySelector('main');

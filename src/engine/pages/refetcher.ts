@@ -115,7 +115,7 @@ export class Refetcher {
 
   /** Repeats a search whose result may be missing an earlier change, unless the search is no longer needed. */
   repeatSearchIfStillNeeded(entry: QueueEntry): void {
-    void this.repeatNeededSearches(this.searches.filter((search) => search === entry));
+    void this.repeatNeededSearches([entry]);
   }
 
   /** Sends those of the searches again whose results the shopper still wants. */
