@@ -131,14 +131,13 @@ export class Input<T> implements PageInput {
     // the order still contains "Ring". This is checked first, because the next step changes `declaredValue`.
     const isNewValue = !isDeclaredOrSetByUser(this.declaredValueWithEarlierValues, value);
     this.noteDocumentValue(document, value);
-    const isReplaced = this.mayDocumentReplace(document, isNewValue);
-    if (isReplaced) {
+    if (this.mayDocumentReplace(document, isNewValue)) {
       this.blockOrdersUntilNoticed(value);
       this.replaceValue(value);
     } else if (isNewValue) {
       this.blockOrdersPressedBeforeEdit(value);
     }
-    this.sendInsteadOfCopyInClosedTray(document, isReplaced);
+    this.sendInsteadOfCopyInClosedTray(document, isNewValue);
   }
 
   /** Remembers what a document says about the input, to recognise new values in later documents. */
@@ -170,14 +169,14 @@ export class Input<T> implements PageInput {
     if (isOlderThanEdit || !this.wasEverInDocument) return false;
     if (isNewValue) return true;
     const source = page.timeline.sourceOrCurrentlyDrawnSource(document);
-    return source instanceof RoundTrip && this.mayRepeatedOldValueUndoEdit(edit, source);
+    return source instanceof RoundTrip && this.canRepeatedValueUndoEdit(edit, source);
   }
 
   /**
    * Whether a response may undo the edit, although it only repeats the value from before the edit. Example: the shopper
    * changes Monday to Tuesday, and the response still says Monday.
    */
-  private mayRepeatedOldValueUndoEdit(edit: Edit, response: RoundTrip): boolean {
+  private canRepeatedValueUndoEdit(edit: Edit, response: RoundTrip): boolean {
     const { isNameless, isText } = this.options;
     // A response must not overwrite the text that the shopper is typing.
     if (isText && isTextFieldFocused()) return false;
@@ -186,7 +185,7 @@ export class Input<T> implements PageInput {
     if (edit.isSearch) return this.followsResponses || response.reflectsSearchesUntil > edit.createdAt;
     // An input without a name may be a different input in the next document, so the value of that document is shown.
     // Example: after an order with a comment, the next page has an empty field for a new comment.
-    if (isNameless && edit.sentIn) return true;
+    if (isNameless) return edit.sentIn !== undefined;
     // Text that the backend refuses stays in the field, to be corrected.
     if (isText && edit.hasFailed) return false;
     // If a request was made only to set Tuesday, "Monday" means that the backend has refused Tuesday. An order includes

@@ -104,8 +104,9 @@ export class ContextState implements ValueHolder {
     // The declared values are compared with the current edits, so this comes before `setAll`, which replaces the edits.
     this.noteDeclaredValues(context, startValues);
     for (const [path, value] of hiddenValues) this.keepForRollBackAndRecalculate(path, value, source);
+    if (shownValues.length === 0) return;
     // Two product pages may use the same id. From now on, this page no longer changes the values of the other one.
-    if (shownValues.length > 0) this.detachFromOtherPage();
+    this.detachFromOtherPage();
     this.setAll(shownValues, source);
   }
 
