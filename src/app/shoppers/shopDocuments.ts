@@ -145,7 +145,7 @@ function createTotalsCalculation(productInState: string, otherAmount: string, pr
   const subtractFromStock = { operation: 'subtract', value: '[path:stock]', reverse: true, tempVarName: 'room' };
   const multiplyByPrice = { operation: 'multiply', value: Number(price), tempVarName: 'sum' };
   const operationsOnTotal = price ? [subtractFromStock, multiplyByPrice] : [subtractFromStock];
-  const resultNames = price ? ['total', 'room', 'sum'] : ['total', 'room'];
+  const resultNames = [addAmounts, ...operationsOnTotal].map(({ tempVarName }) => tempVarName);
   return {
     // Each additional operation continues with the previous result. `sum` must be calculated from the total, not from
     // `room`, so both get a separate calculation that begins with the total.

@@ -19,6 +19,7 @@ function page(values: Record<string, unknown> = {}) {
   const open: ActionCall[] = [];
   const host = {
     form: {
+      addValuesIfSendableAndFindInvalidFields: vi.fn(),
       addValuesAndShowErrors: vi.fn(),
       hasUnloadedFields: false as boolean,
       showPlacesOfUnloadedFieldsAndRetry: vi.fn(),

@@ -15,7 +15,13 @@ import { determineRole, isAppActionUrl, type Origin, roles } from './roles';
 
 /** The parts of a page that `ActionRunner` needs. */
 export interface ActionPage {
-  readonly form: Pick<PageForm, 'addValuesAndShowErrors' | 'hasUnloadedFields' | 'showPlacesOfUnloadedFieldsAndRetry'>;
+  readonly form: Pick<
+    PageForm,
+    | 'addValuesAndShowErrors'
+    | 'addValuesIfSendableAndFindInvalidFields'
+    | 'hasUnloadedFields'
+    | 'showPlacesOfUnloadedFieldsAndRetry'
+  >;
   readonly content: Pick<PageContent, 'replaceNodes' | 'scrollTo'>;
   /** Returns the latest call to the same URL that is still being processed. */
   findLatestCallToSameUrl(call: ActionCall): ActionCall | undefined;
@@ -183,8 +189,11 @@ class ActionRun {
     }
     // Later requests of the page contain these parameters, too, even if the action itself sends nothing.
     if (!isAppActionUrl(action.url ?? '')) this.addToRequestsOfPage(ownParameters);
-    if (action.type === 'internal') return;
-    if (action.type === 'search' && !this.isSearchTextLongEnough(ownParameters)) return;
+    const isTextTooShort = action.type === 'search' && !this.isSearchTextLongEnough(ownParameters);
+    if (action.type !== 'internal' && !isTextTooShort) this.sendWithFormValues(action, ownParameters);
+  }
+
+  private sendWithFormValues(action: ActionDefinition, ownParameters: ParameterValues): void {
     const hasFormError = this.addFormValuesAndShowErrors();
     // The call is sent even if the form has errors: the app can't tell whether the pressed button belongs to the form.
     const call = this.createCall(action, ownParameters);
@@ -212,12 +221,15 @@ class ActionRun {
     return { ...this.inputValues.toRecord(), ...ownParameters };
   }
 
-  /** Adds the values of the page's form to the request, and shows the errors of the form. */
+  /** Adds the values of the page's form to the request. Returns whether errors of the form were shown. */
   private addFormValuesAndShowErrors(): boolean {
     const { isFromForm, isAutomatic, input } = this.event;
     // When the shopper sends a form, its fields may run actions of their own. The form has been validated by then.
-    if (isFromForm || isAutomatic) return false;
-    return this.page.form.addValuesAndShowErrors(input !== undefined);
+    if (isFromForm) return false;
+    if (!isAutomatic) return this.page.form.addValuesAndShowErrors(input !== undefined);
+    // An automatic request must not show errors while the shopper is still typing.
+    this.page.form.addValuesIfSendableAndFindInvalidFields();
+    return false;
   }
 
   private createCall(action: ActionDefinition, ownParameters: ParameterValues): ActionCall {
@@ -225,8 +237,8 @@ class ActionRun {
     const call = createActionCall(action, ownParameters, this.engine.states, determineOrigin(event), inputValues);
     // An `index` in the document only tells the app to load a part of the page, so `createActionCall` leaves it out. An
     // `index` in the event is the menu entry that the shopper has chosen, which the backend needs.
-    const { index: chosenEntry = null } = event.values ?? {};
-    const parameters = chosenEntry === null ? call.parameters : { ...call.parameters, index: chosenEntry };
+    const index = event.values?.index;
+    const parameters = index ? { ...call.parameters, index } : call.parameters;
     const { control, callbacks, retry, layer } = event;
     return { ...call, parameters, control, callbacks, retry, layer, edit };
   }

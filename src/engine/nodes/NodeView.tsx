@@ -31,10 +31,11 @@ export function NodeList({ nodes, as, rowsClass, columns = 1, grows = false }: L
   const isLong = useIsLongList(nodes, grows);
   const keys = useStableNodeKeys(nodes);
   const views = useMemo(() => {
-    // A node with a template draws a list of its own, such as a hundred products. With a `rowsClass`, the products are
-    // drawn in boxes. In a grid, a box begins on a new row, which leaves a gap after any node before the products.
-    const mayLeaveGap = columns > 1 && nodes.length > 1;
-    const layout = { columns, rowsClass: mayLeaveGap ? undefined : rowsClass };
+    // A node with a template draws a list of its own, such as a hundred products. If this list shares a grid with other
+    // nodes, it gets no `rowsClass`, so that it isn't drawn in boxes: each box would begin on a new row, and leave a gap
+    // after the node before it.
+    const isGridShared = columns > 1 && nodes.length > 1;
+    const layout = { columns, rowsClass: isGridShared ? undefined : rowsClass };
     return nodes.map((node, index) => <NodeView key={keys[index]} node={node} as={as} {...layout} />);
   }, [keys, nodes, as, rowsClass, columns]);
   return isLong ? <LongList nodes={nodes} views={views} rowsClass={rowsClass} columns={columns} /> : views;

@@ -154,9 +154,6 @@ class LiveRecord implements PropertySource {
       const contextId = record.context?.id;
       // The component may also run an action without a tap, for example because it has become visible.
       const isAutomatic = isRunningAutomaticAction();
-      // Automatic requests contain the values of the form, too. After a tap, `ActionRunner` adds the values and shows
-      // the errors of invalid fields, but an automatic request must not show errors while the shopper is still typing.
-      if (isAutomatic) scope.form.addValuesIfSendableAndFindInvalidFields();
       return scope.run(action, { ...options, contextId, control, cause, values, input, isAutomatic });
     };
     // Quantity pickers compare the URL and the parameters to find the other pickers of the same product.

@@ -21,11 +21,12 @@ export class ItemGroups {
   private createdCount = 0;
 
   /**
-   * Updates the groups for a new version of the list, and returns them. A group is the same object until one of its
+   * Updates the groups for a new version of the list, and returns them. Each row continues its previous group, or else
+   * joins the group above if there is room, or else begins a new group. A group is the same object until one of its
    * items changes, so that React can skip it. In a grid with several `columns`, a group consists of whole rows.
    */
   updateGroups(items: readonly ReactElement[], columns = 1): readonly ItemGroup[] {
-    const previousIds = findPreviousOrNextIds(this.groups, items, maxGroupRows * columns);
+    const previousIds = findPreviousGroupIds(this.groups, items, maxGroupRows * columns);
     const continuedIds = new Set<number>();
     const groups: { readonly id: number; readonly items: ReactElement[] }[] = [];
     for (let start = 0; start < items.length; start += columns) {
@@ -60,7 +61,7 @@ function hasRoomForRow({ id, items }: ItemGroup, previousId: number | undefined,
  * Returns the id of each item's previous group. New items get the group of the item after them, unless that group is
  * full.
  */
-function findPreviousOrNextIds(
+function findPreviousGroupIds(
   previousGroups: readonly ItemGroup[],
   items: readonly ReactElement[],
   maxSize: number,

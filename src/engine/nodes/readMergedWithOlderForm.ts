@@ -86,15 +86,12 @@ function readOlderKeys(record: RecordType<Fields>, parameters: JsonMap, currentF
   );
   if (isRequiredKeyMissing) return { values: {}, errors: [] };
 
-  const invalidKeyErrors: unknown[] = [];
-  const errorsInsideValues: unknown[] = [];
-  const given = record.readGiven(
-    parameters,
-    (_, error) => invalidKeyErrors.push(error),
-    (error) => errorsInsideValues.push(error),
-  );
-  // Errors in keys that both formats share are already reported for the current format.
-  const errors = [...invalidKeyErrors, ...errorsInsideValues].filter((error) => !isErrorInField(error, currentFields));
+  const errors: unknown[] = [];
+  const addError = (error: unknown) => {
+    // Errors in keys that both formats share are already reported for the current format.
+    if (!isErrorInField(error, currentFields)) errors.push(error);
+  };
+  const given = record.readGiven(parameters, (_key, error) => addError(error), addError);
   return { values: { ...record.defaults, ...given }, errors };
 }
 

@@ -12,16 +12,16 @@ import { getFilledTemplateCopiesOrEmpty, type StoredTemplate } from './templates
  */
 export function useCreateStatesOfUndrawnNodesOnDemand(undrawnNodes: readonly NodeDefinition[]): void {
   const { states, templates } = useNodeScope();
-  const [created] = useState(() => new StatesOfUndrawnNodes());
+  const [undrawnStates] = useState(() => new StatesOfUndrawnNodes());
   useLayoutEffect(() => {
     // Some nodes may have been drawn or removed since the last run.
-    created.releaseAllExcept(undrawnNodes);
+    undrawnStates.releaseAllExcept(undrawnNodes);
     if (undrawnNodes.length === 0) return;
-    return states.createWhenMissing(() => created.createStatesFor(undrawnNodes, states, templates));
-  }, [created, undrawnNodes, states, templates]);
+    return states.createWhenMissing(() => undrawnStates.createStatesFor(undrawnNodes, states, templates));
+  }, [undrawnStates, undrawnNodes, states, templates]);
   // Releases all remaining states when the list is unmounted. The cleanup of the effect above can't do this, because it
   // also runs whenever the list changes: nodes that aren't drawn yet would lose their values.
-  useEffect(() => () => created.releaseAllExcept([]), [created]);
+  useEffect(() => () => undrawnStates.releaseAllExcept([]), [undrawnStates]);
 }
 
 /** The states that were created for undrawn nodes. */

@@ -27,7 +27,10 @@ export const ScreensAhead = createContext<number | undefined>(undefined);
  */
 export function useDrawnCount(views: readonly ReactElement[]): DrawnCountAndEndRef {
   const ahead = use(ScreensAhead) ?? 5;
-  const [drawnCount, drawMore] = useGrowingCount(views, ahead);
+  const [drawnCount, drawMore] = useGrowingCount(
+    views,
+    ahead === Number.POSITIVE_INFINITY ? views.length : nodesPerScreen,
+  );
   const endRef = useRef<HTMLTemplateElement>(null);
   useEffect(() => {
     const isComplete = drawnCount >= views.length;
@@ -38,12 +41,13 @@ export function useDrawnCount(views: readonly ReactElement[]): DrawnCountAndEndR
 }
 
 /**
- * Returns the number of drawn nodes, and a function that adds to it. Nodes that were drawn stay drawn, so that their
- * inputs keep their text, even if nodes are added or removed above them.
+ * Returns the number of drawn nodes, which is at least `minCount`, and a function that adds to it. Nodes that were drawn
+ * stay drawn, so that their inputs keep their text, even if nodes are added or removed above them. `views` must be the
+ * same array until the list changes.
  */
-function useGrowingCount(views: readonly ReactElement[], ahead: number) {
+function useGrowingCount(views: readonly ReactElement[], minCount: number) {
   const [drawn, setDrawn] = useState<DrawnPart>({ views, count: nodesPerScreen });
-  const count = countNodesToDraw(drawn, views, ahead);
+  const count = Math.max(minCount, countNodesToLastDrawn(drawn, views));
   // If the list has changed, React repeats this render at once, before it draws anything. An effect would be too late:
   // the changed list would first be drawn with the old count.
   if (views !== drawn.views || count !== drawn.count) setDrawn({ views, count });
@@ -70,12 +74,10 @@ interface DrawnPart {
  * Counts the nodes up to and including the last one that is already drawn. In a list that has changed, this node may
  * have another position.
  */
-function countNodesToDraw(drawn: DrawnPart, views: readonly ReactElement[], ahead: number): number {
-  if (ahead === Number.POSITIVE_INFINITY) return views.length;
+function countNodesToLastDrawn(drawn: DrawnPart, views: readonly ReactElement[]): number {
   if (views === drawn.views) return drawn.count;
   const drawnKeys = new Set(drawn.views.slice(0, drawn.count).map(({ key }) => key));
-  const lastDrawnIndex = views.findLastIndex(({ key }) => drawnKeys.has(key));
-  return Math.max(nodesPerScreen, 1 + lastDrawnIndex);
+  return 1 + views.findLastIndex(({ key }) => drawnKeys.has(key));
 }
 
 /**
