@@ -237,12 +237,14 @@ export class SimulatedShop {
     // or the stock before it refuses an amount.
     if (this.kind.changesPrices && call.url === '/amount') this.raisePriceOrSellOut(changes.map(({ name }) => name));
     this.log.add(`    refuses ${description}`);
-    for (const { id } of changes) this.refusedChanges.add(id);
     const containsPage = this.kind.calculates !== undefined && this.random.chance(0.3);
+    for (const { id, name } of changes) {
+      this.refusedChanges.add(id);
+      // If the response contains the page, the shopper sees there that the value was refused. Otherwise, the app must
+      // show a message.
+      if (!containsPage) this.memory.unreadRefusals.set(name, 'sent');
+    }
     const page = containsPage ? { render: this.createPage(request) } : {};
-    // If the response contains the page, the shopper sees there that the value was refused. Otherwise, the app must
-    // show a message.
-    if (!containsPage) for (const { name } of changes) this.memory.unreadRefusals.set(name, 'sent');
     const delayMs = this.random.integerUpTo(maxDelayMs);
     return this.respondLater(request, 'refusal comes for', delayMs, { ...page, outcome: 'refused' });
   }
@@ -330,21 +332,19 @@ export class SimulatedShop {
 
   /** Whether there is a good reason why an order contains this value although the control showed another one. */
   private mayOrderContainUnseenValue(value: string, { shownValues, buttonText }: Order, controlName: string): boolean {
-    const { refusedChanges, lostChanges } = this;
-    // The page can't know what somebody has changed on another phone since the page was loaded.
-    if (this.changedOnOtherPhone.has(controlName)) return true;
-
     const name = removeHousePrefix(controlName);
     const orderedChange = changeId(controlName, value);
+    const shownChange = changeId(controlName, shownValues[controlName] ?? '');
+    // The page can't know what somebody has changed on another phone since the page was loaded.
+    const isFromOtherPhone = this.changedOnOtherPhone.has(controlName);
     // The page and its tray each have a field for the note. A refused note stays in its field, so that the shopper can
     // correct it. The two fields then show different notes, and the order contains only one of them.
-    if (name === 'note' && this.kind.hasTrays) {
-      const shownChange = changeId(controlName, shownValues[controlName] ?? '');
-      return refusedChanges.has(orderedChange) || refusedChanges.has(shownChange);
-    }
+    const isNoteRefused = [orderedChange, shownChange].some((change) => this.refusedChanges.has(change));
+    const isNoteFromOtherField = name === 'note' && this.kind.hasTrays === true && isNoteRefused;
     // If the response to a press of "wrap" was lost, the "wrap" button shows the old value until the page has reloaded.
     // But the shopper may have read the new value on the order button, such as the "yes" in "Order 3 yes".
-    return name === 'wrap' && lostChanges.has(orderedChange) && buttonText.split(' ').includes(value);
+    const isWrapOnOrderButton = name === 'wrap' && buttonText.split(' ').includes(value);
+    return isFromOtherPhone || isNoteFromOtherField || (isWrapOnOrderButton && this.lostChanges.has(orderedChange));
   }
 
   /** Creates one of the responses that a shop may give after it has stored a change. */
@@ -379,18 +379,18 @@ export class SimulatedShop {
       .filter((name) => name in initialControlValues);
     // The copy of a control in the tray must be updated, too, or the page and its tray would show different values.
     const minimalResponse = kind.hasTrays ? { partialUpdates: documents.buildControlUpdates(changedControls) } : {};
-    // The minimal response is listed several times, so that it is chosen more often.
-    const responses: Partial<ActionResult>[] = [minimalResponse, minimalResponse];
-    if (kind.pages !== 'three' || kind.mayRespondWithPage) responses.push({ render: this.createPage(request) });
-    if (kind.calculates) responses.push(...this.createResponsesWithTotals(documents, changedControls));
-    else {
-      const updates = this.createUpdatesForRandomAndChangedControls(request, changedControls);
-      responses.push(minimalResponse, { reload: true }, updates);
-    }
-    // After an order, a shop may close the page, or make the pages below it reload.
-    const isOrder = request.call.url === '/order';
-    if (isOrder && !hasOnePage(kind)) responses.push({ closePage: true }, { invalidateStack: true });
-    return responses;
+    const mayContainPage = kind.pages !== 'three' || kind.mayRespondWithPage;
+    const isOrderAmongPages = request.call.url === '/order' && !hasOnePage(kind);
+    return [
+      // The minimal response is listed several times, so that it is chosen more often.
+      ...[minimalResponse, minimalResponse],
+      ...(mayContainPage ? [{ render: this.createPage(request) }] : []),
+      ...(kind.calculates
+        ? this.createResponsesWithTotals(documents, changedControls)
+        : [minimalResponse, { reload: true }, this.createUpdatesForRandomAndChangedControls(request, changedControls)]),
+      // After an order, a shop may close the page, or make the pages below it reload.
+      ...(isOrderAmongPages ? [{ closePage: true }, { invalidateStack: true }] : []),
+    ];
   }
 
   /** Creates three responses with new totals. Only the first one also updates the changed controls. */

@@ -153,14 +153,16 @@ const getIds = ({ node }: ListedNode) => collectIds(node);
 /** Finds the names and values that the actions and quantity pickers in a part of a node send to the backend. */
 function findSentValues(part: unknown): readonly (readonly [name: string, value: string])[] {
   if (typeof part !== 'object' || part === null) return [];
-  const { url, parameters, identifier } = part as JsonMap;
-  const isAction = typeof url === 'string';
-  // Only quantity pickers have an `identifier`. It names the product whose amount they send.
-  const sentValues = isAction ? { url, ...(isMap(parameters) && parameters) } : { identifier };
-  const texts = Object.entries(sentValues).flatMap(([name, value]) =>
-    isTextOrNumber(value) ? [[name, String(value)] as const] : [],
-  );
+  const ownValues = Object.entries(sentValuesOf(part as JsonMap)).filter(([, value]) => isTextOrNumber(value));
+  const texts = ownValues.map(([name, value]) => [name, String(value)] as const);
   return [...texts, ...Object.values(part).flatMap(findSentValues)];
+}
+
+/** Returns what a part sends itself, without the parts inside it. */
+function sentValuesOf({ url, parameters, identifier }: JsonMap): JsonMap {
+  // Only quantity pickers have an `identifier`. It names the product whose amount they send.
+  if (typeof url !== 'string') return { identifier };
+  return isMap(parameters) ? { url, ...parameters } : { url };
 }
 
 function isTextOrNumber(value: unknown): value is string | number {
