@@ -541,6 +541,7 @@ export class PageController implements Caller {
   private startRoundTripForRead({ role, edit }: ActionCall): RoundTrip {
     const { loadsPage = false, isSearch } = roles[role];
     const roundTrip = this.timeline.startRoundTripForRead(edit);
+    roundTrip.isPageLoad = loadsPage;
     if (isSearch) {
       roundTrip.searchedAt = edit?.createdAt ?? roundTrip.createdAt;
       roundTrip.reflectsSearchesUntil = roundTrip.searchedAt;

@@ -178,6 +178,8 @@ export class RoundTrip {
   result: 'accepted' | 'refused' | 'lost' | undefined;
   readonly cascadeDepth: number;
   readonly chain: CauseChain;
+  /** Whether the request loads a whole page. If the response may miss a change, the page is loaded again. */
+  isPageLoad = false;
   /**
    * When the shopper started the search for which this request was made. A repeated request keeps the time of the
    * first.
@@ -266,7 +268,8 @@ export class RoundTrip {
     // is sent at 0 ms, a search at 100 ms, and the response to "Add" arrives at 200 ms. It contains the new product, but
     // the results of the search may not.
     if (other.isChange) return other.isAnsweredBeforeSending(this);
-    if (this.isChange) return !this.isAnsweredBeforeSending(other);
+    // A whole page that may miss a change is loaded again, so its values stay until then.
+    if (this.isChange && !other.isPageLoad) return !this.isAnsweredBeforeSending(other);
     return this.sentAt > other.sentAt;
   }
 
