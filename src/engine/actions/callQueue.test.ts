@@ -300,18 +300,21 @@ describe('before the response to a change,', () => {
     expect(sent()).toEqual(['slow', 'day', 'time']);
   });
 
+  const lostResult: ActionResult = { ...emptyResult, outcome: 'lost' };
   test.each([
-    ['without another choice', false, ['first choice']],
-    ['after another choice', true, ['first choice', 'second choice', 'order']],
+    ['refused choice', new Error('No answer.'), false, ['first choice']],
+    ['refused choice and another choice', new Error('No answer.'), true, ['first choice', 'second choice', 'order']],
+    ['lost choice', lostResult, false, ['first choice']],
+    ['lost choice and another choice', lostResult, true, ['first choice', 'second choice', 'order']],
   ])(
-    'an order right after a refused choice is sent only after another choice (%s)',
-    async (_, choosesAgain, expected) => {
+    'an order right after a failed choice is sent only after another choice (%s)',
+    async (_, failure, choosesAgain, expected) => {
       const { run, sent, answer } = backend();
       const control = { changedAt: 0 };
       const choose = (id: string) =>
         run({ ...call('post', id, undefined, '/day', 'choice'), control, edit: new Edit() });
       choose('first choice');
-      await answer(0, new Error('No answer.'));
+      await answer(0, failure);
       if (choosesAgain) choose('second choice');
       run(call('post', 'order'));
       await answer(1);

@@ -15,7 +15,6 @@ import {
   type ActionResult,
   emptyResult,
   failedResult,
-  isRefused,
   isUnansweredOrUnreadable,
   isUnreached,
   type Outcome,
@@ -490,10 +489,7 @@ export class CallQueue {
   private holdBackWaitingAndNewOrdersAfterFailure(failed: QueueEntry): void {
     if (!failed.blocksOrdersWhenFailed) return;
     this.holdBackOrdersDependingOn(failed);
-    // Without a readable response, the change may have worked. The page then reloads, and new orders wait for the
-    // reloaded page, so they needn't be held back here.
-    const isRefusal = failed.answer !== undefined && isRefused(failed.answer);
-    if (isRefusal && !this.findNextValueOfSameControl(failed)) this.holdBackOrdersUntilNoticed(failed);
+    if (!this.findNextValueOfSameControl(failed)) this.holdBackOrdersUntilNoticed(failed);
   }
 
   private holdBackOrdersDependingOn(failed: QueueEntry): void {

@@ -706,6 +706,16 @@ test('repeats a search when the response to a later change arrives first', async
   expect([keys(page), sent()]).toEqual([['cola'], []]);
 });
 
+test('repeats a search if the backend has answered a change while the search was running', async () => {
+  const { page, sent, answer } = await opened(document('results'));
+  void page.runCallInQueue(call('/search'));
+  void page.runCallInQueue(call('/heart', 'post'));
+  await answer('/heart', {});
+  await answer('/search', { partialUpdates: [replacement('results', 'without the heart')] });
+  await answer('/search', { partialUpdates: [replacement('results', 'with the heart')] });
+  expect([keys(page), sent()]).toEqual([['with the heart'], []]);
+});
+
 test('repeats the latest search of each control after the page has reloaded', async () => {
   const { page, sent, answer, followed } = await opened(document('list', 'others'));
   const search = (url: string, by: object) =>

@@ -53,6 +53,10 @@ export class Refetcher {
     if (isSearch(entry)) this.confirmOrRollBackSearch(entry, answer);
     else if (entry.call.retry && hasFailedOrIsReplaced(entry)) this.failedParts = [...this.failedParts, entry];
     this.repeatOverwrittenSearches(entry);
+    // If the backend has answered a change while this search was running, the results may lack the change. Example: the
+    // shopper filters a list, and immediately marks one of its products as a favourite.
+    const { loadsPage = false } = roles[entry.call.role];
+    if (entry.roundTrip.mayMissRecentChange && !loadsPage) this.repeatSearchIfStillNeeded(entry);
   }
 
   /** Confirms the value that a control has searched for, or rolls it back if the backend has refused it. */
