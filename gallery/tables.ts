@@ -2,10 +2,10 @@ import * as tokens from '../src/design/tokens';
 import { parameter } from '../src/engine/actions/parameters';
 import { ActionDefinition } from '../src/engine/actions/records';
 import {
-  convertToTextOrJsonOrThrow,
-  parseMapOrThrow,
+  convertToTextOrThrow,
   readBooleanOrTrueTextOrThrow,
   readDurationMsOrThrow,
+  readMapOrParseJsonOrThrow,
   truncateToIntegerOrThrow,
 } from '../src/engine/nodes/convert';
 import { bound } from '../src/engine/nodes/fields';
@@ -136,7 +136,7 @@ const recordPages = new Map([
 
 /** The names of simple types, by the function that reads their values. */
 const typeNames = new Map<unknown, string>([
-  [convertToTextOrJsonOrThrow, 'string'],
+  [convertToTextOrThrow, 'string'],
   [text.read, 'string'],
   [real.read, 'number'],
   [truncateToIntegerOrThrow, 'integer'],
@@ -147,7 +147,7 @@ const typeNames = new Map<unknown, string>([
   [boolean.read, 'boolean'],
   [readBooleanOrTrueTextOrThrow, 'boolean'],
   [parameter.boolean.read, 'boolean'],
-  [parseMapOrThrow, 'object'],
+  [readMapOrParseJsonOrThrow, 'object'],
   [map.read, 'object'],
   [anyValue.read, 'any value'],
   [textOrNode.read, 'string or node'],

@@ -107,7 +107,7 @@ export class OpenPages {
 
     // Closed and covered pages send their changes before the new top page is requested, so that its response contains
     // these changes. If the shopper changes an amount and goes back, the page below already shows the new total.
-    for (const controller of closedControllers.values()) controller.sendChangesAndRememberUnconfirmedInput();
+    for (const controller of closedControllers.values()) controller.leaveAndRememberUnconfirmedInput();
     if (top && previousTop?.id !== top.id) {
       if (previousTop) this.transition = { from: previousTop, to: top, isGoingBack };
       // If the previous page was closed, it has no controller here any more.

@@ -34,7 +34,7 @@ async function leave(prepare = (_: App) => {}) {
   const page = {
     applyAnswer: async () => {},
     retry() {},
-    refetchIfStale() {},
+    refetchIfMissingEarlierChanges() {},
     findObstacleIfPageOutdated: () => undefined,
   };
   const set = (action: string, origin: Origin, more = {}) => {
@@ -42,7 +42,7 @@ async function leave(prepare = (_: App) => {}) {
       ...createActionCallFromItem({ action, type: 'post', parameters: { to: action } }, app.engine.states, origin),
       ...more,
     };
-    before.sendWhenReady(before.addAndUpdateEarlierCalls(call, page));
+    before.sendWhenReady(before.addAndCancelOrRetryEarlierCalls(call, page));
   };
   set('/amount', 'amount');
   set('/order', 'press');

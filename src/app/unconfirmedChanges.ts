@@ -87,7 +87,7 @@ function holdLock(key: string, withLock: Device['withLock']): () => void {
  */
 function findChangesToResend({ unconfirmedChanges }: CallQueue): UnconfirmedState['settings'] {
   return unconfirmedChanges
-    .filter(({ isSafeToRepeat, call }) => isSafeToRepeat || call.callbacks === resentOnce)
+    .filter(({ isRepeatableChange, call }) => isRepeatableChange || call.callbacks === resentOnce)
     .filter(({ call }) => call.secretKeys.length === 0)
     .map(({ call: { type, url, parameters, queue, role, from } }) => ({ type, url, parameters, queue, role, from }));
 }

@@ -8,7 +8,7 @@ import type { InputPlace, InputSetByUser } from '../engine/nodes/userInput';
 import { isTextFieldFocused } from '../engine/overlays/focus';
 import { type Listener, Listeners } from '../engine/state/listeners';
 import {
-  findLatestUnrefusedValue,
+  findValueAfterRollBack,
   isDeclaredOrSetByUser,
   makeValueWithRollBackIfEdit,
   type OptimisticValue,
@@ -107,41 +107,41 @@ export class Input<T> implements PageInput {
     // The next call only applies what has changed since this one.
     this.appliedDocument = document ?? this.appliedDocument;
     this.lastGivenValue = givenValue;
-    if (isNewDocument) this.applyDocumentValue(document, givenValue);
-    else if (isNewValue) this.applyStateValue(givenValue);
+    if (isNewDocument) this.mergeDocumentValueAndBlockOrders(document, givenValue);
+    else if (isNewValue) this.replaceByStateValueAndBlockOrders(givenValue);
   }
 
-  private applyStateValue(value: T): void {
+  private replaceByStateValueAndBlockOrders(value: T): void {
     this.declaredValue = value;
     // The shopper expects a change that their own tap has caused. Example: "Send" clears the text field of a chat.
-    if (!this.options.isStateChangedByUser?.()) this.blockOrdersUntilNoticed(value);
-    this.replaceValue(value);
+    if (!this.options.isStateChangedByUser?.()) this.blockOrdersMadeWrongBy(value);
+    this.replaceValueAndEditIfDifferent(value);
     // If the state has replaced what the shopper had entered, the new value counts as the shopper's input, too.
     // Example: a tap on "Clear" empties a field.
-    if (this.edit) this.page.inputValues.noteUserInput(this.sent());
+    if (this.edit) this.page.inputValues.rememberUserInput(this.sent());
   }
 
   /**
    * Shows the value of a new document, or keeps the shopper's value if the backend may not know it yet. Either way, a
    * new value means that the control has shown an outdated one, so orders that were pressed meanwhile are blocked.
    */
-  private applyDocumentValue(document: JsonMap, value: T): void {
+  private mergeDocumentValueAndBlockOrders(document: JsonMap, value: T): void {
     // A document may repeat a value that the shopper has since replaced. Such a value doesn't count as new. Example:
     // the shopper sends an order with the comment "Ring" and then changes the comment to "Ring twice". The response to
     // the order still contains "Ring". This is checked first, because the next step changes `declaredValue`.
     const isNewValue = !isDeclaredOrSetByUser(this.declaredValueWithEarlierValues, value);
-    this.noteDocumentValue(document, value);
+    this.rememberDocumentValueUnlessEditPending(document, value);
     if (this.mayDocumentReplace(document, isNewValue)) {
-      this.blockOrdersUntilNoticed(value);
-      this.replaceValue(value);
+      this.blockOrdersMadeWrongBy(value);
+      this.replaceValueAndEditIfDifferent(value);
     } else if (isNewValue) {
       this.blockOrdersPressedBeforeEdit(value);
     }
-    this.sendInsteadOfCopyInClosedTray(document, isNewValue);
+    this.replaceTrayCopyInRequests(document, isNewValue);
   }
 
   /** Remembers what a document says about the input, to recognise new values in later documents. */
-  private noteDocumentValue(document: JsonMap, value: T): void {
+  private rememberDocumentValueUnlessEditPending(document: JsonMap, value: T): void {
     const { edit, options, page } = this;
     this.wasEverInDocument ||= options.hasValueInDocument?.() ?? true;
     if (edit?.isSearch && !deepEqual(value, this.declaredValue)) this.followsResponses = true;
@@ -150,7 +150,7 @@ export class Input<T> implements PageInput {
     if (!page.timeline.wasRequestedWhileEditPending(document, edit)) this.declaredValue = value;
   }
 
-  private replaceValue(value: T): void {
+  private replaceValueAndEditIfDifferent(value: T): void {
     // If the new value equals the current one, `optimisticValue` keeps the edit that set the value. The control can
     // then return to this edit if the backend refuses a later one.
     if (deepEqual(value, this.optimisticValue.value)) return;
@@ -169,14 +169,14 @@ export class Input<T> implements PageInput {
     if (isOlderThanEdit || !this.wasEverInDocument) return false;
     if (isNewValue) return true;
     const source = page.timeline.sourceOrCurrentlyDrawnSource(document);
-    return source instanceof RoundTrip && this.canRepeatedValueUndoEdit(edit, source);
+    return source instanceof RoundTrip && this.shouldRepeatedValueUndoEdit(edit, source);
   }
 
   /**
    * Whether a response may undo the edit, although it only repeats the value from before the edit. Example: the shopper
    * changes Monday to Tuesday, and the response still says Monday.
    */
-  private canRepeatedValueUndoEdit(edit: Edit, response: RoundTrip): boolean {
+  private shouldRepeatedValueUndoEdit(edit: Edit, response: RoundTrip): boolean {
     const { isNameless, isText } = this.options;
     // A response must not overwrite the text that the shopper is typing.
     if (isText && isTextFieldFocused()) return false;
@@ -194,13 +194,13 @@ export class Input<T> implements PageInput {
   }
 
   /** Called before the page replaces the value. Blocks orders until the shopper can have noticed the new value. */
-  private blockOrdersUntilNoticed(newValue: T): void {
+  private blockOrdersMadeWrongBy(newValue: T): void {
     const { timeline } = this.page;
     const isChanged = !deepEqual(newValue, this.optimisticValue.value);
     if (!isChanged || !this.mayMakeOrdersWrong(newValue)) return;
     // If orders don't contain the value of this input, the new value can't make later orders wrong. But the shopper may
     // already have pressed an order button because of the old value.
-    if (this.isSentUnderUncommonName) timeline.blockOrdersUntilChangeNoticed(this.shownAt);
+    if (this.isSentUnderOwnName) timeline.blockOrdersUntilChangeNoticed(this.shownAt);
     else timeline.blockOrdersPressedBetween(this.shownAt, timeline.currentLogicalTime + 1);
   }
 
@@ -227,7 +227,7 @@ export class Input<T> implements PageInput {
    * If a closed tray contains a copy of this control, requests send the value of this control instead of the copy's
    * value, unless the shopper has changed the copy since the document was requested.
    */
-  private sendInsteadOfCopyInClosedTray(document: JsonMap, isNewValue: boolean): void {
+  private replaceTrayCopyInRequests(document: JsonMap, isNewValue: boolean): void {
     const { inputValues, timeline } = this.page;
     inputValues.readFromIfNewer(
       this,
@@ -249,7 +249,7 @@ export class Input<T> implements PageInput {
   private returnToValueBeforeRefusedEdit(): void {
     // Only the edit knows that it was a search, and the edit is replaced below.
     this.wasSearch ||= this.edit?.isSearch ?? false;
-    const earlier = findLatestUnrefusedValue(this.optimisticValue);
+    const earlier = findValueAfterRollBack(this.optimisticValue);
     this.edit = earlier.source instanceof Edit ? earlier.source : undefined;
     // Without an earlier edit, the value comes from the latest document, which may be newer than the refused edit.
     this.optimisticValue = this.edit ? earlier : { value: this.options.readGivenValue() };
@@ -277,7 +277,7 @@ export class Input<T> implements PageInput {
    * Whether the value is sent under a name of its own, such as "day", and not only under names that all controls use,
    * such as "value".
    */
-  get isSentUnderUncommonName(): boolean {
+  get isSentUnderOwnName(): boolean {
     return Object.keys(this.sent()).some((name) => !commonNames.has(name));
   }
 
@@ -296,7 +296,7 @@ export class Input<T> implements PageInput {
     this.replaceEdit(edit);
     this.optimisticValue = makeValueWithRollBackIfEdit(this.optimisticValue, value, edit);
     this.page.inputValues.readFrom(this);
-    this.page.inputValues.noteUserInput(this.sent());
+    this.page.inputValues.rememberUserInput(this.sent());
     this.listeners.notify();
   }
 
@@ -331,11 +331,11 @@ export class Input<T> implements PageInput {
    * Called when a component shows the input. Returns a function to call when the component is unmounted. If the page's
    * state has lost entries that the shopper set together with this value, those entries are restored.
    */
-  mount(): () => void {
+  markShownAndUseInRequests(): () => void {
     if (this.mountedCount++ === 0) this.shownAt = this.page.timeline.currentLogicalTime;
     const { source } = this.optimisticValue;
-    if (source instanceof Edit) this.page.states.restoreEntriesOfRemovedStates(source);
-    this.page.inputValues.readFromIfNewerOrOtherHidden(this);
+    if (source instanceof Edit) this.page.states.restoreStateEntriesOfShownInput(source);
+    this.page.inputValues.readFromIfNewerOrWhileOtherHidden(this);
     return () => {
       if (--this.mountedCount === 0) this.shownAt = Number.POSITIVE_INFINITY;
     };
@@ -391,7 +391,7 @@ export function useInputWithoutRedraw<P, T>(
     givenBy: findPropertiesWithValue,
   });
   input.options = options;
-  useLayoutEffect(() => input.mount(), [input]);
+  useLayoutEffect(() => input.markShownAndUseInRequests(), [input]);
   return input;
 }
 

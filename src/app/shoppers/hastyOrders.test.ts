@@ -5,7 +5,7 @@ import { type ActionResult, emptyResult, failedResult } from '../../engine/actio
 import type { BackendCall } from '../../network/network';
 import { delay, reactionTimeMs } from '../../platform/timeLimits';
 import { setUpFakeTimersAndDocument } from './setUpFakeTimersAndDocument';
-import { ShopDocuments } from './shopDocuments';
+import { ShopDocumentBuilder } from './shopDocuments';
 import { createSimulatedDevice, startApp } from './simulatedApp';
 import { SimulatedShop } from './simulatedShop';
 import { SimulationLog } from './simulationLog';
@@ -25,7 +25,7 @@ class SlowShop extends SimulatedShop {
 
   override async handleRequest({ url, method, parameters }: BackendCall): Promise<ActionResult> {
     if (method !== 'post') {
-      const render = new ShopDocuments(kind, this, '').buildPage('/home', {}, 0);
+      const render = new ShopDocumentBuilder(kind, this, '').buildPage('/home', {}, 0);
       await delay(pageMs);
       return { ...emptyResult, render };
     }

@@ -60,7 +60,7 @@ export class MessageReader {
     if (!this.client.isAlive) return;
     this.log.add(`  reads "${notice.message}"`);
     memory.unreadRefusals.clear();
-    if (notice.message === appText('unsureMessage')) memory.recordMessageAboutUncertainOrders(concernedOrders);
+    if (notice.message === appText('unsureMessage')) memory.markOrdersAndWrapAsUncertain(concernedOrders);
     this.messages.markReadAndShowNextIfAny(notice);
   }
 }

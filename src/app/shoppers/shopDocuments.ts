@@ -164,7 +164,7 @@ function createTotalsObserver(price: string | undefined) {
 }
 
 /** Creates the page documents of the simulated shop, and the documents that update parts of an open page. */
-export class ShopDocuments {
+export class ShopDocumentBuilder {
   constructor(
     private readonly kind: ShopperKind,
     private readonly shop: { readonly storedValues: Values; readonly stock: number },
@@ -185,7 +185,7 @@ export class ShopDocuments {
     const searchNames = controlNames.filter((name) => searchControls.includes(name));
     const body = [
       this.buildCartStateNode(),
-      ...controlNames.map((name) => this.buildControl(name, values)),
+      ...controlNames.map((name) => this.buildControlInBoxIfUnnamed(name, values)),
       ...(this.kind.hasTrays ? [this.buildTrayWithControlsAndOrderButton(controlNames)] : []),
       this.buildOrderButtonShowing(controlNames),
       this.buildAddButton(pressNumber),
@@ -204,7 +204,7 @@ export class ShopDocuments {
         const nodeIds = this.isAlsoInTray(name) ? [name, trayPrefix + name] : [name];
         return nodeIds.map((nodeId) => ({
           targetNodeId: nodeId,
-          widget: this.buildControl(name, storedValues, nodeId),
+          widget: this.buildControlInBoxIfUnnamed(name, storedValues, nodeId),
         }));
       });
   }
@@ -249,7 +249,7 @@ export class ShopDocuments {
   private buildTrayWithControlsAndOrderButton(pageControlNames: readonly string[]): WrittenNode {
     const controls = pageControlNames
       .filter((name) => this.isAlsoInTray(name))
-      .map((name) => this.buildControl(name, this.shop.storedValues, trayPrefix + name));
+      .map((name) => this.buildControlInBoxIfUnnamed(name, this.shop.storedValues, trayPrefix + name));
     const orderButton = this.buildOrderButtonShowing(pageControlNames, `${trayPrefix}order`);
     return this.buildNode('tray', 'tray', { content: [...controls, orderButton] });
   }
@@ -267,7 +267,7 @@ export class ShopDocuments {
   }
 
   /** Builds a control. If the shop's controls have no names, the control is in a box, which has the name instead. */
-  private buildControl(controlName: string, values: Values, nodeId = controlName): JsonMap {
+  private buildControlInBoxIfUnnamed(controlName: string, values: Values, nodeId = controlName): JsonMap {
     const { type, key, parameters } = this.buildControlWithoutBox(controlName, values);
     const isNamed = !this.kind.hasUnnamedControls || controlsOutsideTrays.includes(controlName);
     if (isNamed) return { type, key, parameters: { ...parameters, nodeId } };
@@ -275,7 +275,7 @@ export class ShopDocuments {
     return this.buildNode('box', `box of ${controlName}`, { nodeId, name: controlName, content });
   }
 
-  /** Builds the control itself. `buildControl` may put it in a box. */
+  /** Builds the control itself. `buildControlInBoxIfUnnamed` may put it in a box. */
   private buildControlWithoutBox(controlName: string, values: Values): WrittenNode {
     const value = values[prefixWithHouse(controlName, this.house)];
     switch (controlName) {

@@ -113,7 +113,7 @@ export class ShopperMemory {
     const { outcome } = result;
     const { id, name } = readChange(url, parameters);
     const order = this.orders.get(id);
-    if (order) this.recordResultOfOrder(id, order, outcome);
+    if (order) this.recordAndCheckOutcomeOfOrder(id, order, outcome);
     else if (outcome !== 'done') this.log.add(`  hears of ${role} ${url}: ${outcome}`);
     if (outcome !== 'done') this.stopExpectingFailedChoice(name, result);
   }
@@ -126,14 +126,14 @@ export class ShopperMemory {
     if (!endsSession(result)) this.expectedChoices.delete(name);
   }
 
-  private recordResultOfOrder(id: string, order: Order, outcome: ActionResult['outcome']): void {
+  private recordAndCheckOutcomeOfOrder(id: string, order: Order, outcome: ActionResult['outcome']): void {
     this.log.add(`  hears of ${id}: ${outcome}`);
     order.outcome = outcome;
     if (outcome === 'outdated' && order.mustBeSent?.()) this.log.addFault(`${id} is stopped for nothing`);
   }
 
   /** Called when the shopper has read that these orders may or may not have reached the shop. */
-  recordMessageAboutUncertainOrders(orders: readonly Order[]): void {
+  markOrdersAndWrapAsUncertain(orders: readonly Order[]): void {
     for (const order of orders) order.isReportedAsUncertain = true;
     // The message also concerns a lost press of the "wrap" button. The app doesn't repeat such a press, so the shop may
     // have the old or the new value.
@@ -142,10 +142,10 @@ export class ShopperMemory {
 
   /**
    * Called after a new sign-in, which restarts the app. Forgets all orders, and expects the restored choices to be sent
-   * with the next order. `valuesAtSignOut` are the values that the shop had stored when the shopper went to the sign-in
+   * with the next order. `storedAtSignOut` are the values that the shop had stored when the shopper went to the sign-in
    * page.
    */
-  forgetOrdersAndExpectRestoredChoices(valuesAtSignOut: Values): void {
+  forgetOrdersAndExpectUnstoredChoices(storedAtSignOut: Values): void {
     // The sign-in page has replaced the app, so nobody knows which results of orders the shopper has read.
     this.orders.clear();
     this.unreadRefusals.clear();
@@ -156,7 +156,7 @@ export class ShopperMemory {
       // After the sign-in, the app puts typed and selected values back into their inputs, and sends them with the next
       // order. The amounts of products are sent immediately, and "wrap" has no input.
       const waitsForOrder = name !== 'wrap' && !productNames.includes(name);
-      const wasStored = value === valuesAtSignOut[name];
+      const wasStored = value === storedAtSignOut[name];
       if (waitsForOrder && !wasStored) this.unsentChoices.set(name, value);
     }
   }

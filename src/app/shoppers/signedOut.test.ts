@@ -4,7 +4,7 @@ import { type ActionResult, emptyResult, endedSessionResult, failedResult } from
 import type { BackendCall } from '../../network/network';
 import { delay } from '../../platform/timeLimits';
 import { setUpFakeTimersAndDocument } from './setUpFakeTimersAndDocument';
-import { ShopDocuments } from './shopDocuments';
+import { ShopDocumentBuilder } from './shopDocuments';
 import { createSimulatedDevice, startApp } from './simulatedApp';
 import { SimulatedShop } from './simulatedShop';
 import { SimulationLog } from './simulationLog';
@@ -24,7 +24,7 @@ class QuietShop extends SimulatedShop {
   override async handleRequest({ method, parameters }: BackendCall): Promise<ActionResult> {
     const isChange = method === 'post';
     const hadSession = this.isSignedIn;
-    const render = new ShopDocuments(kind, this, '').buildPage('/home', {}, 0);
+    const render = new ShopDocumentBuilder(kind, this, '').buildPage('/home', {}, 0);
     await delay(isChange ? 100 : 150);
     if (!hadSession) return { ...endedSessionResult, outcome: isChange ? 'refused' : 'done' };
     if (!isChange) return { ...emptyResult, render };

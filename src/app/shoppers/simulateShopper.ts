@@ -128,18 +128,18 @@ class SimulatedShopper {
     const { shop, log, app } = this;
     // An open tray would cover the page, so it is closed first. Its values are checked below, after those of the page.
     if (app.screen.isTrayOpen) await this.openOrCloseTray();
-    await this.checkTopPageAndItsTray();
+    await this.compareTopPageAndTrayWithShop();
     log.addFaults(describeExpectedChoicesMissingInShop(app.screen, shop));
     log.addFaults(shop.memory.describeUnreportedFailures());
     while (app.navigation.pagesInStack.length > 1 && log.faults.length === 0) {
       log.add('all is well, goes back');
       app.closeTop();
       await advanceTime(20_000);
-      await this.checkTopPageAndItsTray();
+      await this.compareTopPageAndTrayWithShop();
     }
   }
 
-  private async checkTopPageAndItsTray(): Promise<void> {
+  private async compareTopPageAndTrayWithShop(): Promise<void> {
     const { shop, log } = this;
     const { screen } = this.app;
     // The app only notices a change from another phone when it loads the page again.
@@ -439,7 +439,7 @@ class SimulatedShopper {
     app.unmountScreensAndIgnoreRequests();
     // Requests that were already sent can still reach the shop during this time.
     await advanceTime(10_000);
-    shop.memory.forgetOrdersAndExpectRestoredChoices(valuesAtSignOut);
+    shop.memory.forgetOrdersAndExpectUnstoredChoices(valuesAtSignOut);
     shop.isSignedIn = true;
     log.add('signs in again');
     this.app = startApp(this.device, shop, log, firstPage && [firstPage], app.formAtSignOut);

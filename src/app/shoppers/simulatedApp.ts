@@ -64,7 +64,7 @@ export function startApp(
   filledInForm?: SerializedUserInput,
 ): SimulatedApp {
   const app = new SimulatedApp(device, shop, log, filledInForm);
-  app.resendChangesAndRestorePages(openPages);
+  app.resendChangesAndOpenPagesOrHome(openPages);
   return app;
 }
 
@@ -105,7 +105,7 @@ export class SimulatedApp {
     return this.screens.get(this.pages.topPage as PageController) as SimulatedScreen;
   }
 
-  resendChangesAndRestorePages(openPages: readonly OpenPage[]): void {
+  resendChangesAndOpenPagesOrHome(openPages: readonly OpenPage[]): void {
     const { navigation, pages, queue, services } = this;
     setDocumentVisible(true);
     resendStoredChangesAndShowStoredMessages(services, queue, () => pages.topPage?.reloadNowOrLater('quietly'));

@@ -50,7 +50,7 @@ class RenderedNode {
   renderIfNewOrRequested(node: NodeDefinition): readonly RenderedComponent[] {
     if (node !== this.properties?.node) {
       this.properties = { node, record: this.readRecord(node) };
-      this.renderStateWrapper(this.properties);
+      this.renderStateIfDeclared(this.properties);
       this.renderComponent(this.properties);
       return [this.component, this.stateWrapper];
     }
@@ -60,7 +60,7 @@ class RenderedNode {
     return [this.component];
   }
 
-  private renderStateWrapper({ node, record }: RenderedProperties): void {
+  private renderStateIfDeclared({ node, record }: RenderedProperties): void {
     const { context, stateObservers: observers } = record;
     if (context) this.stateWrapper.render({ node, context, observers, children: null });
   }
@@ -176,7 +176,7 @@ export class SimulatedScreen {
     // effect of their successor has just done.
     this.unmountAllExcept(renderings.map(({ name }) => name));
     cleanUpAndRunPendingEffects(renderings.flatMap(({ components }) => components));
-    if (page !== this.page) this.stopSendingInputsGoneFrom(page);
+    if (page !== this.page) this.stopSendingValuesOfInputsGoneFrom(page);
     this.page = page;
   }
 
@@ -184,7 +184,7 @@ export class SimulatedScreen {
    * Makes later requests leave out the values of controls that the new page lacks. `PageHost` does the same in the real
    * app. The simulated pages use no templates, so the page itself contains the names of all its controls.
    */
-  private stopSendingInputsGoneFrom(page: PageScaffold | undefined): void {
+  private stopSendingValuesOfInputsGoneFrom(page: PageScaffold | undefined): void {
     const isOnPage = (text: string) => containsValueEqualToText([], page, text);
     this.controller.scope.inputValues.removeInputsGoneFromPage(isOnPage);
   }

@@ -16,7 +16,7 @@ import {
   prefixWithHouse,
   removeHousePrefix,
   respondsToSearchWithPage,
-  ShopDocuments,
+  ShopDocumentBuilder,
   searchControls,
   type Values,
 } from './shopDocuments';
@@ -109,14 +109,14 @@ export class SimulatedShop {
     await this.waitUntilRequestArrives(isFastPage);
     // The run of the app that sent this request has ended, so nothing waits for the response.
     if (this.isOvertakenByNewerAppRun(request)) return new Promise(() => {});
-    return this.answerRequest(request, isFastPage);
+    return this.answerOrFailByChance(request, isFastPage);
   }
 
   /**
    * Answers a request that has reached the shop. Keep the order of the steps: each draws random numbers, so in another
    * order, the same seed would lead to a different simulation.
    */
-  private answerRequest(request: ShopRequest, isFastPage: boolean): Promise<ActionResult> {
+  private answerOrFailByChance(request: ShopRequest, isFastPage: boolean): Promise<ActionResult> {
     if (this.kind.mayBeSignedOut && this.happensByChance('sessionEnded')) this.isSignedIn = false;
     if (!this.isSignedIn) return this.respondThatSessionEnded(request);
     this.checkOrderHasCurrentSum(request.call);
@@ -269,7 +269,7 @@ export class SimulatedShop {
       if (isOrder) this.receiveAndCheckOrder(change);
       else this.storeChoice(change, request.client);
     }
-    const response = this.createRandomResponseToStoredChange(request);
+    const response = this.sellStockAndCreateRandomResponse(request);
     this.log.add(`    takes ${request.description}, says ${Object.keys(response)}`);
     return response;
   }
@@ -348,22 +348,22 @@ export class SimulatedShop {
   }
 
   /** Creates one of the responses that a shop may give after it has stored a change. */
-  private createRandomResponseToStoredChange(request: ShopRequest): Partial<ActionResult> {
+  private sellStockAndCreateRandomResponse(request: ShopRequest): Partial<ActionResult> {
     const { kind, random } = this;
     if (request.call.url === '/add')
-      return { partialUpdates: [this.createDocuments(request).buildAddButtonUpdate(++this.pressCount)] };
-    if (kind.searchResponse) return random.of(this.createResponsesWithWholeList(request));
+      return { partialUpdates: [this.createDocumentBuilder(request).buildAddButtonUpdate(++this.pressCount)] };
+    if (kind.searchResponse) return random.of(this.listPossibleResponsesUndoingSearch(request));
     // Other customers also buy products, so the stock gets smaller.
     if (kind.calculates && random.chance(0.2)) this.stock--;
-    return random.of(this.createResponsesToCartChange(request));
+    return random.of(this.listPossibleResponsesToCartChange(request));
   }
 
   /** Creates responses after which the page shows the whole list, as if the shopper hadn't searched. */
-  private createResponsesWithWholeList(request: ShopRequest): readonly Partial<ActionResult>[] {
+  private listPossibleResponsesUndoingSearch(request: ShopRequest): readonly Partial<ActionResult>[] {
     const responses = [{ reload: true }, { render: this.createPage(request) }];
     if (respondsToSearchWithPage(this.kind)) return responses;
     const withoutSearch = readSearchValues({});
-    const documents = this.createDocuments(request);
+    const documents = this.createDocumentBuilder(request);
     return [...responses, { partialUpdates: documents.buildSearchResultUpdates(listSearchControls, withoutSearch) }];
   }
 
@@ -371,9 +371,9 @@ export class SimulatedShop {
    * Creates the responses that a shop may give to a change of the cart. Real shops differ: some send nothing, some send
    * the whole page, and others update a part of it.
    */
-  private createResponsesToCartChange(request: ShopRequest): readonly Partial<ActionResult>[] {
+  private listPossibleResponsesToCartChange(request: ShopRequest): readonly Partial<ActionResult>[] {
     const { kind } = this;
-    const documents = this.createDocuments(request);
+    const documents = this.createDocumentBuilder(request);
     const changedControls = request.changes
       .map(({ name }) => removeHousePrefix(name))
       .filter((name) => name in initialControlValues);
@@ -386,7 +386,7 @@ export class SimulatedShop {
       ...[minimalResponse, minimalResponse],
       ...(mayContainPage ? [{ render: this.createPage(request) }] : []),
       ...(kind.calculates
-        ? this.createResponsesWithTotals(documents, changedControls)
+        ? this.listPossibleResponsesWithTotals(documents, changedControls)
         : [minimalResponse, { reload: true }, this.createUpdatesForRandomAndChangedControls(request, changedControls)]),
       // After an order, a shop may close the page, or make the pages below it reload.
       ...(isOrderAmongPages ? [{ closePage: true }, { invalidateStack: true }] : []),
@@ -394,8 +394,8 @@ export class SimulatedShop {
   }
 
   /** Creates three responses with new totals. Only the first one also updates the changed controls. */
-  private createResponsesWithTotals(
-    documents: ShopDocuments,
+  private listPossibleResponsesWithTotals(
+    documents: ShopDocumentBuilder,
     changedControls: readonly string[],
   ): readonly Partial<ActionResult>[] {
     const stateUpdate = documents.buildCartStateUpdate();
@@ -413,7 +413,7 @@ export class SimulatedShop {
     request: ShopRequest,
     changedControls: readonly string[],
   ): Partial<ActionResult> {
-    const documents = this.createDocuments(request);
+    const documents = this.createDocumentBuilder(request);
     const house = readHouse(request.call);
     const mustBeUpdated = (name: string) =>
       (this.kind.hasTrays && changedControls.includes(name)) ||
@@ -437,19 +437,21 @@ export class SimulatedShop {
     if (searchResponse === 'the page') return { render: this.createPage(request) };
     const updatedResults = searchResponse === 'the list' ? listSearchControls : [controlName];
     const searchValues = readSearchValues(parameters);
-    return { partialUpdates: this.createDocuments(request).buildSearchResultUpdates(updatedResults, searchValues) };
+    return {
+      partialUpdates: this.createDocumentBuilder(request).buildSearchResultUpdates(updatedResults, searchValues),
+    };
   }
 
-  private createDocuments({ call, client }: ShopRequest): ShopDocuments {
-    return new ShopDocuments(this.kind, this, client.name, readHouse(call));
+  private createDocumentBuilder({ call, client }: ShopRequest): ShopDocumentBuilder {
+    return new ShopDocumentBuilder(this.kind, this, client.name, readHouse(call));
   }
 
   /** Creates the requested page. If the request isn't for a page, creates the page that has sent the request. */
   private createPage(request: ShopRequest): JsonMap {
     const { url, fromPath = '', parameters } = request.call;
     const path = url.startsWith(pageUrlPrefix) ? url.replace(pageUrlPrefix, '') : fromPath;
-    const searchValues = readSearchValues(this.isResponsePageFilteredBySearch(url) ? parameters : {});
-    return this.createDocuments(request).buildPage(path, searchValues, ++this.pressCount);
+    const searchValues = readSearchValues(this.appliesSearchValuesToPage(url) ? parameters : {});
+    return this.createDocumentBuilder(request).buildPage(path, searchValues, ++this.pressCount);
   }
 
   /**
@@ -457,7 +459,7 @@ export class SimulatedShop {
    * only the responses to a search or to a request for the page are filtered. The response to any other change, such as
    * a new favourite, contains the whole list.
    */
-  private isResponsePageFilteredBySearch(requestUrl: string): boolean {
+  private appliesSearchValuesToPage(requestUrl: string): boolean {
     const isSearchOrPageRequest = requestUrl.startsWith('/find') || requestUrl.startsWith(pageUrlPrefix);
     return this.kind.searchResponse === undefined || isSearchOrPageRequest;
   }

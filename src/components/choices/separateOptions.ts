@@ -46,7 +46,7 @@ export class SeparateOptions {
 
   /** Called when an option appears on the screen. Returns a function to call when the option disappears. */
   mountOption(value: string): () => void {
-    const unmountChoice = this.choice.mount();
+    const unmountChoice = this.choice.markShownAndUseInRequests();
     this.mountedValues.push(value);
     return () => {
       this.mountedValues.splice(this.mountedValues.indexOf(value), 1);

@@ -1,7 +1,7 @@
 import { iconFontFamily, lightOrDark, onOff } from '../../design/enumerations';
 import { color } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
-import { parseMapOrThrow } from '../../engine/nodes/convert';
+import { readMapOrParseJsonOrThrow } from '../../engine/nodes/convert';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { bindable } from '../../engine/nodes/reactiveValue';
@@ -50,7 +50,10 @@ export const MapsCenter = record('MapsCenter', {
   longitude: real(0),
 });
 const center = bindable(
-  withFieldFactory({ ...MapsCenter, read: (value, report) => MapsCenter.read(parseMapOrThrow(value), report) }),
+  withFieldFactory({
+    ...MapsCenter,
+    read: (value, report) => MapsCenter.read(readMapOrParseJsonOrThrow(value), report),
+  }),
 );
 
 /** A point on the map. */

@@ -125,8 +125,8 @@ export class AmountPicker implements PageInput {
     const disconnect = this.connectWith(surroundings);
     this.isShown = true;
     const edit = this.currentAmount.editThatSetQuantity;
-    if (edit) this.page.states.restoreEntriesOfRemovedStates(edit);
-    this.page.inputValues.readFromIfNewerOrOtherHidden(this);
+    if (edit) this.page.states.restoreStateEntriesOfShownInput(edit);
+    this.page.inputValues.readFromIfNewerOrWhileOtherHidden(this);
     this.joinSharedAmount();
     this.updateView();
     return () => {
@@ -273,7 +273,7 @@ export class AmountPicker implements PageInput {
     this.addToListUnlessInsideProvider(previousAmount);
     this.page.inputValues.readFrom(this);
     // An amount that the app has reduced by itself doesn't count as the shopper's input.
-    if (method !== 'limit') this.page.inputValues.noteUserInput(this.sent());
+    if (method !== 'limit') this.page.inputValues.rememberUserInput(this.sent());
     this.onChange({ amount, previousAmount, method });
   }
 

@@ -174,7 +174,7 @@ function addStateEntriesAndCollectValues(
     // The states may contain the secrets of the page, too.
     secretKeys: secretKeys.length > 0 ? [...secretKeys, ...Object.keys(contextData)] : [],
     sentStates: { ...entries, ...contextData },
-    editsBefore: [...edits, ...requestValues.editsOfInputs],
+    editsBefore: [...edits, ...requestValues.editsBehindInputValues],
   };
 }
 
@@ -204,7 +204,7 @@ function readStates(
   return {
     entries: Object.assign({}, ...namedStates.map(visibleEntriesOf)),
     contextData: sendContextData ? { contextData: JSON.stringify(allStates.map(serializeState)) } : {},
-    edits: [...namedStates, ...allStates].flatMap(({ edits }) => edits),
+    edits: [...namedStates, ...allStates].flatMap(({ editsBehindCurrentValues }) => editsBehindCurrentValues),
   };
 }
 

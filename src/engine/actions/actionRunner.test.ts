@@ -216,7 +216,7 @@ describe('two taps on the same button, the second before the response to the fir
       'an order after the shopper has corrected a note',
       {},
       2,
-      ({ runner }) => runner.inputValues.noteUserInput({ note: 'ring twice' }),
+      ({ runner }) => runner.inputValues.rememberUserInput({ note: 'ring twice' }),
     ],
     [
       'an order after the shopper has changed an amount that it contains',
@@ -314,7 +314,7 @@ test('a name that is changed and changed back is saved each time, but a second t
     open.push(call);
   });
   for (const name of ['Ann', 'Anna', 'Ann', 'Ann']) {
-    runner.inputValues.noteUserInput({ name });
+    runner.inputValues.rememberUserInput({ name });
     runner.inputValues.readFrom({ isShown: true, edit: new Edit(), sent: () => ({ name }) });
     await run({ type: 'post', url: '/save' });
   }

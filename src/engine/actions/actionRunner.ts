@@ -53,11 +53,11 @@ export class ActionRunner {
   async runUnlessOrderLacksFields(action: ActionDefinition, event: ActionEvent): Promise<void> {
     if (event.sendsOnlyOwnValues) return this.sendWithoutPageValues(action, event);
     const order = this.page.form.hasUnloadedFields ? findOrderingAction(action, event) : undefined;
-    if (order) return this.loadFieldsInsteadOfOrdering(order, event);
+    if (order) return this.showUnloadedFieldsInsteadOfOrdering(order, event);
     await this.createRun(event, event.edit ?? new Edit(event.cause)).runAndAwaitAppActions(action);
   }
 
-  private loadFieldsInsteadOfOrdering({ url = '' }: ActionDefinition, { layer }: ActionEvent): void {
+  private showUnloadedFieldsInsteadOfOrdering({ url = '' }: ActionDefinition, { layer }: ActionEvent): void {
     this.page.form.showPlacesOfUnloadedFieldsAndRetry(layer);
     this.page.explain?.(url, { rule: 'missingField' });
   }
@@ -111,7 +111,7 @@ class ActionRun {
   /** Runs an action and its follow-up actions. App actions are awaited, requests to the backend aren't. */
   async runAndAwaitAppActions(action: ActionDefinition): Promise<void> {
     await this.runWithFollowUps(action, new Map());
-    this.sendOrDropHeldBackCalls();
+    this.sendRepeatedCallsIfPageChanged();
     await Promise.all(this.appActions);
   }
 
@@ -149,7 +149,7 @@ class ActionRun {
     const { report } = this.page;
     const followUps = runOrReport(() => this.changeStatesAndFindFollowUps(action, variables), report);
     runOrReport(() => this.replaceNodes(action), report);
-    runOrReport(() => this.scrollOrSend(action), report);
+    runOrReport(() => this.scrollOrAddParametersAndSend(action), report);
     return followUps ?? [];
   }
 
@@ -178,7 +178,7 @@ class ActionRun {
   }
 
   /** Scrolls the page, or sends the call of an action. An action of the type "internal" does neither. */
-  private scrollOrSend(action: ActionDefinition): void {
+  private scrollOrAddParametersAndSend(action: ActionDefinition): void {
     const { values, contextId = null } = this.event;
     const ownParameters = { ...action.parameters, ...values, contextId };
     // An earlier action may have replaced the value of a control, but only for its own request.
@@ -190,10 +190,10 @@ class ActionRun {
     // Later requests of the page contain these parameters, too, even if the action itself sends nothing.
     if (!isAppActionUrl(action.url ?? '')) this.addToRequestsOfPage(ownParameters);
     const isTextTooShort = action.type === 'search' && !this.isSearchTextLongEnough(ownParameters);
-    if (action.type !== 'internal' && !isTextTooShort) this.sendWithFormValues(action, ownParameters);
+    if (action.type !== 'internal' && !isTextTooShort) this.showFormErrorsAndSendAnyway(action, ownParameters);
   }
 
-  private sendWithFormValues(action: ActionDefinition, ownParameters: ParameterValues): void {
+  private showFormErrorsAndSendAnyway(action: ActionDefinition, ownParameters: ParameterValues): void {
     const hasFormError = this.addFormValuesAndShowErrors();
     // The call is sent even if the form has errors: the app can't tell whether the pressed button belongs to the form.
     const call = this.createCall(action, ownParameters);
@@ -208,7 +208,7 @@ class ActionRun {
 
   private addToRequestsOfPage(ownParameters: ParameterValues): void {
     this.inputValues.addFromAction(ownParameters, this.edit);
-    if (this.event.isChoice) this.inputValues.noteUserInput(this.event.values ?? {});
+    if (this.event.isChoice) this.inputValues.rememberUserInput(this.event.values ?? {});
   }
 
   private isSearchTextLongEnough(ownParameters: ParameterValues): boolean {
@@ -243,7 +243,7 @@ class ActionRun {
     return { ...call, parameters, control, callbacks, retry, layer, edit };
   }
 
-  /** Sends a call, or keeps it for `sendOrDropHeldBackCalls` if it seems to repeat an earlier call by accident. */
+  /** Sends a call, or keeps it for `sendRepeatedCallsIfPageChanged` if it seems to repeat an earlier call by accident. */
   private sendOrHoldBackIfRepeated(call: ActionCall): void {
     const earlier = this.hasChangedPage ? undefined : this.findCallRepeatedBy(call);
     if (earlier) this.heldBackCalls.push({ call, earlier });
@@ -255,7 +255,7 @@ class ActionRun {
    * and its calls are sent. Examples: a second tap on "+" changes the amount, so its call is sent. A second tap on
    * "Order" changes nothing, so no second order is sent while the first is being processed.
    */
-  private sendOrDropHeldBackCalls(): void {
+  private sendRepeatedCallsIfPageChanged(): void {
     for (const { call, earlier } of this.heldBackCalls) {
       if (this.hasChangedPage) this.sendAndTrackIfAppAction(call);
       else if (call.role === 'order') this.page.explain?.(call.url, { rule: 'repeatedTap', other: earlier });

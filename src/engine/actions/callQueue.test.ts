@@ -39,13 +39,13 @@ function backend() {
         },
         retry(lost: QueueEntry) {
           const entry = queue.insertBefore(lost, lost.call, page);
-          queue.removeLostEntryAfterRetry(lost, entry);
+          queue.replaceLostEntryByRetry(lost, entry);
           queue.sendWhenReady(entry);
         },
-        refetchIfStale: refetch,
+        refetchIfMissingEarlierChanges: refetch,
         findObstacleIfPageOutdated: () => undefined,
       };
-      queue.sendWhenReady(queue.addAndUpdateEarlierCalls(call, page));
+      queue.sendWhenReady(queue.addAndCancelOrRetryEarlierCalls(call, page));
     },
     /** Signs in another account, or goes to another shop. */
     changeSession(...now: string[]) {

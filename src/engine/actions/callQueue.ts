@@ -127,13 +127,13 @@ export class CallQueue {
   sendLostAndDebouncedChanges(except?: Control): void {
     const lostChanges = this.changesToRetry.filter(({ call }) => !call.control || call.control !== except);
     const debouncedChanges = [...this.debouncedChanges];
-    if (lostChanges.length + debouncedChanges.length > 0) this.noteSendingUntilRendered();
+    if (lostChanges.length + debouncedChanges.length > 0) this.markChangesJustSentUntilRendered();
     for (const lost of lostChanges) this.retryOrRollBackObsolete(lost);
     for (const change of debouncedChanges) change.sendUnlessObsolete();
   }
 
   /** Sets `hasJustSentOtherChanges` until components have rendered, which happens in the next microtask. */
-  private noteSendingUntilRendered(): void {
+  private markChangesJustSentUntilRendered(): void {
     this.hasJustSentOtherChanges = true;
     queueMicrotask(() => {
       this.hasJustSentOtherChanges = false;
@@ -144,27 +144,27 @@ export class CallQueue {
    * Adds a call at the end of the queue, where the call stays until its response is drawn. Before that, cancels earlier
    * calls that the new one replaces, and sends lost changes again if the new call is an order.
    */
-  addAndUpdateEarlierCalls(call: ActionCall, caller: Caller = this.callerWithoutPage): QueueEntry {
+  addAndCancelOrRetryEarlierCalls(call: ActionCall, caller: Caller = this.callerWithoutPage): QueueEntry {
     const entry = new QueueEntry(call, this.createSessionCheck(), caller);
     const { role } = call;
     // These rules exclude each other: no search sets a value, and neither does an order or a change of the session.
     if (roles[role].isSearch) this.markReplacedSearches(entry);
-    if (roles[role].isIdempotent) this.cancelValuesReplacedBy(entry);
+    if (roles[role].isIdempotent) this.cancelOlderValuesAndUnblockOrders(entry);
     if (role === 'sessionChange') this.allowChangesOfSameTapInNewSession(call);
-    if (role === 'order') this.retryLostChangesAndBlockAfterUnnoticedFailure(entry);
+    if (role === 'order') this.retryLostChangesAndDropOrderAfterUnnoticedFailure(entry);
     this.entries = [...this.entries, entry];
     if (entry.isUserChange) this.userChangeCount++;
     return entry;
   }
 
   /** Makes sure that the backend has all earlier changes when it gets a new order. */
-  private retryLostChangesAndBlockAfterUnnoticedFailure(order: QueueEntry): void {
+  private retryLostChangesAndDropOrderAfterUnnoticedFailure(order: QueueEntry): void {
     // A change may have been lost while the order waited for its page to load. The change is sent again before the
     // order.
     for (const lost of this.changesToRetry) this.retryOrRollBackObsolete(lost);
     // The shopper may have pressed "Order" before they could notice that a choice was refused. The order isn't sent
     // then.
-    for (const failed of this.unnoticedFailures) holdBackIfBlocked(order, failed);
+    for (const failed of this.unnoticedFailures) dropIfOrderBlockedBy(order, failed);
   }
 
   /** Adds a call directly before `next`. Example: a reload of the page before an order that is waiting in the queue. */
@@ -175,7 +175,7 @@ export class CallQueue {
   }
 
   /** Removes a lost call from the queue. `retry` is already in its place, and sends the change again. */
-  removeLostEntryAfterRetry(lost: QueueEntry, retry: QueueEntry): void {
+  replaceLostEntryByRetry(lost: QueueEntry, retry: QueueEntry): void {
     retry.isRetry = true;
     lost.successor = retry;
     this.remove(lost);
@@ -187,7 +187,7 @@ export class CallQueue {
    */
   sendWhenReady(entry: QueueEntry): void {
     this.limitWaitForChanges(entry);
-    if (entry.call.role === 'order') this.tellDevelopersAboutLongWait(entry);
+    if (entry.call.role === 'order') this.tellDevelopersIfOrderWaitsLong(entry);
     if (entry.call.queue === undefined) this.markReadyAndSend([entry]);
     // When the microtask runs, the current event handler has added all its calls, so that calls of the same queue can
     // be sent together.
@@ -200,7 +200,7 @@ export class CallQueue {
   }
 
   /** Writes to the console why an order still hasn't been sent after 3 seconds. */
-  private tellDevelopersAboutLongWait(order: QueueEntry): void {
+  private tellDevelopersIfOrderWaitsLong(order: QueueEntry): void {
     if (!this.explain) return;
     void delay(explainWaitAfterMs).then(() => {
       if (order.isUnsent && order.obstacle) this.explain?.(order.call.url, order.obstacle);
@@ -209,7 +209,7 @@ export class CallQueue {
 
   /** Sends a call that the app makes itself, without a page. */
   async sendWithoutPage(call: ActionCall): Promise<ActionResult> {
-    const entry = this.addAndUpdateEarlierCalls(call);
+    const entry = this.addAndCancelOrRetryEarlierCalls(call);
     this.sendWhenReady(entry);
     await entry.done;
     return entry.answer ?? failedResult;
@@ -245,7 +245,7 @@ export class CallQueue {
    * Called when a control sends a new value. Cancels older values of the control that are unsent or lost. If an older
    * value was refused, it doesn't hold back orders any more.
    */
-  private cancelValuesReplacedBy(newer: QueueEntry): void {
+  private cancelOlderValuesAndUnblockOrders(newer: QueueEntry): void {
     this.unnoticedFailures = this.unnoticedFailures.filter(({ call }) => !areSettingsOfSameControl(call, newer.call));
     // An unsent order needs the values that were set before it, so these values must still be sent.
     const latestUnsentOrder = this.entries.findLast((other) => other.call.role === 'order' && other.isUnsent);
@@ -366,7 +366,7 @@ export class CallQueue {
   }
 
   private async sendBatch(batch: readonly QueueEntry[]): Promise<void> {
-    this.markSentAndNoteMissingChanges(batch);
+    this.markSentAndRecordUnansweredChanges(batch);
     let results: readonly ActionResult[] = [];
     try {
       results = await this.execute(batch.map(({ call }) => call));
@@ -377,7 +377,7 @@ export class CallQueue {
   }
 
   /** Marks calls as sent, and notes which earlier changes may be missing from their responses. */
-  private markSentAndNoteMissingChanges(batch: readonly QueueEntry[]): void {
+  private markSentAndRecordUnansweredChanges(batch: readonly QueueEntry[]): void {
     const requestId = Symbol();
     for (const entry of batch) {
       entry.state = 'sent';
@@ -413,7 +413,7 @@ export class CallQueue {
       runOrReport(() => entry.receiveAnswerAndTellControl(answer), this.report);
     }
     // Orders that need a failed change are held back before `sendReadyEntries` could send them.
-    for (const entry of entries) this.retryOrHoldBackOrdersIfFailed(entry);
+    for (const entry of entries) this.retryOrDropOrdersIfFailed(entry);
     // The last call comes first, because each failed call restores what the page showed before that call. Pages apply a
     // response at once and then wait until it is drawn, but the next calls needn't wait for that.
     for (const entry of entries.toReversed()) void this.applyAnswerAndRemove(entry);
@@ -421,9 +421,9 @@ export class CallQueue {
     this.refetchResponsesIfMissingChangesSettled();
   }
 
-  private retryOrHoldBackOrdersIfFailed(entry: QueueEntry): void {
-    if (entry.needsRetry) this.retryNowOrWithNextAction(entry);
-    else if (entry.answer?.outcome !== 'done') this.holdBackWaitingAndNewOrdersAfterFailure(entry);
+  private retryOrDropOrdersIfFailed(entry: QueueEntry): void {
+    if (entry.needsRetry) this.retryNowOrDropOrdersDependingOn(entry);
+    else if (entry.answer?.outcome !== 'done') this.dropOrdersUntilFailureNoticed(entry);
   }
 
   /**
@@ -437,7 +437,7 @@ export class CallQueue {
       return !willBeSentAgain && entry.unansweredBefore.every((change) => change.isLatestSuccessorSettled);
     });
     this.entriesMissingChanges = this.entriesMissingChanges.filter((entry) => !readyEntries.includes(entry));
-    for (const entry of readyEntries) entry.caller.refetchIfStale?.(entry);
+    for (const entry of readyEntries) entry.caller.refetchIfMissingEarlierChanges?.(entry);
   }
 
   /**
@@ -460,13 +460,13 @@ export class CallQueue {
    * Sends a lost change again immediately if a later call in the queue needs the change. Otherwise, or if the change
    * got lost a second time, it stays in the queue and is sent again with the shopper's next action.
    */
-  private retryNowOrWithNextAction(lost: QueueEntry): void {
+  private retryNowOrDropOrdersDependingOn(lost: QueueEntry): void {
     if (!lost.isRetry && this.isNeededByLaterCall(lost)) {
       lost.caller.retry(lost);
       return;
     }
     // If any orders need the change, it got lost twice. These orders aren't sent.
-    this.holdBackOrdersDependingOn(lost);
+    this.dropOrdersDependingOn(lost);
     // If the queue contains a newer value of the same control, the lost value isn't sent again, because it would arrive
     // after the newer one.
     const newerValue = this.findNextValueOfSameControl(lost);
@@ -486,21 +486,21 @@ export class CallQueue {
    * Tuesday and presses "Order". If the backend refuses Tuesday, the order isn't sent, because it would be delivered on
    * Monday.
    */
-  private holdBackWaitingAndNewOrdersAfterFailure(failed: QueueEntry): void {
+  private dropOrdersUntilFailureNoticed(failed: QueueEntry): void {
     if (!failed.blocksOrdersWhenFailed) return;
-    this.holdBackOrdersDependingOn(failed);
-    if (!this.findNextValueOfSameControl(failed)) this.holdBackOrdersUntilNoticed(failed);
+    this.dropOrdersDependingOn(failed);
+    if (!this.findNextValueOfSameControl(failed)) this.dropNewOrdersUntilNoticed(failed);
   }
 
-  private holdBackOrdersDependingOn(failed: QueueEntry): void {
-    for (const later of this.findUnsentCallsDependingOn(failed)) holdBackIfBlocked(later, failed);
+  private dropOrdersDependingOn(failed: QueueEntry): void {
+    for (const later of this.findUnsentCallsDependingOn(failed)) dropIfOrderBlockedBy(later, failed);
   }
 
   /**
    * Called when a refused change has returned a control to its old value. Holds back orders until the shopper has had
    * time to notice.
    */
-  private holdBackOrdersUntilNoticed(failed: QueueEntry): void {
+  private dropNewOrdersUntilNoticed(failed: QueueEntry): void {
     this.unnoticedFailures = [...this.unnoticedFailures, failed];
     void delay(reactionTimeMs).then(() => {
       this.unnoticedFailures = this.unnoticedFailures.filter((other) => other !== failed);
@@ -563,7 +563,7 @@ function isValueReplacedBy(older: QueueEntry, newer: QueueEntry): boolean {
 }
 
 /** Blocks a call if it is an order that must not be sent after the failed change. */
-function holdBackIfBlocked(entry: QueueEntry, failed: QueueEntry): void {
+function dropIfOrderBlockedBy(entry: QueueEntry, failed: QueueEntry): void {
   // An order that is already blocked keeps its first obstacle, so that the shopper reads the message of the first
   // failed change.
   if (!entry.isBlockedForGood && isOrderBlockedBy(entry, failed)) entry.obstacle = createObstacleAfterFailure(failed);

@@ -1,8 +1,8 @@
 import { real, text, withFieldFactory } from '../../records/codecs';
 import {
   createConvertingCodec,
-  parseMapOrThrow,
   readBooleanOrTrueTextOrThrow,
+  readMapOrParseJsonOrThrow,
   truncateToIntegerOrThrow,
 } from '../nodes/convert';
 
@@ -12,7 +12,7 @@ export const parameter = {
   real,
   integer: withFieldFactory(createConvertingCodec(truncateToIntegerOrThrow)),
   /** An object, written as JSON. */
-  map: withFieldFactory(createConvertingCodec(parseMapOrThrow)),
+  map: withFieldFactory(createConvertingCodec(readMapOrParseJsonOrThrow)),
   /** True for "true" in any letter case. */
   boolean: withFieldFactory(
     createConvertingCodec((value) => readBooleanOrTrueTextOrThrow(text.read(value).toLowerCase())),

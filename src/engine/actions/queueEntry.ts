@@ -48,7 +48,7 @@ export interface Caller {
    * Updates the page if the response to `entry` may lack earlier changes. Called once the backend has responded to all
    * these changes.
    */
-  refetchIfStale?(entry: QueueEntry): void;
+  refetchIfMissingEarlierChanges?(entry: QueueEntry): void;
   /** Returns why the page doesn't allow an order to be sent, for example because it now shows another total. */
   findObstacleIfPageOutdated?(order: QueueEntry): Obstacle | undefined;
 }
@@ -227,7 +227,7 @@ export class QueueEntry {
    * success: an earlier value may have reached the backend later, and replaced this one.
    */
   private mustBeSentAgainAfter(answer: ActionResult): boolean {
-    if (!this.isSafeToRepeat) return false;
+    if (!this.isRepeatableChange) return false;
     if (answer.outcome === 'done') return this.mayHaveOvertakenEarlierCall;
     // If a choice may have reached the backend, the page reloads and shows whether the choice was saved. Amounts and
     // texts are sent again in any case.
@@ -247,7 +247,7 @@ export class QueueEntry {
   }
 
   /** Whether the call sets a value, such as an amount, and can therefore be sent twice without harm. */
-  get isSafeToRepeat(): boolean {
+  get isRepeatableChange(): boolean {
     return roles[this.call.role].isIdempotent === true && !this.call.callbacks?.neverRetry;
   }
 
@@ -270,7 +270,7 @@ export class QueueEntry {
   /** Ends an unsent or lost call, because `newer` sends another value of the same control. The call gets no answer. */
   cancelInFavorOf(newer: QueueEntry): void {
     this.successor = newer;
-    this.cancelAsIfRefused();
+    this.endAsRefusedWithoutRollBack();
   }
 
   /**
@@ -278,13 +278,13 @@ export class QueueEntry {
    * undone.
    */
   cancelAndRollBack(): void {
-    this.cancelAsIfRefused();
+    this.endAsRefusedWithoutRollBack();
     this.call.callbacks?.onRefused?.();
     for (const edit of this.edits) edit.rollBack();
   }
 
   /** Ends the call without a response. The value counts as refused, so that no rollback restores it. */
-  private cancelAsIfRefused(): void {
+  private endAsRefusedWithoutRollBack(): void {
     this.isReplaced = true;
     this.setEditsPostponed(false);
     this.endWithResult('refused', 'ended');

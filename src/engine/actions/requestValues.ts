@@ -1,5 +1,5 @@
 import { deepEqual } from '../../records/values';
-import { findLatestUnrefusedValue, makeValueWithRollBackIfEdit, type OptimisticValue } from '../state/optimisticValue';
+import { findValueAfterRollBack, makeValueWithRollBackIfEdit, type OptimisticValue } from '../state/optimisticValue';
 import { Edit } from '../state/timeline';
 import { isParameterForSingleCall } from './callParameters';
 
@@ -43,7 +43,7 @@ export class RequestValues {
   /** Returns the value that requests send for a parameter. The value of an action replaces the value of a control. */
   get(name: string): string | undefined {
     const { input, substitute, actionValue } = this.parameters.get(name) ?? {};
-    const valueOfAction = actionValue && findLatestUnrefusedValue(actionValue).value;
+    const valueOfAction = actionValue && findValueAfterRollBack(actionValue).value;
     const shownInput = substitute?.isShown ? substitute : input;
     // An action can set a parameter to null. Then it isn't sent at all, even if a control has a value for it.
     const value = valueOfAction === undefined ? shownInput?.sent()[name] : valueOfAction;
@@ -54,7 +54,7 @@ export class RequestValues {
    * Stores values that the shopper has set. A tap that sends other values than the previous tap is a new order, and no
    * accidental double tap.
    */
-  noteUserInput(values: Readonly<Record<string, string | null>>): void {
+  rememberUserInput(values: Readonly<Record<string, string | null>>): void {
     for (const [name, value] of Object.entries(values))
       if (!isParameterForSingleCall(name)) this.getOrCreate(name).userValue = value;
   }
@@ -100,12 +100,12 @@ export class RequestValues {
   }
 
   /** The shopper's edits whose values are sent with requests. */
-  get editsOfInputs(): readonly Edit[] {
+  get editsBehindInputValues(): readonly Edit[] {
     return [...this.inputsOfParameters].flatMap(({ edit }) => edit ?? []);
   }
 
   /** Called when a control appears on the screen, so that requests send what the shopper sees. */
-  readFromIfNewerOrOtherHidden(input: PageInput): void {
+  readFromIfNewerOrWhileOtherHidden(input: PageInput): void {
     if (input.edit) this.readFromIfNewer(input);
     else this.readFromWhileOtherHidden(input);
   }

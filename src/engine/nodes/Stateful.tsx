@@ -26,7 +26,7 @@ export function Stateful({ node, context, observers, children }: StatefulProps):
   useLayoutEffect(() => scope.states.keepStateWhileMounted(state), [scope, state]);
   // If this node has created the state, its start values are already applied, and this call does nothing. The call is
   // needed if another node has created the state, or if the backend sends the node again with new start values.
-  useLayoutEffect(() => state.applyStartValuesOnce(context), [state, context]);
+  useLayoutEffect(() => state.applyStartValuesOncePerMount(context), [state, context]);
   // A layout effect, because the shopper may tap before React runs normal effects, and the observers must not miss that
   // tap.
   useLayoutEffect(

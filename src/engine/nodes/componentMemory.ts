@@ -29,7 +29,7 @@ export class ComponentMemory {
    * Creates the memory for the tray that a component opens, with the tray's restored input. A component without a name
    * can't be recognised after a restart of the app, so nothing is restored in its tray.
    */
-  restoreMemoryOfTray(componentName: string): ComponentMemory {
+  createTrayMemoryWithRestoredInput(componentName: string): ComponentMemory {
     return componentName === ''
       ? new ComponentMemory()
       : new ComponentMemory(this.restoredInput, this.tray + componentName);

@@ -12,7 +12,7 @@ export function createConvertingCodec<T>(read: (value: unknown) => T): Codec<T> 
   return { read, write: (value) => value, format: formatWithoutQuotes };
 }
 
-export function convertToTextOrJsonOrThrow(value: unknown): string {
+export function convertToTextOrThrow(value: unknown): string {
   if (typeof value === 'string') return value;
   if (typeof value === 'number' || typeof value === 'boolean') return String(value);
   if (Array.isArray(value)) return formatWithoutQuotes(value);
@@ -26,7 +26,7 @@ export function convertToTextOrJsonOrThrow(value: unknown): string {
  */
 export function toReadableTextOrEmpty(value: unknown): string {
   const isSource = typeof value === 'object' && value !== null;
-  return isSource || (typeof value === 'number' && !Number.isFinite(value)) ? '' : convertToTextOrJsonOrThrow(value);
+  return isSource || (typeof value === 'number' && !Number.isFinite(value)) ? '' : convertToTextOrThrow(value);
 }
 
 /** Cuts off the decimals of a number. A string must contain a whole number. */
@@ -45,7 +45,7 @@ export function readBooleanOrTrueTextOrThrow(value: unknown): boolean {
 }
 
 /** Accepts an object or its JSON string. */
-export function parseMapOrThrow(value: unknown): JsonMap {
+export function readMapOrParseJsonOrThrow(value: unknown): JsonMap {
   const map = typeof value === 'string' && value.trimStart().startsWith('{') ? parseJsonOrThrow(value) : value;
   if (isMap(map)) return map;
   throw wrongTypeError('an object', value);

@@ -16,11 +16,11 @@ import {
 import { type RecordOf, record } from '../../records/record';
 import { parseNumber } from '../../records/values';
 import {
-  convertToTextOrJsonOrThrow,
+  convertToTextOrThrow,
   createConvertingCodec,
-  parseMapOrThrow,
   readBooleanOrTrueTextOrThrow,
   readDurationMsOrThrow,
+  readMapOrParseJsonOrThrow,
   truncateToIntegerOrThrow,
 } from './convert';
 import { node, nodes } from './node';
@@ -40,22 +40,20 @@ export const bound = {
    * For texts that shoppers don't read, such as the value of an option or the data of a barcode. An object is converted
    * to its JSON string.
    */
-  name: bindable(createConvertingCodec(convertToTextOrJsonOrThrow)),
+  name: bindable(createConvertingCodec(convertToTextOrThrow)),
   real: bindable(real),
   integer: bindable(createConvertingCodec(truncateToIntegerOrThrow)),
   milliseconds: bindable(createConvertingCodec(readDurationMsOrThrow)),
   boolean: bindable(createConvertingCodec(readBooleanOrTrueTextOrThrow)),
-  map: bindable(createConvertingCodec(parseMapOrThrow)),
+  map: bindable(createConvertingCodec(readMapOrParseJsonOrThrow)),
   any: bindable(anyValue),
   node: bindable(node),
   texts: bindableList(text),
   integers: bindableList(createConvertingCodec(truncateToIntegerOrThrow)),
-  maps: bindableList(createConvertingCodec(parseMapOrThrow)),
+  maps: bindableList(createConvertingCodec(readMapOrParseJsonOrThrow)),
   nodes: bindable(nodes, 'values'),
   textMap: bindable(
-    mapOf(
-      withFieldFactory(createConvertingCodec((value) => (value === null ? null : convertToTextOrJsonOrThrow(value)))),
-    ),
+    mapOf(withFieldFactory(createConvertingCodec((value) => (value === null ? null : convertToTextOrThrow(value))))),
   ),
   offset: bindable<Offset>(Offset),
   /** A colour, given as the name of its design token or as a name from older documents. */
@@ -93,7 +91,9 @@ export function parametersOfChildNode<T>(parameters: Codec<T>): FieldCodec<T> {
     // The page's state stores nodes in arrays, so a child that comes from the state is the first item of an array. If
     // the array is empty, the child counts as missing.
     const child: unknown = Array.isArray(value) ? value[0] : value;
-    return child === undefined ? missingValue : parameters.read(parseMapOrThrow(child).parameters ?? {}, report);
+    return child === undefined
+      ? missingValue
+      : parameters.read(readMapOrParseJsonOrThrow(child).parameters ?? {}, report);
   };
   const write = (childParameters: T) => ({ parameters: parameters.write(childParameters) });
   // `structure` makes the manual show the property as a node.

@@ -18,7 +18,7 @@ import {
 import { wrongTypeError } from '../../records/errors';
 import { nested, type RecordOf, record } from '../../records/record';
 import { LogicReaction } from '../actions/records';
-import { parseMapOrThrow } from './convert';
+import { readMapOrParseJsonOrThrow } from './convert';
 import { bindable, fixedOrStartValue } from './reactiveValue';
 
 /** The key of a node: a text, which can be bound to the page's state. */
@@ -184,7 +184,7 @@ export const node = withFieldFactory<NodeDefinition>({ ...NodeDefinition, read: 
  * Reads a node, or the first node of an array. Entries of the page's state may hold an array even for a single node.
  */
 function readNodeOrFirstOfArray(value: unknown): NodeDefinition {
-  if (!Array.isArray(value)) return readNode(parseMapOrThrow(value));
+  if (!Array.isArray(value)) return readNode(readMapOrParseJsonOrThrow(value));
   return value.length > 0 ? readNodeOrFirstOfArray(value[0]) : missingValue;
 }
 

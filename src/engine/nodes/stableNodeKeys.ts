@@ -17,7 +17,7 @@ export class StableNodeKeys {
   assignStableKeys(nodes: Nodes): readonly string[] {
     // Most lists are drawn only once. Without previous nodes there is nothing to compare.
     const isFirstTime = this.nodes.length === 0;
-    this.keys = isFirstTime ? nodes.map(() => this.createKey()) : this.keepOrCreateKeys(nodes);
+    this.keys = isFirstTime ? nodes.map(() => this.createKey()) : this.reuseOrCreateKeys(nodes);
     this.nodes = nodes;
     return this.keys;
   }
@@ -27,7 +27,7 @@ export class StableNodeKeys {
    * type has gone from the list, so that `NodeView` shows the old node until the code for the new type is loaded. The
    * other new nodes get new keys.
    */
-  private keepOrCreateKeys(nodes: Nodes): readonly string[] {
+  private reuseOrCreateKeys(nodes: Nodes): readonly string[] {
     const types = new Set(nodes.map(({ type }) => type));
     const keysOfRemovedTypes = this.keys.filter((_, index) => !types.has(this.nodes[index]?.type));
     return findPreviousIndexes(this.nodes, nodes).map((previousIndex) => {

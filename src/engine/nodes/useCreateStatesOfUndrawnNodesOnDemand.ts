@@ -57,7 +57,7 @@ function mountStates(contexts: readonly NodeContext[], states: ContextDataStore)
   return contexts.flatMap((context) => {
     try {
       const state = states.getOrCreateForNextNode(context);
-      state.applyStartValuesOnce(context);
+      state.applyStartValuesOncePerMount(context);
       return states.keepStateWhileMounted(state);
     } catch {
       // An invalid context is reported when its node is drawn.

@@ -33,7 +33,7 @@ export function useDrawableNodesAndReportOthers(
 }
 
 /** Returns the node if it can be drawn. Otherwise, reports why and returns undefined. */
-export function useNodeIfDrawable(node: NodeDefinition | undefined): NodeDefinition | undefined {
+export function useDrawableNodeOrReport(node: NodeDefinition | undefined): NodeDefinition | undefined {
   const [drawableNode] = useDrawableNodesAndReportOthers(useMemo(() => (node ? [node] : []), [node]));
   return drawableNode;
 }

@@ -1,5 +1,5 @@
 /** The focused element, and how to find its replacement after the page was drawn anew. */
-interface FocusPosition {
+interface FocusedElement {
   readonly element: Element | null;
   readonly name: string | undefined;
   /** The position among the focusable elements with the same `data-testid`, as a list may contain several of them. */
@@ -13,7 +13,7 @@ export function isTextFieldFocused(): boolean {
   return document.activeElement?.matches(textFieldSelector) ?? false;
 }
 
-export function captureFocusedElement(): FocusPosition {
+export function captureFocusedElement(): FocusedElement {
   const element = document.activeElement;
   const name = element?.closest<HTMLElement>('[data-testid]')?.dataset.testid;
   return { element, name, index: element && name ? findFocusableIn(name).indexOf(element) : -1 };
@@ -24,7 +24,7 @@ export function captureFocusedElement(): FocusPosition {
  * in the dialog replaces the page later, focuses the element with the same name and position on the new page. Stops at
  * the shopper's next tap or key press.
  */
-export function restoreFocusUntilNextInput({ element, name, index }: FocusPosition, page: Element): void {
+export function restoreFocusUntilNextInput({ element, name, index }: FocusedElement, page: Element): void {
   let target = element;
   const restoreFocus = () => {
     if (!isFocusLost()) return;

@@ -94,11 +94,11 @@ const unidentifiedComponent = { identity: undefined };
 function useOverlayState(self: IdentifiableComponent, onClose: (() => void) | undefined): OverlayState {
   const { memory } = useNodeScope();
   // While a tray is closed, its inputs are unmounted. They keep their text in the memory of the tray.
-  const create = () => new OverlayState(memory.restoreMemoryOfTray(findComponentName(self)));
+  const create = () => new OverlayState(memory.createTrayMemoryWithRestoredInput(findComponentName(self)));
   // An overlay that was never opened needn't be remembered, because it is the same as a new one.
   const isTouched = (overlay: OverlayState) => overlay.hasBeenOpened;
   const { value: overlay } = useRememberedValue('overlays', self, create, { isTouched });
-  useLayoutEffect(() => overlay.keepOpenWhileMounted(), [overlay]);
+  useLayoutEffect(() => overlay.restoreAndKeepOpenWhileMounted(), [overlay]);
   // The overlay may close long after it was opened. It must then call the `onClose` of the latest render, so the
   // function is replaced after each render.
   useLayoutEffect(() => {
@@ -161,7 +161,7 @@ class OverlayState {
   }
 
   /** Call this when the component is mounted, and the returned function when it is unmounted. */
-  keepOpenWhileMounted(): () => void {
+  restoreAndKeepOpenWhileMounted(): () => void {
     this.isMounted = true;
     this.restoreScrollAndFocus?.();
     this.restoreScrollAndFocus = undefined;

@@ -70,7 +70,7 @@ export class PageContent extends ContentStore {
   }
 
   /** Shows the stored page of the last visit until the page arrives. */
-  showUntilPageArrives(document: JsonMap): void {
+  showPageOfLastVisit(document: JsonMap): void {
     this.runOrReport('page', () => {
       this.rememberedDocument = document;
       this.setAndDrawWhenLoaded({ remembered: this.readPageAndReport(document) }, document);
@@ -100,7 +100,7 @@ export class PageContent extends ContentStore {
    */
   showIfDifferentOrOutdated(document: JsonMap, source?: RoundTrip): void {
     const isSameDocument = deepEqual(this.latestDocument.document, document);
-    if (isSameDocument && !this.mustRedrawEvenIfDocumentIsEqual(source))
+    if (isSameDocument && !this.mayEqualDocumentBringNews(source))
       this.latestDocument = { ...this.latestDocument, latestSource: source ?? this.latestDocument.latestSource };
     else this.runOrReport('page', () => this.showPageWithNewerReplacements(document, isSameDocument, source));
   }
@@ -111,7 +111,7 @@ export class PageContent extends ContentStore {
    * then emptied the cart on another page. The same document must now remove "1 in the cart". The response to a later
    * search must be drawn again, too.
    */
-  private mustRedrawEvenIfDocumentIsEqual(source: RoundTrip | undefined): boolean {
+  private mayEqualDocumentBringNews(source: RoundTrip | undefined): boolean {
     const { firstSource } = this.latestDocument;
     if (!firstSource) return true;
     const isForLaterSearch = source !== undefined && source.reflectsSearchesUntil > firstSource.reflectsSearchesUntil;
@@ -129,7 +129,7 @@ export class PageContent extends ContentStore {
     source: RoundTrip | undefined,
   ): void {
     // Reading comes first: if the document can't be read, this throws, and everything stays as it is.
-    const pageContent = this.readPageContent(document);
+    const pageContent = this.readPageOrKeepRemembered(document);
     // A page that reloads stays where the shopper has scrolled it.
     const scrollTarget = isSameDocument ? undefined : { scrollTarget: pageContent.page.initialScrollPosition };
     if (source) {
@@ -146,7 +146,7 @@ export class PageContent extends ContentStore {
     this.applyAndDrawWhenLoaded(change, source && this.replacements);
   }
 
-  private readPageContent(document: JsonMap) {
+  private readPageOrKeepRemembered(document: JsonMap) {
     const { remembered, version = 0 } = this.latestContent;
     // While the app waits for the first response, it shows the page of the last visit. If the response has the same
     // document, that page keeps its version, so that its nodes stay mounted. With a new version, the nodes would be
@@ -254,8 +254,8 @@ export class PageContent extends ContentStore {
    * Restores nodes after a request has failed, and forgets that they were ever replaced. Otherwise the restored nodes
    * would also overwrite the nodes of a page that was requested earlier but arrives later.
    */
-  rollBackNodes(replacements: readonly NodeReplacement[], source: RoundTrip): void {
-    this.replaceNodes(replacements, source);
+  showFallbackNodes(fallbacks: readonly NodeReplacement[], source: RoundTrip): void {
+    this.replaceNodes(fallbacks, source);
     this.replacements = this.replacements.filter((other) => other.source !== source);
   }
 

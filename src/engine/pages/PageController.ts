@@ -89,8 +89,8 @@ export class PageController implements Caller {
     const reportError = (error: unknown) => report({ type: 'page', error });
     const restoredInput = options.restoredInput
       ? deserializeUserInput(options.restoredInput)
-      : this.takeOverUnconfirmedInputOfEarlierVisit();
-    const states = options.states.createViewForPage(timeline, restoredInput.entries);
+      : this.takeUnconfirmedInputFromEarlierPage();
+    const states = options.states.createStoreWithSharedStates(timeline, restoredInput.entries);
     const form = new PageForm();
     this.content = new PageContent({ ...options, timeline }, (isSame, wasRemembered) =>
       this.prepareValuesAndStatesForNewPage(isSame, wasRemembered),
@@ -100,7 +100,7 @@ export class PageController implements Caller {
       form,
       content: this.content,
       findLatestCallToSameUrl: (call) => this.findEarlierTapToSameUrl(call),
-      send: (call) => this.sendCallWhenPageArrived(call),
+      send: (call) => this.sendOnceRememberedPageReplaced(call),
       report: reportError,
       explain: queue.explain,
       log,
@@ -125,7 +125,7 @@ export class PageController implements Caller {
       memory: new ComponentMemory(restoredInput),
       inputValues,
       outbox: this.outbox,
-      run: (action, event) => this.runActionAfterEarlierChanges(action, event),
+      run: (action, event) => this.sendEarlierChangesAndRunAction(action, event),
       observe: (state, observers) =>
         runObserversOnChange({
           state,
@@ -145,7 +145,7 @@ export class PageController implements Caller {
     // opened yet.
     for (const { sent = {}, edit } of restoredInput.inputs)
       inputValues.readFromIfNewer({ isShown: false, edit, sent: () => (edit.hasFailed ? {} : sent) });
-    if (options.remembered) this.content.showUntilPageArrives(options.remembered);
+    if (options.remembered) this.content.showPageOfLastVisit(options.remembered);
   }
 
   get restoredScrollTop(): number | undefined {
@@ -197,7 +197,7 @@ export class PageController implements Caller {
    * Sends all changes that are still waiting. Keeps the input that the backend hasn't confirmed, so that the next visit
    * can show it. If this page never loaded, keeps the input that it took over from an earlier visit.
    */
-  sendChangesAndRememberUnconfirmedInput(): void {
+  leaveAndRememberUnconfirmedInput(): void {
     const { content, scope } = this;
     this.outbox.markPageLeftAndNotify();
     this.outbox.sendLostAndDebouncedChanges();
@@ -208,7 +208,7 @@ export class PageController implements Caller {
 
   leaveAndClose(): void {
     if (this.isClosed) return;
-    this.sendChangesAndRememberUnconfirmedInput();
+    this.leaveAndRememberUnconfirmedInput();
     this.runActionsFor('onPageClosed');
     this.isClosed = true;
     for (const entry of this.pendingCalls) entry.notifyWaitForAnswerEnded();
@@ -238,7 +238,7 @@ export class PageController implements Caller {
    * confirmed yet. Example: the shopper chooses Tuesday, goes back and opens the page again. The new document still
    * says Monday, but the page shows and orders Tuesday.
    */
-  private takeOverUnconfirmedInputOfEarlierVisit(): UserInput {
+  private takeUnconfirmedInputFromEarlierPage(): UserInput {
     const { queue, openedBy } = this.options;
     // A page inside another page has the same path as that page, so its earlier visits can't be found by their path.
     const callers = openedBy ? [] : queue.unconfirmedChanges.map(({ caller }) => caller);
@@ -294,7 +294,7 @@ export class PageController implements Caller {
   }
 
   /** Whether a tap at this moment may be meant for an outdated version of the page. */
-  private get mayShopperHaveReadOutdatedPage(): boolean {
+  private get mayTapBeMeantForOutdatedPage(): boolean {
     const { timeline } = this;
     const { isOutdatedOrReloading, hasUnnoticedUpdate } = this.nearestPageWithUrl.loads;
     return (
@@ -305,7 +305,7 @@ export class PageController implements Caller {
 
   /** Whether the app can restart without losing anything that the shopper has set. */
   get canAppRestartWithoutLoss(): boolean {
-    return !this.options.queue.hasUnansweredCalls && this.scope.inputValues.editsOfInputs.length === 0;
+    return !this.options.queue.hasUnansweredCalls && this.scope.inputValues.editsBehindInputValues.length === 0;
   }
 
   /** The requests that the page waits for. */
@@ -365,18 +365,18 @@ export class PageController implements Caller {
    * Sends all waiting changes, updates the page's state, and then runs the action, because the action may send values
    * of the state. Usually the state is up to date, and the action runs at once, in the same event as the tap.
    */
-  private runActionAfterEarlierChanges(action: ActionDefinition, event: ActionEvent): Promise<void> {
+  private sendEarlierChangesAndRunAction(action: ActionDefinition, event: ActionEvent): Promise<void> {
     const run = () => this.runner.runUnlessOrderLacksFields(action, event);
     // Only controls for amounts, such as "+", set `callbacks`. Their actions never wait: if the shopper taps "+" and
     // then "Order", the new amount must be in the queue before the order.
     if (event.callbacks) return run();
     this.outbox.sendLostAndDebouncedChanges(event.control);
-    const stateUpdate = this.updateStateAfterChanges();
+    const stateUpdate = this.runScheduledObserversOrAwaitRender();
     return stateUpdate ? stateUpdate.then(run) : run();
   }
 
   /** Resolves when the page's state reflects all earlier changes. Returns undefined if it already does. */
-  private updateStateAfterChanges(): Promise<void> | undefined {
+  private runScheduledObserversOrAwaitRender(): Promise<void> | undefined {
     // Observers normally run in the next frame. But an action may send values that the observers calculate: an "Order"
     // tapped right after "+" must contain the new total.
     const observersDone = this.observerRuns.runUntilNoneIsScheduled();
@@ -387,7 +387,7 @@ export class PageController implements Caller {
   }
 
   /** Sends the call of an action, but not before the new page has replaced the stored page of the last visit. */
-  private async sendCallWhenPageArrived(call: ActionCall): Promise<void> {
+  private async sendOnceRememberedPageReplaced(call: ActionCall): Promise<void> {
     const { content, outbox } = this;
     // Nobody would see the results of a search on a page that the shopper is closing.
     const isClosing = outbox.isLeft && !content.isCoveredByOtherPage;
@@ -410,7 +410,7 @@ export class PageController implements Caller {
     // the cart again and presses "Order" would order twice.
     const isPage = (page?: Caller) => page === this || (call.role === 'order' && this.isSamePage(page));
     const earlier = this.options.queue.findLatestCallToSameUrl(call, isPage);
-    if (!earlier || !this.canTapRepeat(earlier)) return undefined;
+    if (!earlier || !this.mayBeRepeatedByDoubleTap(earlier)) return undefined;
     // `ActionRunner` recognises a button by its `control` object. After the page was opened again, the same button has
     // a new object. So the earlier call is returned with the new object, and `ActionRunner` sees that both calls come
     // from the same button.
@@ -418,7 +418,7 @@ export class PageController implements Caller {
   }
 
   /** Whether a tap on the current page can repeat an earlier call by accident. */
-  private canTapRepeat({ edit, role }: ActionCall): boolean {
+  private mayBeRepeatedByDoubleTap({ edit, role }: ActionCall): boolean {
     // A call without an edit was made by the page itself.
     if (!edit) return false;
     // A new page needs its own search results, even if the previous page has just sent the same search.
@@ -482,15 +482,15 @@ export class PageController implements Caller {
 
   /** Adds a request at the end of the queue. It is sent when it no longer has to wait for others. */
   private addToQueueAndSend(call: ActionCall): QueueEntry {
-    const entry = this.options.queue.addAndUpdateEarlierCalls(this.withNewRoundTrip(call), this);
-    this.loads.noteReflectedChanges(entry);
+    const entry = this.options.queue.addAndCancelOrRetryEarlierCalls(this.startRoundTripAndMarkEdits(call), this);
+    this.loads.countReflectedChanges(entry);
     this.trackAndSend(entry);
     return entry;
   }
 
   /** Adds a request to the queue directly before `next`, so that it is sent earlier. */
   private insertBeforeAndSend(next: QueueEntry, call: ActionCall): QueueEntry {
-    const entry = this.options.queue.insertBefore(next, this.withNewRoundTrip(call), this);
+    const entry = this.options.queue.insertBefore(next, this.startRoundTripAndMarkEdits(call), this);
     this.trackAndSend(entry);
     return entry;
   }
@@ -510,7 +510,7 @@ export class PageController implements Caller {
    */
   private guardOrderIfPageOutdated(entry: QueueEntry): void {
     const { role, control, edit } = entry.call;
-    if (role !== 'order' || !this.mayShopperHaveReadOutdatedPage) return;
+    if (role !== 'order' || !this.mayTapBeMeantForOutdatedPage) return;
     this.staleOrderGuards.set(entry, new StaleOrderGuard(this, control?.document, edit));
   }
 
@@ -528,17 +528,17 @@ export class PageController implements Caller {
    * Returns the call with a new `RoundTrip`, which is also stored in the edits that the call sends. When a response
    * comes, the page can then decide whether the backend knew an edit.
    */
-  private withNewRoundTrip(call: ActionCall): ActionCall {
+  private startRoundTripAndMarkEdits(call: ActionCall): ActionCall {
     const { role, edit, editsBefore, callbacks } = call;
     const roundTrip = roles[role].changeBy
       ? this.timeline.startRoundTripForChange(editsBefore, edit)
-      : this.startRoundTripForRead(call);
+      : this.startReadAndSetReflectedSearches(call);
     // One call sends the new amount after several taps on "+" and "−".
     for (const tap of callbacks?.edits ?? []) tap.markSentInOwnCall(roundTrip);
     return { ...call, page: this.options.id, from: this.options.path, roundTrip };
   }
 
-  private startRoundTripForRead({ role, edit }: ActionCall): RoundTrip {
+  private startReadAndSetReflectedSearches({ role, edit }: ActionCall): RoundTrip {
     const { loadsPage = false, isSearch } = roles[role];
     const roundTrip = this.timeline.startRoundTripForRead(edit);
     roundTrip.isPageLoad = loadsPage;
@@ -553,13 +553,13 @@ export class PageController implements Caller {
   }
 
   applyAnswer(entry: QueueEntry): Promise<void> {
-    return this.answers.applyAnswer(entry);
+    return this.answers.applyAnswerAndWaitUntilRead(entry);
   }
 
   /** Sends a lost change again, in the same place of the queue. The page stays visible meanwhile. */
   retry(lost: QueueEntry): void {
     const entry = this.insertBeforeAndSend(lost, { ...lost.call.repeat(), skeleton: '' });
-    this.options.queue.removeLostEntryAfterRetry(lost, entry);
+    this.options.queue.replaceLostEntryByRetry(lost, entry);
   }
 
   /**
@@ -567,7 +567,7 @@ export class PageController implements Caller {
    * responded to all these changes, `entry.unansweredBefore`. Example: the shopper taps "Add", and opens the cart
    * before the backend has responded. The cart may come without the new product.
    */
-  refetchIfStale(entry: QueueEntry): void {
+  refetchIfMissingEarlierChanges(entry: QueueEntry): void {
     const { loadsPage, changeBy } = roles[entry.call.role];
     if (loadsPage) {
       // If the page was requested again since, that later response already contains the changes.

@@ -18,7 +18,7 @@ import { findPageScrollerInside } from './findPageScrollerInside';
 import { hideNumbers } from './hideNumbers';
 import { Page } from './PageView';
 import css from './PageView.module.css';
-import { usePageFocusAndTitle } from './pageFocus';
+import { useWindowTitleAndKeepFocus } from './pageFocus';
 import type { Content, PageScaffold } from './pageScaffold';
 import { PageVersionContext } from './pageVersion';
 
@@ -31,7 +31,7 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
   const shown = useSyncExternalStore(content.subscribe, content.current);
   const { remembered, page = remembered, placeholder, scrollTarget, version = 0 } = shown;
   const screen = useRef<HTMLDivElement>(null);
-  usePageFocusAndTitle(screen, shown);
+  useWindowTitleAndKeepFocus(screen, shown);
   useScrollTarget(screen, page, scrollTarget);
   useRestoredScrollTop(screen, page, restoredScrollTop);
   useStatusBarColor(screen, shown);

@@ -3,7 +3,7 @@ import { deepEqual } from '../../records/values';
 import type { NodeScope } from '../nodes/nodeScope';
 import { type Listener, Listeners } from '../state/listeners';
 import type { RoundTrip, Source } from '../state/timeline';
-import { loadVisibleComponentsFirst } from './loadComponents';
+import { loadVisibleComponentsWithTimeout } from './loadComponents';
 import type { Content } from './pageScaffold';
 
 /** One change of a page's content. */
@@ -37,7 +37,7 @@ export class ContentStore {
   /** The oldest change whose components are still loading, and all changes after it. */
   private changes: readonly ContentChange[] = [];
   /** The content before the first of `changes`. */
-  private contentBeforeChanges = this.latestContent;
+  private baseContent = this.latestContent;
   /** The changes whose components are still loading. Each promise resolves when the change is on the screen. */
   private readonly loading = new Map<ContentChange, Promise<void>>();
   /** The latest change that has drawn a whole page, and not only single nodes. */
@@ -80,7 +80,7 @@ export class ContentStore {
       this.loading.delete(change);
       this.drawLoadedChanges(change.source);
     };
-    const loadingCode = loadVisibleComponentsFirst(this.scope, change.document);
+    const loadingCode = loadVisibleComponentsWithTimeout(this.scope, change.document);
     if (loadingCode) this.loading.set(change, loadingCode.then(draw));
     else draw();
   }
@@ -94,35 +94,35 @@ export class ContentStore {
   }
 
   /**
-   * Draws `contentBeforeChanges` with those `changes` whose components are loaded. `source` is the edit or response
+   * Draws `baseContent` with those `changes` whose components are loaded. `source` is the edit or response
    * behind the change that has just been loaded.
    */
   private drawLoadedChanges(source: Source | undefined): void {
     const newPage = this.changes.findLast((change) => change.isNewPage && this.isLoaded(change));
-    if (newPage) this.notifyAboutNewPage(newPage);
-    this.finishLoadedChanges(newPage);
-    this.drawnContent = applyAll(this.contentBeforeChanges, this.changes.filter(this.isLoaded));
+    if (newPage) this.setDrawnPageAndNotify(newPage);
+    this.mergeLoadedChangesIntoBaseContent(newPage);
+    this.drawnContent = applyAll(this.baseContent, this.changes.filter(this.isLoaded));
     const pageSource = this.drawnPage?.source;
     this.scope.timeline.drawWithSource(source ?? pageSource, pageSource, () => this.listeners.notify());
   }
 
-  /** Moves changes from `changes` to `contentBeforeChanges` if no earlier change can be inserted before them. */
-  private finishLoadedChanges(newPage: ContentChange | undefined): void {
+  /** Moves changes from `changes` to `baseContent` if no earlier change can be inserted before them. */
+  private mergeLoadedChangesIntoBaseContent(newPage: ContentChange | undefined): void {
     if (newPage) {
       // The page replaces earlier changes, even those that are still loading.
       const end = this.changes.indexOf(newPage) + 1;
-      this.contentBeforeChanges = applyAll(this.contentBeforeChanges, this.changes.slice(0, end).filter(this.isLoaded));
+      this.baseContent = applyAll(this.baseContent, this.changes.slice(0, end).filter(this.isLoaded));
       this.changes = this.changes.slice(end);
     }
     if (this.changes.every(this.isLoaded)) {
       // Applying the changes again would create new objects for the replaced nodes, and React would draw these nodes
       // again. `latestContent` already contains all changes.
-      this.contentBeforeChanges = this.latestContent;
+      this.baseContent = this.latestContent;
       this.changes = [];
     }
   }
 
-  private notifyAboutNewPage(newPage: ContentChange): void {
+  private setDrawnPageAndNotify(newPage: ContentChange): void {
     const isSame = deepEqual(newPage.document, this.drawnPage?.document);
     this.drawnPage = newPage;
     this.onNewPage(isSame, this.drawnContent.remembered !== undefined);

@@ -23,9 +23,12 @@ const maxCheckedCopies = 32;
  * `unseenLoadDelayMs`. Returns undefined if there is nothing to wait for: all visible components are loaded, or take so
  * long that the document is drawn without them.
  */
-export function loadVisibleComponentsFirst(source: ComponentSource, document: unknown): Promise<unknown> | undefined {
+export function loadVisibleComponentsWithTimeout(
+  source: ComponentSource,
+  document: unknown,
+): Promise<unknown> | undefined {
   const { visible, unseen } = separateUnseenParts([document], source.templates ?? []);
-  if (unseen.length > 0) setTimeout(() => loadVisibleComponentsFirst(source, unseen), unseenLoadDelayMs);
+  if (unseen.length > 0) setTimeout(() => loadVisibleComponentsWithTimeout(source, unseen), unseenLoadDelayMs);
   const delays = startLoadingCode(source.components, visible).flatMap((code) => code?.pageDelay ?? []);
   return delays.length > 0 ? Promise.all(delays) : undefined;
 }
@@ -88,6 +91,6 @@ export function containsInput(source: ComponentSource, part: unknown): boolean {
 
 /** Runs a function when the components that a document needs are loaded. If they already are, it runs at once. */
 export function runWhenVisibleComponentsLoaded(source: ComponentSource, document: unknown, run: () => void) {
-  const loading = loadVisibleComponentsFirst(source, document);
+  const loading = loadVisibleComponentsWithTimeout(source, document);
   return loading ? loading.then(run) : run();
 }

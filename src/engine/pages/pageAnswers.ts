@@ -68,12 +68,14 @@ export class PageAnswers {
    * Applies a response. The call stays in the queue until the promise resolves, so that a second tap on the old button
    * doesn't send another order.
    */
-  async applyAnswer(entry: QueueEntry): Promise<void> {
+  async applyAnswerAndWaitUntilRead(entry: QueueEntry): Promise<void> {
     const { page } = this;
     const { answer, call, roundTrip } = entry;
     // A call without an answer was cancelled before it was sent, because the control has a newer value.
     if (!answer) return page.placeholder.removeSoonUnlessNeeded();
-    await this.applyToStatesAndPage(entry, answer).catch((error) => this.options.report({ type: 'page', error }));
+    await this.applyAnswerAndRollBackIfFailed(entry, answer).catch((error) =>
+      this.options.report({ type: 'page', error }),
+    );
     await page.content.waitUntilDrawn(roundTrip);
     this.reloadIfTotalMayBeOutdated();
     // The shopper needs a moment to read the result. Until then, another tap counts as part of the same order.
@@ -81,19 +83,19 @@ export class PageAnswers {
     if (call.role === 'order' && hasNews) await delay(reactionTimeMs);
   }
 
-  private async applyToStatesAndPage(entry: QueueEntry, answer: ActionResult): Promise<void> {
+  private async applyAnswerAndRollBackIfFailed(entry: QueueEntry, answer: ActionResult): Promise<void> {
     const { page } = this;
     // Requests that the page makes from now on count as caused by this response.
     page.scope.timeline.setLatestAnswer(entry.roundTrip);
     // The states change even if this page is closed, because other pages may share them.
     page.engine.applyEachBindingOrReport(answer.reactions, entry.roundTrip);
     // If the response and the action's `reactionsFallback` set the same value, the fallback wins.
-    if (mustRollBack(entry.call, answer)) this.rollBack(entry);
+    if (mustRollBack(entry.call, answer)) this.rollBackAndApplyFallbacks(entry);
     if (page.isClosed) await this.applyRestOfResultForClosedPage(answer, createCallToReport(entry));
-    else await this.applyToOpenPage(entry, answer);
+    else await this.applyToOpenPageAndReloadIfOutdated(entry, answer);
   }
 
-  private async applyToOpenPage(entry: QueueEntry, answer: ActionResult): Promise<void> {
+  private async applyToOpenPageAndReloadIfOutdated(entry: QueueEntry, answer: ActionResult): Promise<void> {
     const { page } = this;
     // This comes first, because the steps below may find that the page is outdated again.
     page.loads.updateFreshnessAfterAnswer(entry);
@@ -103,14 +105,14 @@ export class PageAnswers {
       await this.applyResult(omitUnexpectedEffects(this.omitEmptyPage(answer, entry), entry), entry);
     // This comes last. If the response opens another page, the old page must not flash up before that.
     page.placeholder.removeSoonUnlessNeeded();
-    this.showErrorPageIfNothingElseComes(answer);
+    this.showErrorPageIfScreenStaysEmpty(answer);
   }
 
   /** Draws a response, and does everything else that it asks for. Resolves when the page that it opens is visible. */
   private applyResult(result: ActionResult, entry: QueueEntry): Promise<void> {
     const { postponedActions, refetcher } = this.page;
     this.drawPageOrNodes(result, entry);
-    refetcher.repeatSearchesAfterAnswer(entry, result);
+    refetcher.settleSearchAndRepeatOutdatedOnes(entry, result);
     postponedActions.addActionsForEvents(result);
     this.scheduleTimedActionsWhenDrawn(result, entry.roundTrip);
     return this.applyResultBeyondPage(result, createCallToReport(entry));
@@ -132,14 +134,14 @@ export class PageAnswers {
    * changes, in the action's `reactionsFallback` and `partialUpdatesFallback`. For example, they turn "Added" back into
    * "Add".
    */
-  private rollBack({ call, roundTrip, needsRetry }: QueueEntry): void {
+  private rollBackAndApplyFallbacks({ call, roundTrip, needsRetry }: QueueEntry): void {
     const { content, engine } = this.page;
     // A change that got lost stays on the screen, because it is sent again. A search is no change: `Refetcher` rolls it
     // back if it was refused.
     const isChange = roles[call.role].changeBy !== undefined;
     if (isChange && !needsRetry) call.edit?.rollBack();
     engine.applyEachBindingOrReport(call.reactionsOnFailure, roundTrip);
-    content.rollBackNodes(call.replacementsOnFailure, roundTrip);
+    content.showFallbackNodes(call.replacementsOnFailure, roundTrip);
   }
 
   /**
@@ -217,7 +219,7 @@ export class PageAnswers {
   }
 
   /** Shows an error page if the response has left the screen empty, and no other request can bring a page. */
-  private showErrorPageIfNothingElseComes(answer: ActionResult): void {
+  private showErrorPageIfScreenStaysEmpty(answer: ActionResult): void {
     const { content, isClosed, pendingCalls, postponedActions } = this.page;
     // The response may have closed the page. A page that is covered by another one loads again when the shopper
     // returns.
@@ -225,10 +227,10 @@ export class PageAnswers {
     this.emptyAnswerCount++;
     // The response may have scheduled another attempt to load the page.
     const willTryAgain = postponedActions.hasTimedActions && this.emptyAnswerCount <= maxEmptyAnswers;
-    if (!willTryAgain) this.showErrorPageAndReloadLater(answer);
+    if (!willTryAgain) this.createErrorPageAndReloadLater(answer);
   }
 
-  private showErrorPageAndReloadLater(answer: ActionResult): void {
+  private createErrorPageAndReloadLater(answer: ActionResult): void {
     const { content, loads, placeholder } = this.page;
     if (answer.outcome === 'done' && !answer.render)
       this.options.report({ type: 'page', error: new Error('The response has no page. Put one into "render".') });

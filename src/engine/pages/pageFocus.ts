@@ -12,7 +12,7 @@ type Cover = 'placeholder' | 'otherPage' | undefined;
  * Moves the focus for shoppers who use a screen reader or a keyboard. A new page is read from its top. A page to which
  * the shopper returns has the focus where they left it. The window gets the title of the page's heading.
  */
-export function usePageFocusAndTitle(screen: ScreenRef, content: Content): void {
+export function useWindowTitleAndKeepFocus(screen: ScreenRef, content: Content): void {
   const cover = findCover(content);
   useEffect(() => (screen.current ? keepFocusOnReplacedElements(screen.current) : undefined), [screen]);
   useHeadingAsWindowTitle(screen, cover === undefined, content.page);

@@ -67,7 +67,7 @@ export class PageLoads {
   }
 
   /** Call this for each request at the end of the queue, to note which changes the page will reflect after it. */
-  noteReflectedChanges(entry: QueueEntry): void {
+  countReflectedChanges(entry: QueueEntry): void {
     if (roles[entry.call.role].loadsPage) this.reflectedChangeCount = this.queue.userChangeCount;
     // The page already shows the effect of a change that the shopper makes on the page itself.
     else if (entry.isUserChange) this.reflectedChangeCount++;

@@ -19,7 +19,7 @@ export class PictureQueue {
   ) {}
 
   /** Calls `onFinished` for a page without images. Call this after the page was drawn for the first time. */
-  notifyFinishedIfEmpty(): void {
+  notifyFinishedIfNoPictures(): void {
     if (this.requests.size === 0) this.loadNext();
   }
 

@@ -4,7 +4,7 @@ import type { ActionCall } from '../actions/actionCall';
 import type { QueueEntry } from '../actions/queueEntry';
 import type { NodeScope } from '../nodes/nodeScope';
 import { isTextFieldFocused } from '../overlays/focus';
-import { loadVisibleComponentsFirst } from './loadComponents';
+import { loadVisibleComponentsWithTimeout } from './loadComponents';
 import type { PageContent } from './PageContent';
 
 export interface PlaceholderOptions extends Pick<NodeScope, 'components' | 'report'> {
@@ -40,7 +40,7 @@ export class Placeholder {
     if (this.content.showsRememberedPage) return;
     try {
       const document = await this.options.loadPlaceholder(entry.call);
-      await loadVisibleComponentsFirst(this.options, document);
+      await loadVisibleComponentsWithTimeout(this.options, document);
       const isStillPending = this.findPendingCalls().includes(entry);
       if (document && isStillPending && !wouldInterruptTyping(entry, this.content)) this.show(document, entry);
     } catch (error) {

@@ -49,8 +49,8 @@ export class Refetcher {
    * Call this when the page has been drawn with a response. Repeats the searches whose results this response has
    * overwritten, and those that were sent together with a refused search text or filter.
    */
-  repeatSearchesAfterAnswer(entry: QueueEntry, answer: ActionResult): void {
-    if (isSearch(entry)) this.confirmOrRollBackSearch(entry, answer);
+  settleSearchAndRepeatOutdatedOnes(entry: QueueEntry, answer: ActionResult): void {
+    if (isSearch(entry)) this.settleSearchAndRepeatOthersIfRefused(entry, answer);
     else if (entry.call.retry && hasFailedOrIsReplaced(entry)) this.failedParts = [...this.failedParts, entry];
     this.repeatOverwrittenSearches(entry);
     // If the backend has answered a change while this search was running, the results may lack the change. Example: the
@@ -60,12 +60,12 @@ export class Refetcher {
   }
 
   /** Confirms the value that a control has searched for, or rolls it back if the backend has refused it. */
-  private confirmOrRollBackSearch(search: QueueEntry, answer: ActionResult): void {
+  private settleSearchAndRepeatOthersIfRefused(search: QueueEntry, answer: ActionResult): void {
     // Without a readable response, it is unknown whether the backend accepts the search.
     if (isUnansweredOrUnreadable(answer)) return;
     const isRefused = hasFailedOrIsReplaced(search);
     search.call.edit?.finishSearchOrRollBack(isRefused);
-    if (isRefused) this.repeatSearchesSentWithRefusedValue(search);
+    if (isRefused) this.repeatSearchesUnlessRefusedValueStays(search);
     // The control is never rolled back to an earlier value now, so the searches for those values aren't needed any more.
     else this.forget(this.searches.filter((earlier) => isReplacedBy(earlier, search)));
   }
@@ -74,7 +74,7 @@ export class Refetcher {
    * Repeats the searches of other controls after a search was refused, because their requests contained the refused
    * value. Example: the shopper chooses size "large" and then the colour red, and there is nothing large.
    */
-  private repeatSearchesSentWithRefusedValue(refused: QueueEntry): void {
+  private repeatSearchesUnlessRefusedValueStays(refused: QueueEntry): void {
     // A refused text stays in its field, so that the shopper can correct it. Until then, other searches would contain
     // the refused text and fail again.
     if (this.isValueStillInControl(refused)) return;
@@ -157,7 +157,7 @@ export class Refetcher {
 
   /** Whether the control still has the value for which the request was sent. */
   private isValueStillInControl({ call: { edit } }: QueueEntry): boolean {
-    return edit !== undefined && this.inputValues.editsOfInputs.includes(edit);
+    return edit !== undefined && this.inputValues.editsBehindInputValues.includes(edit);
   }
 }
 

@@ -39,7 +39,7 @@ export class StaleOrderGuard {
     private readonly tap: Edit | undefined,
   ) {
     this.pressedAt = page.scope.timeline.currentLogicalTime;
-    const shownButton = this.fillInStateShownBeforeTap(button);
+    const shownButton = this.extractContentShownBeforeTap(button);
     if (this.isButtonUnchangedOnPage(shownButton)) this.button = shownButton;
   }
 
@@ -76,31 +76,31 @@ export class StaleOrderGuard {
   }
 
   private isButtonUnchangedOnPage(shownButton: unknown): boolean {
-    return contains(this.fillInStateShownBeforeTap(this.page.content.latestPage), shownButton);
+    return contains(this.extractContentShownBeforeTap(this.page.content.latestPage), shownButton);
   }
 
   /**
    * Returns a part of the page's document as the shopper reads it, with the values of the page's state. Changes by the
    * tap itself are ignored, such as a label that goes from "Order for $10" to "One moment".
    */
-  private fillInStateShownBeforeTap(part: unknown, state?: ContextState): unknown {
-    if (Array.isArray(part)) return part.map((item) => this.fillInStateShownBeforeTap(item, state));
+  private extractContentShownBeforeTap(part: unknown, state?: ContextState): unknown {
+    if (Array.isArray(part)) return part.map((item) => this.extractContentShownBeforeTap(item, state));
     if (!isMap(part)) return part;
     const { reactivePath, value, values } = part;
     const isBoundToState = typeof reactivePath === 'string';
     // Until the state has a value, the page shows the `value` or `values` of the document.
     if (isBoundToState) return state?.getWithout(this.tap, reactivePath) ?? value ?? values;
     // If a node has a `context`, the node and everything inside it use the state with the context's id.
-    const ownState = isMap(part.context) ? this.findOrCreateState(part.context.id) : state;
+    const ownState = isMap(part.context) ? this.findStateEvenIfPageClosed(part.context.id) : state;
     const shown = Object.entries(part).filter(([name]) => !ignoredNames.has(name));
-    return Object.fromEntries(shown.map(([name, inner]) => [name, this.fillInStateShownBeforeTap(inner, ownState)]));
+    return Object.fromEntries(shown.map(([name, inner]) => [name, this.extractContentShownBeforeTap(inner, ownState)]));
   }
 
   /**
    * Returns the state that has this id in the document, even if the page has been closed since. The id null stands for
    * the state without a name.
    */
-  private findOrCreateState(idInDocument: unknown): ContextState | undefined {
+  private findStateEvenIfPageClosed(idInDocument: unknown): ContextState | undefined {
     const id = idInDocument === null ? undefined : String(idInDocument);
     const state = this.page.scope.states.findStateOnAnyPageOrCreateMissing(id) ?? this.knownStates.get(id);
     this.knownStates.set(id, state);

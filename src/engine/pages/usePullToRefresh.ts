@@ -22,7 +22,7 @@ export const PagePullContext = createContext<PagePull | undefined>(undefined);
  * While a component shows the control in another place, such as below a collapsing header, the page doesn't: see
  * `useMovePullToRefreshHere`.
  */
-export function usePullToRefreshSettings(page: PageScaffold, onPull: (() => Promise<void>) | undefined) {
+export function usePullToRefreshOfPage(page: PageScaffold, onPull: (() => Promise<void>) | undefined) {
   const { layer } = useNodeScope();
   /** How many components currently show the control, for example one in each tab. */
   const [otherPlacesCount, setOtherPlacesCount] = useState(0);

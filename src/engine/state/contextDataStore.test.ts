@@ -13,7 +13,7 @@ function context(id: string, values: Record<string, unknown> = {}, keepState = f
 function mount(page: ContextDataStore, node: NodeContext) {
   const state = page.getOrCreateForNextNode(node);
   const unmount = page.keepStateWhileMounted(state);
-  state.applyStartValuesOnce(node);
+  state.applyStartValuesOncePerMount(node);
   return { state, unmount };
 }
 
@@ -66,21 +66,21 @@ describe('a state in the store', () => {
     state.set('count', 3);
     state.set('loading', true);
     const update = context('row', { count: 5, loading: false });
-    state.applyStartValuesOnce(update);
+    state.applyStartValuesOncePerMount(update);
     expect([state.get('count'), state.get('loading')]).toEqual([5, true]);
 
     const other = context('row', { loading: false });
     expect(page.getOrCreateForNextNode(other)).toBe(state);
     unmount();
     page.keepStateWhileMounted(state);
-    state.applyStartValuesOnce(other);
+    state.applyStartValuesOncePerMount(other);
     expect([state.get('count'), state.get('loading')]).toEqual([5, false]);
   });
 
   test('stays without nodes when it is global, and can’t be replaced by a local one', () => {
     const page = new ContextDataStore();
     mount(page, context('user', { name: 'Ana' }, true)).unmount();
-    const again = mount(page.createViewForPage(), context('user', { name: 'Eva' }, true));
+    const again = mount(page.createStoreWithSharedStates(), context('user', { name: 'Eva' }, true));
     expect(again.state.get('name')).toBe('Ana');
     again.unmount();
     expect(() => page.getOrCreateForNextNode(context('user'))).toThrow(
@@ -93,7 +93,7 @@ describe('a state in the store', () => {
     const { state } = mount(page, context('cart', { label: 'Cart' }, true));
     page.letNextPageResetGlobalStates();
     mount(page, context('cart', { label: '$4.49' }, true));
-    mount(page.createViewForPage(), context('cart', { label: '$8.98' }, true));
+    mount(page.createStoreWithSharedStates(), context('cart', { label: '$8.98' }, true));
     expect(state.get('label')).toBe('$4.49');
   });
 
@@ -112,7 +112,7 @@ describe('a state in the store', () => {
     state.set('count', 5);
     unmount();
     page.keepStateWhileMounted(state);
-    state.applyStartValuesOnce(node);
+    state.applyStartValuesOncePerMount(node);
     expect(page.findStateOnAnyPageOrCreateMissing('cart')).toBe(state);
     expect(state.get('count')).toBe(5);
   });
@@ -123,7 +123,7 @@ describe('a page above another one', () => {
 
   test('has a state of its own when it declares values, whichever page closes first', () => {
     const first = new ContextDataStore();
-    const second = first.createViewForPage();
+    const second = first.createStoreWithSharedStates();
     const below = mount(first, context('list', { filter: 'beer', page: 1 }));
     below.state.set('page', 2);
     const title = mount(second, context('list'));
@@ -151,7 +151,7 @@ describe('a page above another one', () => {
     const below = mount(page, filter('beer'));
     const listener = vi.fn();
     below.state.subscribeToEntry('filter', listener);
-    const above = mount(page.createViewForPage(), context('list'));
+    const above = mount(page.createStoreWithSharedStates(), context('list'));
     above.state.set('filter', 'wine');
     above.unmount();
     expect([below.state.get('filter'), listener.mock.calls.length]).toEqual(['wine', 1]);
@@ -163,13 +163,13 @@ test.each([
   ['stays as the shopper has set it since', (state: ContextState) => state.set('count', 4), 4],
   [
     'stays as a new document declares it',
-    (state: ContextState) => void state.applyStartValuesOnce(context('row', { count: 5 })),
+    (state: ContextState) => void state.applyStartValuesOncePerMount(context('row', { count: 5 })),
     5,
   ],
 ])('an entry of a tray that opens again %s', (_, change, expected) => {
   const { state } = mount(new ContextDataStore(), context('row', { count: 1 }));
   change(state);
-  state.restoreUnlessChanged({ id: 'row', path: 'count', value: 3, seen: { value: 1 }, edit: new Edit() });
+  state.restoreUnlessRedeclaredOrEdited({ id: 'row', path: 'count', value: 3, seen: { value: 1 }, edit: new Edit() });
   expect(state.get('count')).toBe(expected);
 });
 

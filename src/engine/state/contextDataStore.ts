@@ -47,7 +47,7 @@ export class ContextDataStore {
   ) {}
 
   /** Returns a store with the same states for another page. */
-  createViewForPage(timeline?: Timeline, restoredEntries?: readonly EntrySetByUser[]): ContextDataStore {
+  createStoreWithSharedStates(timeline?: Timeline, restoredEntries?: readonly EntrySetByUser[]): ContextDataStore {
     return new ContextDataStore(this.usages, timeline, this.missingStateCreators, restoredEntries);
   }
 
@@ -94,9 +94,9 @@ export class ContextDataStore {
       this.reservedStates.add(usedState);
       return usedState;
     }
-    const state = this.prepared.get(context.id) ?? this.createTemporaryState(context);
+    const state = this.prepared.get(context.id) ?? this.createStateExpiringUnlessMounted(context);
     // The node needs its start values for its first render.
-    state.applyStartValuesOnce(context);
+    state.applyStartValuesOncePerMount(context);
     return state;
   }
 
@@ -130,14 +130,14 @@ export class ContextDataStore {
   }
 
   /** Called when a control is mounted again. Restores the entries that the control's edit had set in removed states. */
-  restoreEntriesOfRemovedStates(edit: Edit): void {
+  restoreStateEntriesOfShownInput(edit: Edit): void {
     const entries = this.removedEntriesByEdit.get(edit);
     if (!entries) return;
     this.removedEntriesByEdit.delete(edit);
     // Restored entries are compared with the values that the nodes around the control declare. When the microtask runs,
     // these nodes have declared their values.
     queueMicrotask(() => {
-      for (const entry of entries) this.findStateMountedOnThisPage(entry.id)?.restoreUnlessChanged(entry);
+      for (const entry of entries) this.findStateMountedOnThisPage(entry.id)?.restoreUnlessRedeclaredOrEdited(entry);
     });
   }
 
@@ -198,7 +198,7 @@ export class ContextDataStore {
 
   /**
    * Called when no node of this page uses a local state any more. Keeps the entries that controls have set, until
-   * `restoreEntriesOfRemovedStates` is called.
+   * `restoreStateEntriesOfShownInput` is called.
    */
   private keepEntriesOfRemovedState({ id, entriesSetByUser }: ContextState): void {
     this.endedIds.add(id);
@@ -212,7 +212,7 @@ export class ContextDataStore {
    * Creates a state with the shopper's earlier entries. It is removed after a while unless a node that uses it is
    * mounted.
    */
-  private createTemporaryState(context: NodeContext): ContextState {
+  private createStateExpiringUnlessMounted(context: NodeContext): ContextState {
     const stateOfOtherPage = this.findOnThisOrLatestPage(context.id);
     const state = new ContextState(context, stateOfOtherPage, this.timeline);
     this.moveRestoredEntriesInto(state);

@@ -3,7 +3,7 @@ import type { EntrySetByUser } from '../nodes/userInput';
 import { findDesignTokenFamily } from './findDesignTokenFamily';
 import { type Listener, Listeners } from './listeners';
 import {
-  findLatestUnrefusedValue,
+  findValueAfterRollBack,
   insertBelowNewerEdits,
   isDeclaredOrSetByUser,
   makeValueWithRollBackIfEdit,
@@ -84,26 +84,26 @@ export class ContextState implements ValueHolder {
    * Applies the start values that a node declares, once for each context. Returns a function to call when the node is
    * removed or gets another context. If the same context is used again after that, its start values are applied again.
    */
-  applyStartValuesOnce(context: NodeContext): () => void {
+  applyStartValuesOncePerMount(context: NodeContext): () => void {
     // A global state keeps the values of its first node, unless these come from a page that was stored on the phone.
     const keepsFirstValues = this.isGlobal && !this.mayNextNodeResetValues && context !== this.firstContext;
     if (!keepsFirstValues && !this.appliedContexts.has(context)) {
       this.mayNextNodeResetValues = false;
       this.appliedContexts.add(context);
-      this.applyStartValues(context);
+      this.applyOrHideStartValues(context);
     }
     return () => void this.appliedContexts.delete(context);
   }
 
   /** Shows the start values of a node. Values that can't replace the shopper's edits are only kept for a rollback. */
-  private applyStartValues(context: NodeContext): void {
+  private applyOrHideStartValues(context: NodeContext): void {
     const source = this.timeline.sourceOrCurrentlyDrawnSource(context);
     const startValues = readStartValues(context);
     const shownValues = startValues.filter(([path, value]) => this.mayStartValueOverwrite(context, path, value));
     const hiddenValues = startValues.filter((startValue) => !shownValues.includes(startValue));
     // The declared values are compared with the current edits, so this comes before `setAll`, which replaces the edits.
-    this.noteDeclaredValues(context, startValues);
-    for (const [path, value] of hiddenValues) this.keepForRollBackAndRecalculate(path, value, source);
+    this.rememberDeclaredValuesUnlessEditPending(context, startValues);
+    for (const [path, value] of hiddenValues) this.storeBehindEditAndRecalculate(path, value, source);
     if (shownValues.length === 0) return;
     // Two product pages may use the same id. From now on, this page no longer changes the values of the other one.
     this.detachFromOtherPage();
@@ -111,7 +111,7 @@ export class ContextState implements ValueHolder {
   }
 
   /** Remembers the values of a document. A later document that only repeats them must not undo the shopper's edits. */
-  private noteDeclaredValues(context: NodeContext, startValues: readonly StartValue[]): void {
+  private rememberDeclaredValuesUnlessEditPending(context: NodeContext, startValues: readonly StartValue[]): void {
     for (const [path, value] of startValues) {
       // While the shopper's edit is on its way to the backend, documents can't replace it, and their values aren't
       // remembered. If the next document still has the same value, the backend has kept that value in spite of the
@@ -166,7 +166,7 @@ export class ContextState implements ValueHolder {
    * Restores an entry that the shopper had set before the nodes that use it were removed, for example because a tray
    * was closed. Does nothing if the page has declared a new value since, or the shopper has set one.
    */
-  restoreUnlessChanged({ path, value, seen, edit }: EntrySetByUser): void {
+  restoreUnlessRedeclaredOrEdited({ path, value, seen, edit }: EntrySetByUser): void {
     const hasNewDeclaredValue = !this.has(path) || !isDeclaredOrSetByUser(seen, this.declaredValues.get(path));
     const hasNewerEdit = this.sourceOfEntry(path) instanceof Edit;
     if (!hasNewDeclaredValue && !hasNewerEdit) this.set(path, value, edit);
@@ -221,11 +221,11 @@ export class ContextState implements ValueHolder {
 
   rollBack(edit: Edit): void {
     const refused = [...this.shared.entries].filter(([, entry]) => entry.source === edit);
-    this.storeAndNotify(refused.map(([path, entry]) => [path, findLatestUnrefusedValue(entry)]));
+    this.storeAndNotify(refused.map(([path, entry]) => [path, findValueAfterRollBack(entry)]));
   }
 
   /** The edits that have set the current values. */
-  get edits(): readonly Edit[] {
+  get editsBehindCurrentValues(): readonly Edit[] {
     return [...this.shared.entries.values()].flatMap(({ source }) => (source instanceof Edit ? source : []));
   }
 
@@ -246,7 +246,7 @@ export class ContextState implements ValueHolder {
    * Stores a value from a response that doesn't reflect the shopper's latest edit. The value is shown only if that edit
    * is refused. If observers have calculated the current value, they calculate it again.
    */
-  keepForRollBackAndRecalculate(path: string, value: unknown, source: Source | undefined): void {
+  storeBehindEditAndRecalculate(path: string, value: unknown, source: Source | undefined): void {
     const { entries } = this.shared;
     const current = entries.get(path);
     if (!current || !source) return;

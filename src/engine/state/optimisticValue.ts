@@ -68,7 +68,7 @@ function findValueBefore<T>(edit: Edit, current: OptimisticValue<T> | undefined)
 export function insertBelowNewerEdits<T>(current: OptimisticValue<T>, value: T, source: Source): OptimisticValue<T> {
   // The backend can only refuse edits. The current value isn't one, so the late value is never needed.
   if (!(current.source instanceof Edit)) return current;
-  const earlier = current.rollBackTo && findLatestUnrefusedValue(current.rollBackTo);
+  const earlier = current.rollBackTo && findValueAfterRollBack(current.rollBackTo);
   const replacesEarlier = !earlier?.source || source.reflects(earlier.source);
   const rollBackTo = replacesEarlier ? { value, source } : insertBelowNewerEdits(earlier, value, source);
   return { ...current, rollBackTo };
@@ -78,7 +78,7 @@ export function insertBelowNewerEdits<T>(current: OptimisticValue<T>, value: T, 
  * Returns the current value or, if the backend has refused it, the latest earlier value that a rollback doesn't skip.
  * If there is none, returns the oldest value.
  */
-export function findLatestUnrefusedValue<T>(current: OptimisticValue<T>): OptimisticValue<T> {
+export function findValueAfterRollBack<T>(current: OptimisticValue<T>): OptimisticValue<T> {
   if (!(current.source instanceof Edit && current.source.hasFailed)) return current;
   let earlier = current;
   while (earlier.rollBackTo && isSkippedByRollBack(earlier.source)) earlier = earlier.rollBackTo;

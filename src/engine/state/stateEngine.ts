@@ -40,7 +40,7 @@ export class StateEngine {
     const currentSource = state.sourceOfEntry(path);
     const isOutdated = currentSource !== undefined && !source.reflects(currentSource);
     if (isOutdated && expression.operation === 'set') {
-      state.keepForRollBackAndRecalculate(path, operand, source);
+      state.storeBehindEditAndRecalculate(path, operand, source);
       return false;
     }
     const newValue = assignments[expression.operation]?.(state.get(path), operand, expression.args);

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { NodeContext } from '../nodes/node';
 import { ContextState } from './contextState';
-import { findLatestUnrefusedValue, insertBelowNewerEdits, makeValueWithRollBackIfEdit } from './optimisticValue';
+import { findValueAfterRollBack, insertBelowNewerEdits, makeValueWithRollBackIfEdit } from './optimisticValue';
 import { Edit, RoundTrip, type Source, Timeline } from './timeline';
 
 /** Requests before, with and after an edit in which the shopper changes a count from 0 to 3. */
@@ -9,7 +9,7 @@ function changeCount(sent: 'alone' | 'with an order' | 'not at all') {
   const timeline = new Timeline();
   const context = (count: number) => NodeContext.read({ id: 'row', contextData: [{ path: 'count', value: count }] });
   const state = new ContextState(context(0), undefined, timeline);
-  state.applyStartValuesOnce(context(0));
+  state.applyStartValuesOncePerMount(context(0));
   const before = timeline.startRoundTripForRead();
   const edit = new Edit();
   state.set('count', 3, edit);
@@ -30,7 +30,7 @@ function changeCount(sent: 'alone' | 'with an order' | 'not at all') {
     /** Returns the count after a document from this source has declared one. */
     declareCount(from: keyof typeof sources, count: number) {
       const source: Source = sources[from];
-      timeline.drawWithSource(source, undefined, () => state.applyStartValuesOnce(context(count)));
+      timeline.drawWithSource(source, undefined, () => state.applyStartValuesOncePerMount(context(count)));
       return state.get('count');
     },
   };
@@ -127,7 +127,7 @@ test('after a refusal, a value that was only sent along with an order is skipped
   before.isReplaced = true;
   const latest = makeValueWithRollBackIfEdit(sentWithOrder, 'Friday', refused);
   refused.markSentInOwnCall(answered('refused'));
-  expect(findLatestUnrefusedValue(latest).value).toBe('Monday');
+  expect(findValueAfterRollBack(latest).value).toBe('Monday');
 });
 
 test('a response from before two choices is only shown if the backend refuses both', () => {
@@ -140,9 +140,9 @@ test('a response from before two choices is only shown if the backend refuses bo
   const latest = makeValueWithRollBackIfEdit(earlier, 'Wednesday', wednesday);
   const value = insertBelowNewerEdits(latest, 'Friday', response);
   wednesdayCall.noteResult('refused');
-  expect(findLatestUnrefusedValue(value).value).toBe('Tuesday');
+  expect(findValueAfterRollBack(value).value).toBe('Tuesday');
   tuesdayCall.noteResult('refused');
-  expect(findLatestUnrefusedValue(value).value).toBe('Friday');
+  expect(findValueAfterRollBack(value).value).toBe('Friday');
 });
 
 function answered(result: 'accepted' | 'refused'): RoundTrip {

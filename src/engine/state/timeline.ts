@@ -233,7 +233,7 @@ export class RoundTrip {
    */
   reflects(other: Source): boolean {
     if (other === this) return true;
-    return other instanceof Edit ? this.reflectsEdit(other) : this.isNewerThan(other);
+    return other instanceof Edit ? this.reflectsEdit(other) : this.replacesValuesOf(other);
   }
 
   /**
@@ -258,7 +258,7 @@ export class RoundTrip {
   }
 
   /** Whether this response replaces the values of the other one. The response that arrives last may be older. */
-  private isNewerThan(other: RoundTrip): boolean {
+  private replacesValuesOf(other: RoundTrip): boolean {
     // Of two searches, the one that the shopper started later wins, even if the earlier search was repeated since.
     if (this.searchedAt && other.searchedAt && this.searchedAt !== other.searchedAt)
       return this.searchedAt > other.searchedAt;
@@ -350,12 +350,12 @@ export class Timeline {
   }
 
   /**
-   * Called when the page has replaced a value that was on the screen since `visibleSince`. Orders that the shopper
+   * Called when the page has replaced a value that was on the screen since `oldValueShownAt`. Orders that the shopper
    * pressed since then aren't sent, and neither are those of the next half second: until then, the shopper may not have
    * noticed the new value.
    */
-  blockOrdersUntilChangeNoticed(visibleSince: number): void {
-    const period: OutdatedPeriod = { start: visibleSince };
+  blockOrdersUntilChangeNoticed(oldValueShownAt: number): void {
+    const period: OutdatedPeriod = { start: oldValueShownAt };
     this.outdatedPeriods = [...this.outdatedPeriods, period];
     void delay(reactionTimeMs).then(() => {
       period.end = ++latestLogicalTime;
