@@ -15,18 +15,18 @@ export function useCodeLoadingAfterPress(
 }
 
 /**
- * Combines `useCodeLoadingAfterPress` with the `loading` property of a document. When the shopper comes back from a
+ * Combines `useCodeLoadingAfterPress` with the `isLoadingInDocument` property of a document. When the shopper comes back from a
  * page that a press has opened, such as a payment page, the button stops loading, so that it can be pressed again.
  */
-export function useLoadingStateResetOnReturn(
-  loading: boolean | undefined,
+export function useLoadingUntilReturn(
+  isLoadingInDocument: boolean | undefined,
   onPress: (() => unknown) | undefined,
 ): readonly [boolean, (() => void) | undefined] {
   const [isCodeLoading, press] = useCodeLoadingAfterPress(onPress);
   const outbox = useContext(NodeScopeContext)?.outbox;
   const [shopper, setShopper] = useState<'not pressed' | 'pressed' | 'returned'>('not pressed');
   useEffect(() => {
-    if (!loading) return;
+    if (!isLoadingInDocument) return;
     const unsubscribe = outbox?.returnListeners.add(() =>
       setShopper((previous) => (previous === 'pressed' ? 'returned' : previous)),
     );
@@ -34,10 +34,10 @@ export function useLoadingStateResetOnReturn(
       unsubscribe?.();
       setShopper('not pressed');
     };
-  }, [loading, outbox]);
+  }, [isLoadingInDocument, outbox]);
   const handlePress = () => {
     setShopper('pressed');
     press?.();
   };
-  return [isCodeLoading || (loading === true && shopper !== 'returned'), press && handlePress];
+  return [isCodeLoading || (isLoadingInDocument === true && shopper !== 'returned'), press && handlePress];
 }

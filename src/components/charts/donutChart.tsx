@@ -64,7 +64,7 @@ export const donutChart = component(DonutChartDefinition, (properties, self) => 
   }));
   const isEmpty = fractions.every(({ part }) => part === 0);
   const areAllSectionsInvalid = definitions.length === 0 && !isMissingOrEmptyList(self.document?.sections);
-  useReportFaultOfDocument(self, areAllSectionsInvalid ? undefined : findValueError(definitions, isEmpty));
+  useReportFaultOfDocument(self, areAllSectionsInvalid ? undefined : describeInvalidValues(definitions, isEmpty));
   const { chartRadius: width, centerRadius } = style;
   const diameter = 2 * (width + centerRadius);
   const ring = { cx: diameter / 2, cy: diameter / 2, r: centerRadius + width / 2, strokeWidth: width };
@@ -146,7 +146,7 @@ function CenterLabels({ totalLabel, centerLabel, self }: CenterLabelsProps): Rea
   );
 }
 
-function findValueError(sections: readonly { readonly value: number }[], isEmpty: boolean): string | undefined {
+function describeInvalidValues(sections: readonly { readonly value: number }[], isEmpty: boolean): string | undefined {
   if (sections.some(({ value }) => value < 0)) return 'A section has a negative value.';
   return isEmpty ? 'All sections are 0, so the chart is empty.' : undefined;
 }

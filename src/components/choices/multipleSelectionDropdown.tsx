@@ -15,7 +15,7 @@ import { DropdownButton } from './DropdownButton';
 import { DropdownOption, DropdownStyleOverrides, olderDropdownFields } from './definitions';
 import { olderDropdownRules } from './olderDropdownRules';
 import { TrayList } from './TrayList';
-import { useDropdown } from './useDropdown';
+import { useDropdownField } from './useDropdownField';
 
 const MultipleSelectionDropdownDefinition = record('MultipleSelectionDropdownDefinition', {
   ...header,
@@ -65,7 +65,7 @@ export const multipleSelectionDropdown = component(
   ({ key, children: options, onItemsSelected, onBottomSheetClose, ...properties }, self) => {
     const style = useStyle(MultipleSelectionDropdownStyle);
     // The positions are in the order in which the shopper has checked the options.
-    const { selectedIndexes, ...dropdown } = useDropdown(
+    const { selectedIndexes, ...dropdown } = useDropdownField(
       self,
       { ...properties, children: options },
       'multiple',

@@ -173,7 +173,7 @@ function SeparateOption(props: OptionProps) {
   );
   // The option is added during rendering and not in an effect, because `RadioOption` reads the selected value from the
   // group as soon as it is drawn. If React renders the option twice, the second call changes nothing.
-  group.addOrUpdateOption(value, self.document, selectedValue === value);
+  group.addOptionAndAdoptDocument(value, self.document, selectedValue === value);
   useLayoutEffect(() => group.mountOption(value), [group, value]);
   return <RadioOption {...props} group={group} />;
 }

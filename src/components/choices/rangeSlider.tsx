@@ -20,7 +20,7 @@ import { FieldFrame, idAndAriaAttributes } from '../fields/FieldFrame';
 import { focusFieldByEnterKeyHintOrBlur } from '../fields/keyboard';
 import { useInput } from '../input';
 import { Text } from '../text/Text';
-import { useDebounceScheduler } from '../useDebounceScheduler';
+import { useDebouncedSend } from '../useDebouncedSend';
 import css from './slider.module.css';
 import { useAlwaysValidFormField } from './useAlwaysValidFormField';
 
@@ -92,7 +92,7 @@ export const rangeSlider = component(
     const range = currentRange();
     const scale: Scale = { min, max, steps: Math.max(1, requestedSteps) };
 
-    const debouncedAction = useDebounceScheduler(() => selection.run(onChanged, rangeToJson(currentRange())));
+    const debouncedAction = useDebouncedSend(() => selection.run(onChanged, rangeToJson(currentRange())));
     useAlwaysValidFormField(selection.addToRequest, () =>
       onSaved?.({}, rangeToJson(currentRange()), { isFromForm: true }),
     );

@@ -35,7 +35,7 @@ export class SeparateOptions {
   }
 
   /** Called whenever an option is drawn, before the option reads `choice`. */
-  addOrUpdateOption(value: string, document: JsonMap | undefined, isSelectedInDocument: boolean): void {
+  addOptionAndAdoptDocument(value: string, document: JsonMap | undefined, isSelectedInDocument: boolean): void {
     this.values.add(value);
     if (isSelectedInDocument) this.valueSelectedInDocument = value;
     else if (this.valueSelectedInDocument === value) this.valueSelectedInDocument = '';

@@ -11,7 +11,7 @@ import { olderDropdownFields, SingleSelectionDropdownDefinition } from './defini
 import { olderDropdownRules } from './olderDropdownRules';
 import { TrayList } from './TrayList';
 import { TrayOption } from './TrayOption';
-import { useDropdown } from './useDropdown';
+import { useDropdownField } from './useDropdownField';
 
 const SingleSelectionDropdownLegacyProperties = record('SingleSelectionDropdownLegacyProperties', {
   ...olderDropdownFields,
@@ -23,7 +23,7 @@ export const singleSelectionDropdown = component(
   SingleSelectionDropdownDefinition,
   ({ key, children: options, onItemSelected, onBottomSheetClose, ...properties }, self) => {
     const style = useStyle(SingleSelectionDropdownStyle);
-    const { selectedIndexes, ...dropdown } = useDropdown(
+    const { selectedIndexes, ...dropdown } = useDropdownField(
       self,
       { ...properties, children: options },
       'single',

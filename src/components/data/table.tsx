@@ -52,7 +52,7 @@ export const table = component(TableDefinition, ({ children, columnWidths, seman
   const invalidColumn = columnTracks.indexOf(undefined);
   useReportFaultOfDocument(
     self,
-    invalidColumn < 0 ? findUnevenRows(cellCounts) : `The width of column ${invalidColumn} is invalid.`,
+    invalidColumn < 0 ? describeUnevenRows(cellCounts) : `The width of column ${invalidColumn} is invalid.`,
   );
   const columnsClass = cssClass({ gridTemplateColumns: columnTracks.map((track) => track ?? equalShare).join(' ') });
   return (
@@ -85,7 +85,7 @@ export const table = component(TableDefinition, ({ children, columnWidths, seman
   );
 });
 
-function findUnevenRows(cellCounts: readonly number[]): string | undefined {
+function describeUnevenRows(cellCounts: readonly number[]): string | undefined {
   const [min, max] = [Math.min(...cellCounts), Math.max(...cellCounts)];
   if (min >= max) return undefined;
   return `The rows have ${min} to ${max} cells. Give all rows the same number.`;

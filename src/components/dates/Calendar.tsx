@@ -14,7 +14,7 @@ import css from './Calendar.module.css';
 import { CalendarPeriod } from './CalendarPeriod';
 import { CalendarTitleAndWeekdays } from './CalendarTitleAndWeekdays';
 import { type ChosenDays, getDaysAfterTapIfChanged } from './chosenDays';
-import { clampDay, type Day } from './day';
+import { clampDay, type DaysSince1970 } from './day';
 import { CalendarDefinition } from './definitions';
 import { findDayForKey } from './findDayForKey';
 import { formatDay } from './formatDay';
@@ -102,16 +102,16 @@ function CalendarPeriods({
     return begin <= focused && focused <= end ? focused : clampDay(first, last, begin);
   };
 
-  const select = (days: ChosenDays, tappedDay: Day) => {
+  const select = (days: ChosenDays, tappedDay: DaysSince1970) => {
     // A month also shows some days of its neighbours. Selecting one of them doesn't scroll to the other month.
     const { begin, end } = periods.at(shownIndex);
     calendarState.choose(days, clampDay(begin, end, tappedDay));
   };
-  const handleTap = (day: Day) => {
+  const handleTap = (day: DaysSince1970) => {
     const days = getDaysAfterTapIfChanged(calendarState.current(), day, isRange);
     if (days) select(days, day);
   };
-  const moveFocus = (event: KeyboardEvent, day: Day) => {
+  const moveFocus = (event: KeyboardEvent, day: DaysSince1970) => {
     const nextDay = findDayForKey(event, day);
     if (nextDay === undefined) return;
     event.preventDefault();
@@ -178,7 +178,7 @@ function CalendarPeriods({
 /**
  * Scrolls to the period that contains `day` whenever `day` changes. Until the next change, shoppers can scroll away.
  */
-function usePeriodOfDay(scroller: RefObject<HTMLDivElement | null>, periods: Periods, day: Day) {
+function usePeriodOfDay(scroller: RefObject<HTMLDivElement | null>, periods: Periods, day: DaysSince1970) {
   const scrolledPeriod = usePeriodNavigation(scroller, periods.indexOf(day));
   const { shownIndex, scrollBy, showAtOnce } = scrolledPeriod;
   const scrollToDay = useEffectEvent(() => {
@@ -193,7 +193,7 @@ function usePeriodOfDay(scroller: RefObject<HTMLDivElement | null>, periods: Per
 }
 
 /** Calls `handleDay` with the day whose button contains the element, if there is one. */
-function callWithDayAt(target: EventTarget, handleDay: (day: Day) => void): void {
+function callWithDayAt(target: EventTarget, handleDay: (day: DaysSince1970) => void): void {
   const day = target instanceof Element && target.closest<HTMLElement>('[data-day]')?.dataset.day;
   if (day) handleDay(Number(day));
 }

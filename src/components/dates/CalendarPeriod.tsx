@@ -2,7 +2,7 @@ import { memo, type ReactNode } from 'react';
 import { partName } from '../../engine/nodes/partName';
 import css from './Calendar.module.css';
 import type { ChosenDays, DayLimits } from './chosenDays';
-import { type Day, toUtcDate } from './day';
+import { type DaysSince1970, toUtcDate } from './day';
 import { formatDay } from './formatDay';
 import type { Period } from './periods';
 import type { CalendarState, DayEvent } from './useCalendarState';
@@ -16,8 +16,8 @@ interface CalendarPeriodProps extends Period, DayLimits, Pick<CalendarState, 'ch
    * The day that gets the focus when the Tab key reaches the table. The month of this day is the table's name for
    * screen readers.
    */
-  readonly focusableDay: Day;
-  readonly today: Day;
+  readonly focusableDay: DaysSince1970;
+  readonly today: DaysSince1970;
   readonly language: string;
   readonly classes: DayClasses;
   readonly name: string;
@@ -52,7 +52,7 @@ export const CalendarPeriod = memo(function CalendarPeriod(props: CalendarPeriod
 /** Tells screen readers that cells can be selected, and that the arrow keys lead from one to the next. */
 const gridRole = { role: 'grid' };
 
-function DayCell({ day, period }: { readonly day: Day; readonly period: CalendarPeriodProps }): ReactNode {
+function DayCell({ day, period }: { readonly day: DaysSince1970; readonly period: CalendarPeriodProps }): ReactNode {
   const { chosen, language, classes, name } = period;
   const canBeSelected = isBetween(day, period.first, period.last);
   const events = canBeSelected ? (period.events.get(day) ?? []) : [];
@@ -86,7 +86,7 @@ function DayCell({ day, period }: { readonly day: Day; readonly period: Calendar
 /**
  * Returns the state that decides the colours of a day. If several states apply, the first one in the order below wins.
  */
-function findDayState(day: Day, period: CalendarPeriodProps, [event]: readonly DayEvent[]): DayState {
+function findDayState(day: DaysSince1970, period: CalendarPeriodProps, [event]: readonly DayEvent[]): DayState {
   const { chosen, today, first, last, begin, end } = period;
   const canBeSelected = isBetween(day, first, last);
   const isInShownPeriod = isBetween(day, begin, end);
@@ -98,17 +98,21 @@ function findDayState(day: Day, period: CalendarPeriodProps, [event]: readonly D
   return event && event.variant !== 'selected' ? event.variant : 'defaultState';
 }
 
-function findMarkerState(day: Day, chosen: ChosenDays, [event]: readonly DayEvent[]): MarkerState | undefined {
+function findMarkerState(
+  day: DaysSince1970,
+  chosen: ChosenDays,
+  [event]: readonly DayEvent[],
+): MarkerState | undefined {
   if (event && isChosenOrRangeEnd(day, chosen)) return 'selected';
   return event?.variant === 'selected' ? undefined : event?.variant;
 }
 
 /** Whether `day` is in the range from `first` to `last`, including both. False if `first` or `last` is missing. */
-function isBetween(day: Day, first: Day | undefined, last: Day | undefined): boolean {
+function isBetween(day: DaysSince1970, first: DaysSince1970 | undefined, last: DaysSince1970 | undefined): boolean {
   return first !== undefined && last !== undefined && first <= day && day <= last;
 }
 
 /** Whether the shopper has selected this day itself, not just days before and after it. */
-function isChosenOrRangeEnd(day: Day, chosen: ChosenDays): boolean {
+function isChosenOrRangeEnd(day: DaysSince1970, chosen: ChosenDays): boolean {
   return day === chosen.day || day === chosen.start || day === chosen.end;
 }

@@ -1,20 +1,24 @@
-import type { Day } from './day';
+import type { DaysSince1970 } from './day';
 
 /** The selected days of a calendar: a single day, or a range that may not have an end yet. */
 export interface ChosenDays {
-  readonly day?: Day;
-  readonly start?: Day;
-  readonly end?: Day;
+  readonly day?: DaysSince1970;
+  readonly start?: DaysSince1970;
+  readonly end?: DaysSince1970;
 }
 
 /** The first and the last day that can be selected. */
 export interface DayLimits {
-  readonly first: Day;
-  readonly last: Day;
+  readonly first: DaysSince1970;
+  readonly last: DaysSince1970;
 }
 
 /** Returns the selected days after a tap on a day, or undefined if the tap changes nothing. */
-export function getDaysAfterTapIfChanged(chosen: ChosenDays, day: Day, isRange: boolean): ChosenDays | undefined {
+export function getDaysAfterTapIfChanged(
+  chosen: ChosenDays,
+  day: DaysSince1970,
+  isRange: boolean,
+): ChosenDays | undefined {
   if (!isRange) return day === chosen.day ? undefined : { day };
   const { start, end } = chosen;
   if (start === undefined || end !== undefined) return { start: day };

@@ -1,12 +1,15 @@
 import type { KeyboardEvent } from 'react';
 import { isRightToLeft } from '../../platform/isRightToLeft';
-import { addMonths, type Day, sundayOnOrBefore } from './day';
+import { addMonths, type DaysSince1970, sundayOnOrBefore } from './day';
 
 /**
  * Returns the day that gets the focus when a key is pressed on `day`, or undefined if the key doesn't move the focus.
  * "PageUp", for example, moves the focus to the previous month.
  */
-export function findDayForKey({ key, shiftKey, currentTarget }: KeyboardEvent, day: Day): Day | undefined {
+export function findDayForKey(
+  { key, shiftKey, currentTarget }: KeyboardEvent,
+  day: DaysSince1970,
+): DaysSince1970 | undefined {
   const onwards = isRightToLeft(currentTarget) ? 'ArrowLeft' : 'ArrowRight';
   switch (key) {
     case 'ArrowLeft':

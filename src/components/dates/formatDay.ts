@@ -1,4 +1,4 @@
-import { type Day, toUtcDate } from './day';
+import { type DaysSince1970, toUtcDate } from './day';
 
 /** The formats for days. The browser translates them into each language. */
 const dayStyles = {
@@ -19,7 +19,7 @@ const dayStyles = {
 const formats = new Map<string, Intl.DateTimeFormat>();
 
 /** Returns the day as a text in one of the formats. The text begins with a capital letter. */
-export function formatDay(day: Day, style: keyof typeof dayStyles, language: string): string {
+export function formatDay(day: DaysSince1970, style: keyof typeof dayStyles, language: string): string {
   const key = `${style} ${language}`;
   const format = formats.get(key) ?? new Intl.DateTimeFormat(language, { ...dayStyles[style], timeZone: 'UTC' });
   formats.set(key, format);

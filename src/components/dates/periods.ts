@@ -1,15 +1,15 @@
-import { type Day, firstDayOfMonth, monthsSinceYearZero, sundayOnOrBefore } from './day';
+import { type DaysSince1970, firstDayOfMonth, monthsSinceYearZero, sundayOnOrBefore } from './day';
 
 export type CalendarVariant = 'month' | 'twoWeek';
 
 /** The days that a calendar shows at a time: a month or two weeks. */
 export interface Period {
   /** The first day of the period. */
-  readonly begin: Day;
+  readonly begin: DaysSince1970;
   /** The last day of the period. */
-  readonly end: Day;
+  readonly end: DaysSince1970;
   /** The first day that is drawn. It may belong to the month before. */
-  readonly firstSunday: Day;
+  readonly firstSunday: DaysSince1970;
 }
 
 /**
@@ -21,16 +21,16 @@ export const weeksShown = { month: 6, twoWeek: 2 } as const;
 /** The periods of a calendar. The one with the index 0 contains the first day of the calendar. */
 export interface Periods {
   /** Returns the index of the period that contains a day. */
-  indexOf(day: Day): number;
+  indexOf(day: DaysSince1970): number;
   at(index: number): Period;
 }
 
-export const createPeriods: Readonly<Record<CalendarVariant, (firstDay: Day) => Periods>> = {
+export const createPeriods: Readonly<Record<CalendarVariant, (firstDay: DaysSince1970) => Periods>> = {
   month: createMonthPeriods,
   twoWeek: createTwoWeekPeriods,
 };
 
-function createMonthPeriods(firstDay: Day): Periods {
+function createMonthPeriods(firstDay: DaysSince1970): Periods {
   const firstMonth = monthsSinceYearZero(firstDay);
   return {
     indexOf: (day) => monthsSinceYearZero(day) - firstMonth,
@@ -42,7 +42,7 @@ function createMonthPeriods(firstDay: Day): Periods {
   };
 }
 
-function createTwoWeekPeriods(firstDay: Day): Periods {
+function createTwoWeekPeriods(firstDay: DaysSince1970): Periods {
   const firstSunday = sundayOnOrBefore(firstDay);
   return {
     indexOf: (day) => Math.floor((day - firstSunday) / 14),

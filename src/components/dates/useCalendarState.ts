@@ -10,7 +10,7 @@ import type { SentValues } from '../input';
 import { useInput } from '../input';
 import { useReportFaultOfDocument } from '../useReportFaultOfDocument';
 import type { ChosenDays, DayLimits } from './chosenDays';
-import { clampDay, type Day, dayMs, parseDay, toIsoDateTime } from './day';
+import { clampDay, type DaysSince1970, dayMs, parseDay, toIsoDateTime } from './day';
 import type { CalendarDefinition } from './definitions';
 import { useToday } from './useToday';
 
@@ -20,7 +20,7 @@ type Properties = Pick<
 >;
 
 /** The names under which the selected days are sent to the backend. */
-interface ParameterNames {
+interface RequestParameterNames {
   readonly day: string;
   readonly start: string;
   readonly end: string;
@@ -36,15 +36,15 @@ export interface DayEvent {
  * selected.
  */
 export interface CalendarState extends DayLimits {
-  readonly today: Day;
-  readonly events: ReadonlyMap<Day, readonly DayEvent[]>;
+  readonly today: DaysSince1970;
+  readonly events: ReadonlyMap<DaysSince1970, readonly DayEvent[]>;
   readonly chosen: ChosenDays;
   /** Returns the selected days at this moment, even if they aren't drawn yet. */
   readonly current: () => ChosenDays;
   /** A day in the period (a month or two weeks) that the calendar shows. */
-  readonly focused: Day;
-  focus(day: Day): void;
-  choose(chosen: ChosenDays, focused: Day): void;
+  readonly focused: DaysSince1970;
+  focus(day: DaysSince1970): void;
+  choose(chosen: ChosenDays, focused: DaysSince1970): void;
 }
 
 /**
@@ -54,7 +54,7 @@ export interface CalendarState extends DayLimits {
 export function useCalendarState<P extends Properties>(
   self: Self<P>,
   properties: P,
-  parameterNames: ParameterNames,
+  requestParameterNames: RequestParameterNames,
   getTray?: () => Layer | undefined,
 ): CalendarState {
   const { eventList } = properties;
@@ -70,13 +70,13 @@ export function useCalendarState<P extends Properties>(
   const selection = useInput(
     self,
     () => noDays,
-    (days) => toRequestValues(noneIfUnavailable(days), parameterNames),
+    (days) => toRequestValues(noneIfUnavailable(days), requestParameterNames),
   );
   const current = () => noneIfUnavailable(selection.current());
   const chosen = current();
   const events = useMemo(() => groupEventsByDay(eventList), [eventList]);
-  useReportFaultOfDocument(self, findWrongDayLimit(properties) ?? findEventWithoutDate(eventList));
-  const [focused = chosen.day ?? chosen.start ?? today, focus] = useState<Day>();
+  useReportFaultOfDocument(self, describeWrongDayLimit(properties) ?? describeEventWithoutDate(eventList));
+  const [focused = chosen.day ?? chosen.start ?? today, focus] = useState<DaysSince1970>();
   return {
     today,
     first,
@@ -99,12 +99,12 @@ export function useCalendarState<P extends Properties>(
 
 const noDays: ChosenDays = {};
 
-function toRequestValues({ day, start, end }: ChosenDays, names: ParameterNames): SentValues {
+function toRequestValues({ day, start, end }: ChosenDays, names: RequestParameterNames): SentValues {
   if (day !== undefined) return { [names.day]: toIsoDateTime(day) };
   return { [names.start]: toIsoDateTimeOrNull(start), [names.end]: toIsoDateTimeOrNull(end) };
 }
 
-function toIsoDateTimeOrNull(day: Day | undefined): string | null {
+function toIsoDateTimeOrNull(day: DaysSince1970 | undefined): string | null {
   return day === undefined ? null : toIsoDateTime(day);
 }
 
@@ -112,7 +112,11 @@ function toIsoDateTimeOrNull(day: Day | undefined): string | null {
  * Returns the first and the last day that can be selected. `firstDay` defaults to today, or to `lastDay` if that is in
  * the past. `lastDay` defaults to `defaultLengthDays` after today, or after `firstDay` if that is later than today.
  */
-function readDayLimits({ firstDay = '', lastDay = '' }: Properties, today: Day, defaultLengthDays: number): DayLimits {
+function readDayLimits(
+  { firstDay = '', lastDay = '' }: Properties,
+  today: DaysSince1970,
+  defaultLengthDays: number,
+): DayLimits {
   const givenLast = parseDay(lastDay);
   const first = parseDay(firstDay) ?? Math.min(today, givenLast ?? today);
   const last = givenLast ?? Math.max(today, first) + defaultLengthDays;
@@ -121,7 +125,7 @@ function readDayLimits({ firstDay = '', lastDay = '' }: Properties, today: Day, 
 }
 
 /** Returns an error message if `firstDay` or `lastDay` is wrong. */
-function findWrongDayLimit({ firstDay = '', lastDay = '' }: Properties): string | undefined {
+function describeWrongDayLimit({ firstDay = '', lastDay = '' }: Properties): string | undefined {
   const isInvalid = [firstDay, lastDay].some((text) => text !== '' && parseDay(text) === undefined);
   if (isInvalid) return '"firstDay" or "lastDay" is not a date such as "2027-01-04".';
   const [first, last] = [parseDay(firstDay), parseDay(lastDay)];
@@ -133,7 +137,7 @@ function findWrongDayLimit({ firstDay = '', lastDay = '' }: Properties): string 
  * Returns the events by day. An event without a valid date is left out, because shoppers must not see it on a wrong
  * day.
  */
-function groupEventsByDay(eventList: Properties['eventList']): ReadonlyMap<Day, readonly DayEvent[]> {
+function groupEventsByDay(eventList: Properties['eventList']): ReadonlyMap<DaysSince1970, readonly DayEvent[]> {
   const datedEvents = eventList.flatMap((event) => {
     if (!event) return [];
     const { title = '', variant, date } = event;
@@ -144,7 +148,7 @@ function groupEventsByDay(eventList: Properties['eventList']): ReadonlyMap<Day, 
 }
 
 /** Returns an error message if an event has no valid date. */
-function findEventWithoutDate(eventList: Properties['eventList']): string | undefined {
+function describeEventWithoutDate(eventList: Properties['eventList']): string | undefined {
   const index = eventList.findIndex((event) => event && parseDay(event.date) === undefined);
   return index < 0 ? undefined : `The event ${index} has no date.`;
 }

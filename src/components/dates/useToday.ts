@@ -1,8 +1,8 @@
 import { useSyncExternalStore } from 'react';
-import { type Day, today } from './day';
+import { type DaysSince1970, today } from './day';
 
 /** Returns the current day. The component is drawn again at midnight. */
-export function useToday(): Day {
+export function useToday(): DaysSince1970 {
   return useSyncExternalStore(subscribeToPossibleDayChange, today);
 }
 

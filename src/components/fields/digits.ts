@@ -25,7 +25,7 @@ const replaceForeignDigits: DigitConversion = (text) => text.replace(foreignDigi
 /**
  * Whether digits such as "٣" must be converted to Latin digits before a rule of a document is applied to the text. A
  * rule is a regular expression, so it can't be asked which digits it allows. Instead, three versions of the text are
- * tried out: as typed, with Latin digits, and with an unknown character in place of each digit. `applyRule` converts
+ * tried out: as typed, with Latin digits, and with an unknown character in place of each digit. `convertAndApplyRules` converts
  * the text with the given function, and returns the part that the rule allows.
  *
  * | The rule allows        | "٣" | "3" | unknown | Result for "٣"                 |
@@ -35,12 +35,15 @@ const replaceForeignDigits: DigitConversion = (text) => text.replace(foreignDigi
  * | only "[٠-٩]"           | yes | no  | no      | false                          |
  * | everything but "[0-9]" | yes | no  | yes     | true, so that the rule applies |
  */
-export function needsLatinDigits(text: string, applyRule: (convert: DigitConversion) => string): boolean {
+export function rulesNeedLatinDigits(
+  text: string,
+  convertAndApplyRules: (convert: DigitConversion) => string,
+): boolean {
   if (toLatinDigits(text) === text) return false;
-  const allowedAsTyped = applyRule(keepDigits);
-  const treatsDigitsAlike = toLatinDigits(allowedAsTyped) === toLatinDigits(applyRule(toLatinDigits));
+  const allowedAsTyped = convertAndApplyRules(keepDigits);
+  const treatsDigitsAlike = toLatinDigits(allowedAsTyped) === toLatinDigits(convertAndApplyRules(toLatinDigits));
   const allowsTypedDigits = toLatinDigits(allowedAsTyped) !== allowedAsTyped;
-  const allowsUnknownCharacter = applyRule(replaceForeignDigits) === replaceForeignDigits(allowedAsTyped);
+  const allowsUnknownCharacter = convertAndApplyRules(replaceForeignDigits) === replaceForeignDigits(allowedAsTyped);
   const isMadeForTypedDigits = allowsTypedDigits && !allowsUnknownCharacter;
   return !treatsDigitsAlike && !isMadeForTypedDigits;
 }

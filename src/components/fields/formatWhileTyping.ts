@@ -53,7 +53,7 @@ export function formatWhileTyping(input: Input, options: TypingOptions): () => v
 class FormattedInput {
   /** The text before the current edit. */
   private previous: TextWithCaret;
-  /** Whether the browser can still undo edits itself. It can't after `write` has changed the text. */
+  /** Whether the browser can still undo edits itself. It can't after `writeAndDisableBrowserUndo` has changed the text. */
   private canBrowserUndo = true;
   private readonly undoSteps: TextWithCaret[] = [];
   private readonly redoSteps: TextWithCaret[] = [];
@@ -89,20 +89,20 @@ class FormattedInput {
 
   readonly handleInput = ({ isComposing }: InputEvent): void => {
     if (isComposing) this.options.onTyped(this.format(readTextWithCaret(this.input)).text);
-    else this.finishEdit();
+    else this.formatAndStoreUndoStep();
   };
 
-  readonly handleCompositionEnd = (): void => this.finishEdit();
+  readonly handleCompositionEnd = (): void => this.formatAndStoreUndoStep();
 
   private format(now: TextWithCaret): TextWithCaret {
     return this.options.format()?.whileTyping(now, this.previous) ?? now;
   }
 
   /** Formats the text, and adds the edit to the undo history. */
-  private finishEdit(): void {
+  private formatAndStoreUndoStep(): void {
     const typed = readTextWithCaret(this.input);
     const formatted = this.format(typed);
-    if (formatted.text !== typed.text) this.write(formatted);
+    if (formatted.text !== typed.text) this.writeAndDisableBrowserUndo(formatted);
     if (formatted.text !== this.previous.text) this.addUndoStep(this.previous);
     this.previous = readTextWithCaret(this.input);
     this.options.onTyped(this.input.value);
@@ -124,12 +124,12 @@ class FormattedInput {
     const next = steps.pop();
     if (!next) return;
     oppositeSteps.push(readTextWithCaret(this.input));
-    this.write(next);
+    this.writeAndDisableBrowserUndo(next);
     this.previous = next;
     this.options.onTyped(this.input.value);
   }
 
-  private write({ text, caret }: TextWithCaret): void {
+  private writeAndDisableBrowserUndo({ text, caret }: TextWithCaret): void {
     this.canBrowserUndo = false;
     this.input.value = text;
     this.input.setSelectionRange(caret, caret);

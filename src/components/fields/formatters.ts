@@ -11,7 +11,7 @@ import {
   toNumber,
 } from '../../records/codecs';
 import { record } from '../../records/record';
-import { convertDigits, needsLatinDigits, removeInitialZero, toLatinDigits } from './digits';
+import { convertDigits, removeInitialZero, rulesNeedLatinDigits, toLatinDigits } from './digits';
 import type { Formatter, TextFormat, TextWithCaret } from './formatWhileTyping';
 import { createShortestFittingMaskFormatter, Mask } from './mask';
 
@@ -41,7 +41,7 @@ export function createTextFormat(
     whileTyping(now, before) {
       const applyFormatters = (typed: TextWithCaret) =>
         formatters.reduce((text, format) => format(text, before), typed);
-      const needsLatin = needsLatinDigits(now.text, (convert) => applyFormatters(convertDigits(now, convert)).text);
+      const needsLatin = rulesNeedLatinDigits(now.text, (convert) => applyFormatters(convertDigits(now, convert)).text);
       return applyFormatters(needsLatin ? convertDigits(now, toLatinDigits) : now);
     },
     afterTyping: (typed) => rules.reduce(raiseToMinimum, typed),
@@ -75,7 +75,7 @@ const Range = record('Range', { min: integer(), max: integer() });
 const ruleReaders = {
   mask: (rule: unknown) => new Mask(MaskRule.read(rule)),
   currency: createCurrencyFormatter,
-  allow: (pattern: unknown): Formatter => keepMatches(new RegExp(text.read(pattern), 'g')),
+  allow: (pattern: unknown): Formatter => keepMatchesOrUndoEdit(new RegExp(text.read(pattern), 'g')),
   deny: (pattern: unknown): Formatter => removeMatches(new RegExp(text.read(pattern), 'g')),
   range: createRangeFormatter,
   noLeadingZeros: (): Formatter => withoutLeadingZeros,
@@ -94,7 +94,7 @@ function removeMatches(pattern: RegExp): Formatter {
 }
 
 /** Removes everything that the pattern doesn't match. The pattern needs the flag "g". */
-function keepMatches(pattern: RegExp): Formatter {
+function keepMatchesOrUndoEdit(pattern: RegExp): Formatter {
   const keepFrom = (part: string) => (part.match(pattern) ?? []).join('');
   return ({ text, caret }, before) => {
     const allowed = keepFrom(text);

@@ -19,11 +19,11 @@ export function createShortestFittingMaskFormatter(unsortedMasks: readonly Mask[
   const masks = unsortedMasks.toSorted((one, other) => one.format.length - other.format.length);
   const longestMask = masks.at(-1) as Mask;
   return (now, previous) => {
-    const previousMask = masks.find((mask) => mask.hasFormat(previous.text));
+    const previousMask = masks.find((mask) => mask.fitsFormatSoFar(previous.text));
     const edit = previousMask
       ? readEditOfMaskedText(previousMask, now, previous)
       : readUnformattedText(longestMask, now);
-    const beforeCaret = edit.keptBefore + readAddedCharacters(edit, longestMask);
+    const beforeCaret = edit.keptBefore + cutAddedCharactersToFit(edit, longestMask);
     // The edit may have made the text too long for its previous mask, or short enough for a shorter mask.
     const typedLength = beforeCaret.length + edit.keptAfter.length;
     const nextMask = masks.find(({ maxTypedLength }) => maxTypedLength >= typedLength) ?? longestMask;
@@ -47,9 +47,9 @@ interface MaskedEdit {
  * Returns the characters that an edit adds, cut so that the whole text fits into the mask. Example: the format
  * "(##) #####-####" has room for the 11 digits of a local number. From a pasted "+55 11 98765-4321", the 55 is dropped.
  */
-function readAddedCharacters({ keptBefore, added, position, keptAfter }: MaskedEdit, mask: Mask): string {
+function cutAddedCharactersToFit({ keptBefore, added, position, keptAfter }: MaskedEdit, mask: Mask): string {
   const room = Math.max(0, mask.maxTypedLength - keptBefore.length - keptAfter.length);
-  const allowed = mask.keepAllowedCharacters(added, position);
+  const allowed = mask.removeFixedAndForbiddenCharacters(added, position);
   if (allowed.length <= room) return allowed;
   // Autofill and pasted phone numbers often begin with characters that are already part of the format, such as the
   // country code.
@@ -78,7 +78,7 @@ function readEditOfMaskedText(mask: Mask, now: TextWithCaret, before: TextWithCa
  * found then by comparing the two texts.
  */
 function readUnformattedText(mask: Mask, { text, caret }: TextWithCaret): MaskedEdit {
-  const keptAfter = mask.keepAllowedCharacters(text.slice(caret), caret);
+  const keptAfter = mask.removeFixedAndForbiddenCharacters(text.slice(caret), caret);
   return { keptBefore: '', added: text.slice(0, caret), position: 0, keptAfter };
 }
 
@@ -111,7 +111,7 @@ export class Mask {
   }
 
   /** Whether the text has the format of this mask from `position` on. The text may end before the format does. */
-  hasFormat(text: string, position = 0): boolean {
+  fitsFormatSoFar(text: string, position = 0): boolean {
     const fitsIntoFormat = position + text.length <= this.format.length;
     return fitsIntoFormat && [...text].every((char, index) => this.isAllowedAt(char, position + index));
   }
@@ -122,17 +122,17 @@ export class Mask {
   }
 
   /** Returns the characters of a typed or pasted text that can fill placeholders. */
-  keepAllowedCharacters(text: string, position: number): string {
+  removeFixedAndForbiddenCharacters(text: string, position: number): string {
     // A pasted text may already be formatted. The "55" of "+55 (11) 98765-4321" is then part of the format. A single
     // character is never part of the format: after "+55 (", a 5 begins the area code.
-    if (text.length > 1 && this.hasFormat(text, position)) return this.removeFixedCharacters(text, position);
+    if (text.length > 1 && this.fitsFormatSoFar(text, position)) return this.removeFixedCharacters(text, position);
     return [...text].filter((char) => this.fitsAnyPlaceholder(char)).join('');
   }
 
   /** Returns the formatted text, with the caret after the last character of `beforeCaret`. */
   formatWithCaret(beforeCaret: string, afterCaret: string): TextWithCaret {
     if (beforeCaret + afterCaret === '') return { text: '', caret: 0 };
-    const text = this.formatUpToNextPlaceholder(this.findFittingCharacters(beforeCaret + afterCaret));
+    const text = this.formatWithoutTrailingSeparator(this.findFittingCharacters(beforeCaret + afterCaret));
     if (afterCaret === '') return { text, caret: text.length };
     const countBeforeCaret = this.findFittingCharacters(beforeCaret).length;
     const lastPlaceholderBeforeCaret = this.placeholders[countBeforeCaret - 1] ?? -1;
@@ -150,16 +150,16 @@ export class Mask {
   }
 
   /** Fills the placeholders with characters. The text ends before the first placeholder that stays empty. */
-  private formatUpToNextPlaceholder(characters: readonly string[]): string {
+  private formatWithoutTrailingSeparator(characters: readonly string[]): string {
     const nextPlaceholder = this.placeholders[characters.length];
     const filled = [...this.format].slice(0, nextPlaceholder);
     for (const [index, char] of characters.entries()) filled[this.placeholders[index] as number] = char;
     // A space or hyphen at the end is only shown when the next character is typed.
-    if (nextPlaceholder !== undefined && this.isSeparator(nextPlaceholder - 1)) filled.pop();
+    if (nextPlaceholder !== undefined && this.isFixedSeparator(nextPlaceholder - 1)) filled.pop();
     return filled.join('');
   }
 
-  private isSeparator(index: number): boolean {
+  private isFixedSeparator(index: number): boolean {
     return !this.isPlaceholder(index) && /\W/.test(this.format.charAt(index));
   }
 

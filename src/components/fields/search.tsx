@@ -17,7 +17,7 @@ import { IconButton } from '../buttons/IconButton';
 import { convertOlder } from '../convertOlder';
 import { useInput } from '../input';
 import { Icon, IconDefinition } from '../pictures/Icon';
-import { useDebounceScheduler } from '../useDebounceScheduler';
+import { useDebouncedSend } from '../useDebouncedSend';
 import { TextFieldProperties } from './definitions';
 import { FieldBox } from './FieldBox';
 import { FieldFrame, idAndAriaAttributes } from './FieldFrame';
@@ -225,7 +225,7 @@ function useDebouncedSearch(properties: Properties, self: Self<Properties>) {
     onSaved: () => runWithText(onSubmitted, { isFromForm: true }),
     onFocusChange: (hasFocus) => properties.onFocusChange?.(undefined, String(hasFocus)),
   });
-  const debouncedSearch = useDebounceScheduler(() => runWithText(onChanged));
+  const debouncedSearch = useDebouncedSend(() => runWithText(onChanged));
 
   /** Searches after a pause. Each further letter restarts the pause. */
   function scheduleSearch(): void {

@@ -55,10 +55,10 @@ export class TextFieldModel implements FormField {
   }
 
   /** Called after each render, because the document may have new rules, or another value for the field. */
-  update(value: Input<string>, rules: TextRules): void {
+  setValueAndRules(value: Input<string>, rules: TextRules): void {
     this.value = value;
     this.rules = rules;
-    this.updateInputFromValue();
+    this.updateInputAndErrorFromValue();
   }
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
@@ -76,7 +76,7 @@ export class TextFieldModel implements FormField {
     input.value = this.text;
     const stopFormatting = formatWhileTyping(input, {
       format: () => this.rules.format,
-      onTyped: (text) => this.handleTyping(text),
+      onTyped: (text) => this.markTypingAndStoreText(text),
     });
     const handleFocus = () => this.finishTextOnBlurAndReportFocus(input === document.activeElement);
     input.addEventListener('focus', handleFocus);
@@ -95,14 +95,14 @@ export class TextFieldModel implements FormField {
     // Typing must not draw other components again for each letter, so they aren't notified. Conditions in the document
     // still read the new text when they are evaluated the next time.
     this.storeInPageState = (text, edit) => state.setWithoutNotifying(path, text, edit);
-    return state.subscribeToEntry(path, () => this.updateInputFromValue());
+    return state.subscribeToEntry(path, () => this.updateInputAndErrorFromValue());
   }
 
   /**
    * Writes the current text into the `<input>` if the document or the page's state has changed the text, or if an edit
    * was rolled back.
    */
-  updateInputFromValue(): void {
+  updateInputAndErrorFromValue(): void {
     const text = this.current();
     if (text === this.text) return;
     this.text = text;
@@ -120,7 +120,7 @@ export class TextFieldModel implements FormField {
     this.element.value = '';
     this.element.focus();
     this.storeTypedText('');
-    this.validateNowAndShowErrorLater();
+    this.validateAndDelayNewError();
     this.listeners.notify();
   }
 
@@ -154,20 +154,20 @@ export class TextFieldModel implements FormField {
     if (this.hasChangedSinceFocus) this.finishTextOnBlurAndReportFocus(false);
   };
 
-  private handleTyping(text: string): void {
+  private markTypingAndStoreText(text: string): void {
     this.hasChangedSinceFocus = true;
     // After switching to another app and back, shoppers can continue typing without a new "focus" event.
     this.hasFocus ||= this.element === document.activeElement;
-    this.handleNewText(text);
+    this.storeAndValidateNewText(text);
   }
 
   /** Called when the shopper or `applyFinalFormat` has changed the text. */
-  private handleNewText(typed: string): void {
+  private storeAndValidateNewText(typed: string): void {
     const text = this.rules.validator?.convertExpectedDigits(typed) ?? typed;
     if (text === this.text) return;
     this.storeTypedText(text);
     this.rules.onTyped(this);
-    this.validateNowAndShowErrorLater();
+    this.validateAndDelayNewError();
     this.listeners.notify();
   }
 
@@ -184,7 +184,7 @@ export class TextFieldModel implements FormField {
    * Shows an error message only when the shopper pauses, not in the middle of a word. A corrected error disappears at
    * once.
    */
-  private validateNowAndShowErrorLater(): void {
+  private validateAndDelayNewError(): void {
     const error = this.findErrorAndReportValidity();
     const isErrorShown = this.shownError !== undefined;
     if (error === undefined || isErrorShown) this.setShownError(error);
@@ -232,6 +232,6 @@ export class TextFieldModel implements FormField {
     const text = this.rules.format?.afterTyping(this.text) ?? this.text;
     if (!this.element || text === this.element.value) return;
     this.element.value = text;
-    this.handleNewText(text);
+    this.storeAndValidateNewText(text);
   }
 }

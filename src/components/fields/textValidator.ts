@@ -1,5 +1,5 @@
 import { type JsonMap, type Report, readNestedAndReportOrThrow, readValidEntries, text } from '../../records/codecs';
-import { needsLatinDigits, toLatinDigits } from './digits';
+import { rulesNeedLatinDigits, toLatinDigits } from './digits';
 
 /** Checks a text by the rules of a field. */
 export interface TextValidator {
@@ -43,9 +43,9 @@ export function createTextValidator(
     // the password wouldn't match.
     const isPasswordWithLetters = isSecret && /\D/.test(toLatinDigits(typed));
     if (isPasswordWithLetters) return false;
-    // `needsLatinDigits` compares the parts of the text that a rule allows. A validation rule has no partial result: it
+    // `rulesNeedLatinDigits` compares the parts of the text that a rule allows. A validation rule has no partial result: it
     // allows the whole text or nothing.
-    return needsLatinDigits(typed, (convert) => (isBrokenBy(convert(typed)) ? '' : convert(typed)));
+    return rulesNeedLatinDigits(typed, (convert) => (isBrokenBy(convert(typed)) ? '' : convert(typed)));
   };
   const findError = (typed: string) => {
     const brokenRule = rules.find((rule) =>

@@ -50,7 +50,7 @@ export function useTextFieldModel<P>(self: Self<P>, options: Options<P>): TextFi
 /** Creates the model once, and updates it after each render, because a new document may bring other rules or values. */
 function useUpdatedModel(value: Input<string>, rules: TextRules): TextFieldModel {
   const [textField] = useState(() => new TextFieldModel(value, rules));
-  useLayoutEffect(() => textField.update(value, rules));
+  useLayoutEffect(() => textField.setValueAndRules(value, rules));
   return textField;
 }
 

@@ -4,7 +4,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { required } from '../../records/codecs';
 import { record } from '../../records/record';
-import { flexGrowClass, withHeightLimitContext } from './flex';
+import { freeSpaceShareClass, withHeightLimitContext } from './flex';
 import css from './layout.module.css';
 
 const ExpandedDefinition = record('ExpandedDefinition', {
@@ -15,7 +15,7 @@ const ExpandedDefinition = record('ExpandedDefinition', {
 });
 
 export const expanded = component(ExpandedDefinition, ({ flex, child }, self) => (
-  <div {...self.root} className={`${css.share} ${flexGrowClass(flex)}`}>
+  <div {...self.root} className={`${css.share} ${freeSpaceShareClass(flex)}`}>
     {withHeightLimitContext('share', <NodeView node={child} />)}
   </div>
 ));

@@ -36,10 +36,10 @@ export function rowOrColumnFillsFreeSpace({
   children: readonly NodeDefinition[];
 }) {
   if (mainAxisSize === 'max') return true;
-  return children.some((child) => isOrWrapsFlexChild(child) && !isLooseFlexible(unwrap(child)));
+  return children.some((child) => isOrWrapsFlexChild(child) && !isLooseFlexible(skipWrappers(child)));
 }
 
-export function flexGrowClass(flex: number): string {
+export function freeSpaceShareClass(flex: number): string {
   // A child that doesn't share the free space takes the space that it needs.
   if (flex <= 0) return cssClass({ flex: '0 1 max-content' });
   return flex === 1 ? '' : cssClass({ flexGrow: `calc(${flex} * var(--flex-unit))` });
@@ -47,7 +47,7 @@ export function flexGrowClass(flex: number): string {
 
 /** Returns a class with the CSS variables for the children that share the free space of a row or column. */
 export function flexVariablesClass(children: readonly NodeDefinition[]): string {
-  const flexChildren = children.filter(isOrWrapsFlexChild).map(unwrap);
+  const flexChildren = children.filter(isOrWrapsFlexChild).map(skipWrappers);
   if (flexChildren.length === 0) return '';
   const otherChildren = children.filter((child) => !isOrWrapsFlexChild(child));
   return cssClass({ '--least': minShareWidth(flexChildren, otherChildren), '--flex-unit': flexUnit(flexChildren) });
@@ -59,7 +59,7 @@ export function flexVariablesClass(children: readonly NodeDefinition[]): string 
  */
 function minShareWidth(flexChildren: readonly Child[], otherChildren: readonly Child[]): string | undefined {
   if (!flexChildren.some(hasContent)) return undefined;
-  const remainingWidth = ['100%', ...otherChildren.map(minWidthOf)].join(' - ');
+  const remainingWidth = ['100%', ...otherChildren.map(estimateMinWidth)].join(' - ');
   return `clamp(1rem, (${remainingWidth}) / ${flexChildren.length}, 5rem)`;
 }
 
@@ -78,7 +78,7 @@ function flexUnit(flexChildren: readonly Child[]): string | undefined {
  * The minimum width of a child that doesn't share the free space. If the document sets no width, the minimum is
  * estimated: a short word and the space around it.
  */
-function minWidthOf({ parameters: { width } }: Child): string {
+function estimateMinWidth({ parameters: { width } }: Child): string {
   return typeof width === 'number' ? `${width}px` : '(2rem + 32px)';
 }
 
@@ -94,7 +94,7 @@ const emptyTypes = new Set<unknown>(['container', 'sizedBox', 'spacer']);
 type Child = Pick<NodeDefinition, 'type' | 'parameters'>;
 
 export function isOrWrapsFlexChild(child: Child): boolean {
-  return flexTypes.has(unwrap(child).type);
+  return flexTypes.has(skipWrappers(child).type);
 }
 
 const flexTypes = new Set<unknown>(['expanded', 'flexible', 'spacer']);
@@ -103,22 +103,22 @@ const flexTypes = new Set<unknown>(['expanded', 'flexible', 'spacer']);
  * Returns the class of a component that only wraps a child, such as a tap area. If the child has a share of a row or
  * column, the wrapper gets that share.
  */
-export function flexShareOrBoxClass(child: NodeDefinition | undefined): string | undefined {
+export function wrapperClassFor(child: NodeDefinition | undefined): string | undefined {
   if (!child || !isOrWrapsFlexChild(child)) return css.box;
-  const flexChild = unwrap(child);
-  return `${css.share} ${isLooseFlexible(flexChild) ? css.loose : ''} ${flexGrowClass(readFlex(flexChild))}`;
+  const flexChild = skipWrappers(child);
+  return `${css.share} ${isLooseFlexible(flexChild) ? css.loose : ''} ${freeSpaceShareClass(readFlex(flexChild))}`;
 }
 
 /** Returns the first node that is not only a wrapper: the node itself, or one of its descendants. */
-function unwrap(node: Child): Child {
+function skipWrappers(node: Child): Child {
   const { child } = node.parameters;
   if (!wrapperTypes.has(node.type) || !isNode(child)) return node;
-  return unwrap({ type: child.type, parameters: isMap(child.parameters) ? child.parameters : {} });
+  return skipWrappers({ type: child.type, parameters: isMap(child.parameters) ? child.parameters : {} });
 }
 
 /**
  * Components that only wrap a child and take no space themselves. If they draw an element, they must give it the class
- * from `flexShareOrBoxClass`.
+ * from `wrapperClassFor`.
  */
 const wrapperTypes = new Set<unknown>([
   'gestureDetector',

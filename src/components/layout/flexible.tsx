@@ -5,7 +5,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { required } from '../../records/codecs';
 import { record } from '../../records/record';
-import { flexGrowClass, withHeightLimitContext } from './flex';
+import { freeSpaceShareClass, withHeightLimitContext } from './flex';
 import css from './layout.module.css';
 
 const FlexibleDefinition = record('FlexibleDefinition', {
@@ -18,7 +18,7 @@ const FlexibleDefinition = record('FlexibleDefinition', {
 });
 
 export const flexible = component(FlexibleDefinition, ({ flex, fit, child }, self) => (
-  <div {...self.root} className={`${css.share} ${fit === 'loose' ? css.loose : ''} ${flexGrowClass(flex)}`}>
+  <div {...self.root} className={`${css.share} ${fit === 'loose' ? css.loose : ''} ${freeSpaceShareClass(flex)}`}>
     {withHeightLimitContext('share', <NodeView node={child} />)}
   </div>
 ));

@@ -2,7 +2,7 @@ import { component } from '../../engine/nodes/component';
 import { header } from '../../engine/nodes/node';
 import { integer } from '../../records/codecs';
 import { record } from '../../records/record';
-import { flexGrowClass } from './flex';
+import { freeSpaceShareClass } from './flex';
 import css from './layout.module.css';
 
 const SpacerDefinition = record('SpacerDefinition', {
@@ -13,6 +13,6 @@ const SpacerDefinition = record('SpacerDefinition', {
 
 export const spacer = component(
   SpacerDefinition,
-  ({ flex }, self) => <div {...self.root} className={`${css.share} ${flexGrowClass(flex)}`} />,
+  ({ flex }, self) => <div {...self.root} className={`${css.share} ${freeSpaceShareClass(flex)}`} />,
   { padding: 'no' },
 );

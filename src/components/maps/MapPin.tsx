@@ -55,7 +55,7 @@ function DropPin({ pin, className, testId }: DropPinProps): ReactNode {
   );
   const icon = overrides?.iconName ?? style.iconName;
   const dropClass = cssClass({
-    ...dropMeasures(style.outerCircleSize * scale),
+    ...calculateDropPinMeasures(style.outerCircleSize * scale),
     '--shapes': pinMaskImages,
     '--pin': overrides?.pinColor ?? style.pinColor,
     '--inside': overrides?.innerCircleColor ?? style.innerCircleColor,
@@ -79,7 +79,7 @@ function DropPin({ pin, className, testId }: DropPinProps): ReactNode {
  * a pointer that begins inside the circle and ends below it. The factors are the proportions of the images
  * "pin_circle.svg" and "pin_triangle.svg".
  */
-function dropMeasures(circleSize: number) {
+function calculateDropPinMeasures(circleSize: number) {
   const discSize = Math.round(0.63 * circleSize);
   const pointerTop = Math.round(0.638 * circleSize);
   // The style sheet makes the pointer as high as the disc.

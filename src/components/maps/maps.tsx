@@ -20,7 +20,7 @@ import { quoteUrlWithoutQuery } from '../pictures/pictureUrl';
 import { useReportFaultOfDocument } from '../useReportFaultOfDocument';
 import { MapsCenter, MapsDefinition } from './definitions';
 import { MapPin } from './MapPin';
-import { getMapSettings, type MapSettings } from './mapSettings';
+import { getSettingsOfMapProvider, type MapSettings } from './mapSettings';
 import css from './maps.module.css';
 import type { MapLayers } from './parseValidGeoJsonFeatures';
 import { isValidPosition, type Position } from './positions';
@@ -32,7 +32,7 @@ export const maps = component(MapsDefinition, (properties, self) => {
   const style = useStyle(MapsStyle);
   const isDark = useThemeMode() === 'dark';
   const mode = properties.theme ?? (isDark ? 'dark' : 'light');
-  const settings = getMapSettings(properties, style, mode);
+  const settings = getSettingsOfMapProvider(properties, style, mode);
   const { width, ends, isAbovePins } = settings.line;
   const lineClass = cssClass({
     '--line': style[`${mode}PolylineColor`],
@@ -111,9 +111,9 @@ function MapView({ properties, settings, self, layers, isPositionPicker = false 
   const pins = pinPoint === 'on' ? layers.pins : [];
 
   useReportFaultOfDocument(self, error);
-  useReportFaultOfDocument(self, findInvalidPositions(center, layers));
+  useReportFaultOfDocument(self, describeInvalidPositions(center, layers));
   useEffect(() => {
-    map?.applyChanges({
+    map?.showChangedContent({
       view: { center, zoom, minZoom, maxZoom },
       tiles,
       gestures,
@@ -166,7 +166,7 @@ function MapView({ properties, settings, self, layers, isPositionPicker = false 
 }
 
 /** Returns an error message if some of the positions on a map don't exist. */
-function findInvalidPositions(center: Position, { pins, lines, areas }: MapLayers): string | undefined {
+function describeInvalidPositions(center: Position, { pins, lines, areas }: MapLayers): string | undefined {
   const positions = [center, ...pins.map(({ point }) => point), ...lines.flat(), ...areas.flat(2)];
   const invalidCount = positions.filter((position) => !isValidPosition(position)).length;
   if (invalidCount === 0) return undefined;

@@ -16,7 +16,7 @@ export interface MapLayers {
   readonly areas: readonly (readonly (readonly Position[])[])[];
 }
 
-interface GeoJsonResult {
+interface MapLayersAndMistake {
   readonly layers: MapLayers;
   /** Which features are not drawn, and why. */
   readonly mistake: string | undefined;
@@ -26,7 +26,7 @@ interface GeoJsonResult {
  * Reads the points, lines and polygons from a GeoJSON string. Invalid features are left out and described in `mistake`.
  * Throws if the string is not a collection of features.
  */
-export function parseValidGeoJsonFeatures(text: string): GeoJsonResult {
+export function parseValidGeoJsonFeatures(text: string): MapLayersAndMistake {
   const document: unknown = parseJsonOrThrow(text);
   if (!isMap(document) || !Array.isArray(document.features))
     throw new ReadError('The GeoJSON has no array "features".');

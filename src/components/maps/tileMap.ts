@@ -83,7 +83,7 @@ export class TileMap {
     this.drawing.addTo(this.map);
     if (isPositionPicker) this.map.on('move', () => this.moveCenterMarkersToMiddle());
     else this.letVerticalSwipesScrollPage();
-    const stopObserving = observeSize([element], () => this.keepCenterOnResize());
+    const stopObserving = observeSize([element], () => this.restoreCenterAfterResize());
     this.destroyed.signal.addEventListener('abort', stopObserving);
     // The tiles are loaded again when the phone is back online. They need a new layer: redrawing the old one would
     // request tiles for zoom levels such as 13.25, which no server has.
@@ -95,11 +95,11 @@ export class TileMap {
   /**
    * Updates only what has changed. So if a new pin appears, for example, the map stays where the shopper has moved it.
    */
-  applyChanges(content: MapContent): void {
+  showChangedContent(content: MapContent): void {
     const previous = this.content;
     this.content = content;
     if (!deepEqual(previous?.gestures, content.gestures)) this.setEnabledGestures(content.gestures);
-    if (!deepEqual(previous?.view, content.view)) this.applyView(content.view);
+    if (!deepEqual(previous?.view, content.view)) this.setPositionAndZoom(content.view);
     if (!deepEqual(previous?.tiles, content.tiles)) this.replaceTiles(content.tiles);
     if (!deepEqual(previous?.shapes, content.shapes)) this.drawPinsAndShapes(content.shapes);
   }
@@ -111,7 +111,7 @@ export class TileMap {
 
   /** Moves the map back to the position and zoom level that the document sets. */
   returnToInitialView(): void {
-    if (this.content) this.applyView(this.content.view);
+    if (this.content) this.setPositionAndZoom(this.content.view);
   }
 
   /** Moves and zooms the map so that all pins are visible. */
@@ -147,7 +147,7 @@ export class TileMap {
   }
 
   /** Keeps the same position in the middle of the map when the size of the map changes. */
-  private keepCenterOnResize(): void {
+  private restoreCenterAfterResize(): void {
     const { clientWidth, clientHeight } = this.options.element;
     if (!this.content || this.map.getSize().equals([clientWidth, clientHeight])) return;
     const [center, zoom] = [this.map.getCenter(), this.map.getZoom()];
@@ -170,7 +170,7 @@ export class TileMap {
     element.style.touchAction = getSwipesThatScrollPage(drag, isPositionPicker);
   }
 
-  private applyView({ center, zoom, minZoom, maxZoom }: MapContent['view']): void {
+  private setPositionAndZoom({ center, zoom, minZoom, maxZoom }: MapContent['view']): void {
     this.map.options.minZoom = minZoom;
     this.map.options.maxZoom = maxZoom ?? 18;
     this.map.setView(toLatLng(center), zoom, { animate: false });

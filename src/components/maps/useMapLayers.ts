@@ -14,7 +14,7 @@ export function useMapLayers(
   { geojsonString, pins, polylines }: Resolved<RecordOf<typeof MapsDefinition>>,
   self: Self,
 ): MapLayers {
-  const parsed = useMemo(() => tryToParse(geojsonString), [geojsonString]);
+  const parsed = useMemo(() => parseOrDescribeMistake(geojsonString), [geojsonString]);
   const [lastLayers, setLastLayers] = useState<MapLayers>();
   if (parsed?.layers && parsed.layers !== lastLayers) setLastLayers(parsed.layers);
   useReportFaultOfDocument(self, parsed?.mistake);
@@ -26,7 +26,9 @@ export function useMapLayers(
 
 const noLayers: MapLayers = { pins: [], lines: [], areas: [] };
 
-function tryToParse(text: string | undefined): Partial<ReturnType<typeof parseValidGeoJsonFeatures>> | undefined {
+function parseOrDescribeMistake(
+  text: string | undefined,
+): Partial<ReturnType<typeof parseValidGeoJsonFeatures>> | undefined {
   if (!text) return undefined;
   try {
     return parseValidGeoJsonFeatures(text);

@@ -60,7 +60,7 @@ export const tabs = component(
     // If the backend has removed tabs since the last swipe, the last one is selected.
     const selected = Math.min(centeredPage, Math.max(tabs.length - 1, 0));
     useSameScrollPositionForAllPages(pages, selected);
-    useSelectedTitleInMiddle(row, selected);
+    useScrollSelectedTitleToMiddle(row, selected);
     const spacing = overrides?.spacer ?? style[spacerStyles[spacer]];
     const barClass = cssClass({
       backgroundColor: style.backgroundTabColor,
@@ -180,7 +180,7 @@ const spacerStyles = {
 } as const;
 
 /** Scrolls the row of titles so that the selected one is in the middle, or as near to it as possible. */
-function useSelectedTitleInMiddle(row: RefObject<HTMLElement | null>, selected: number): void {
+function useScrollSelectedTitleToMiddle(row: RefObject<HTMLElement | null>, selected: number): void {
   useEffect(() => {
     const bar = row.current;
     const title = bar?.querySelectorAll<HTMLElement>('[role=tab]')[selected];

@@ -11,7 +11,7 @@ import { oneOf, requiredOrNull } from '../../records/codecs';
 import { record } from '../../records/record';
 import { ariaRoleAndLabel } from '../ariaRole';
 import { Button } from '../buttons/Button';
-import { AlertBox } from '../overlays/AlertBox';
+import { AlertMessage } from '../overlays/AlertMessage';
 import { Text } from '../text/Text';
 import css from './fileUploader.module.css';
 import { objectFits } from './Picture';
@@ -69,7 +69,7 @@ export const fileUploader = component(FileUploaderDefinition, ({ hasError, ...pr
       </svg>
       {hasError && (
         <div className={`${css.alert} ${cssClass({ padding: style.alertPadding, paddingBottom: 0 })}`} role="alert">
-          <AlertBox
+          <AlertMessage
             alertType="error"
             message={properties.errorText}
             actions={errorButton.text ? [errorButton] : []}

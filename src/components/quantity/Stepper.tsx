@@ -136,7 +136,7 @@ function NumberField(props: NumberFieldProps): ReactNode {
   useLayoutEffect(() => {
     const input = inputRef.current as HTMLInputElement;
     const onTyped = () => {
-      picker.handleTyping(input.value);
+      picker.selectTypedAmountIfPossible(input.value);
       setTextIfChanged(input, picker.view().text);
     };
     return formatWhileTyping(input, { format: () => amountFormat, onTyped });

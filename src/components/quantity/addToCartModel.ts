@@ -3,7 +3,7 @@ import type { Resolved, Trigger } from '../../engine/nodes/resolveProperties';
 import { combineCleanups, type Listener } from '../../engine/state/listeners';
 import type { RecordOf } from '../../records/record';
 import { mergeCallbacksAndForbidRetry } from './amount';
-import { clampToLimitsUnlessZero } from './amountLimits';
+import { clampToLimitsOrZero } from './amountLimits';
 import {
   type AmountChange,
   AmountPicker,
@@ -46,9 +46,9 @@ export class AddToCartModel {
     return this.picker.mount(surroundings);
   }
 
-  update(properties: AddToCartProperties): void {
+  updatePropertiesAndAmounts(properties: AddToCartProperties): void {
     this.properties = properties;
-    this.picker.update(createPickerOptions(properties));
+    this.picker.updateOptionsAndAmount(createPickerOptions(properties));
   }
 
   readonly subscribe = (listener: Listener) =>
@@ -81,7 +81,7 @@ export class AddToCartModel {
   }
 
   /** Called on a tap on the button. Does nothing if the cart already has the selected amounts. */
-  addToCartUnlessAlreadyThere(): void {
+  putSelectedAmountInCartUnlessThere(): void {
     this.picker.endTyping();
     const { disabled, isLoading } = this.properties;
     if (!disabled && !isLoading && !this.areSelectedAmountsInCartOrBeingAdded) this.showSelectionInCartAndSend();
@@ -92,13 +92,13 @@ export class AddToCartModel {
     // The action also sends the amount that was in the cart until now. So its values are read before the cart shows the
     // new amount.
     const values = this.createActionValues(this.picker.view().confirmed);
-    this.showSelectionAsInCart();
+    this.showSelectionAsInCartOnAllPages();
     // Without an action, the next request of the page contains the amount.
     if (onAddPressed) this.sendSelection(onAddPressed, values);
   }
 
   /** Lets the button show a check mark before the backend has responded. Other pages show the amount, too. */
-  private showSelectionAsInCart(): void {
+  private showSelectionAsInCartOnAllPages(): void {
     for (const { amount } of this.pickers) {
       amount.markAsBeingAdded();
       amount.showEditOnAllPages();
@@ -154,7 +154,7 @@ function createPickerOptions(properties: AddToCartProperties): PickerOptions {
     identifier,
     parameters,
     sharedAmount: findOrCreateSharedAmount(identifier, hType, onAddPressed),
-    amount: showsSuggestion ? clampToLimitsUnlessZero(suggestValue, limits) : amountInCart,
+    amount: showsSuggestion ? clampToLimitsOrZero(suggestValue, limits) : amountInCart,
     confirmed: amountInCart,
   };
 }

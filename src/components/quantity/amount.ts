@@ -127,7 +127,11 @@ export class Amount {
    * The quantity that the document has for the cart is stored in any case: it is shown if the backend refuses the
    * shopper's quantity. `isNew` is false if the previous document had the same quantity.
    */
-  adoptDocumentAmountIfNewer(document: JsonMap, { amount, confirmed }: DocumentAmount, isNew: boolean): void {
+  adoptNewerDocumentAmountAndBlockOutdatedOrders(
+    document: JsonMap,
+    { amount, confirmed }: DocumentAmount,
+    isNew: boolean,
+  ): void {
     const { timeline } = this;
     const inCart = { quantity: confirmed, source: timeline.sourceOrCurrentlyDrawnSource(document) };
     // A document that only confirms the quantity that the shopper has sent doesn't count as new.
@@ -135,9 +139,9 @@ export class Amount {
     if (timeline.mayDocumentOverwrite(document, this.shown.source, isNew && !onlyConfirms)) {
       // The shopper may be about to order the quantity that was on the screen until now.
       if (amount !== this.shown.quantity) timeline.blockOrdersUntilChangeNoticed(this.visibleSince);
-      this.replaceOnPagesWithSameEdit(amount, inCart);
+      this.showHereAndOnPagesWithSameEdit(amount, inCart);
     } else {
-      this.blockOrdersPressedBeforeEdit(amount);
+      this.blockOrdersPressedBeforeEditIfOutdated(amount);
       this.setConfirmedIfNewer(document, inCart);
     }
   }
@@ -146,7 +150,7 @@ export class Amount {
    * Called when a document has another quantity, but the shopper's edit stays. Example: the screen showed 1, the shopper
    * selected 2, and the document says 5. So the 1 was outdated, and orders that were pressed meanwhile are blocked.
    */
-  private blockOrdersPressedBeforeEdit(documentQuantity: number): void {
+  private blockOrdersPressedBeforeEditIfOutdated(documentQuantity: number): void {
     const { shown, confirmed, editThatSetQuantity: edit } = this;
     const wasOutdated = documentQuantity !== confirmed.quantity && documentQuantity !== shown.quantity;
     if (edit && wasOutdated) this.timeline.blockOrdersPressedBetween(this.visibleSince, edit.createdAt);
@@ -156,7 +160,7 @@ export class Amount {
    * Shows the quantity from a document. Other pages that show the same edit get the document's quantity, too, because
    * the document is newer than the edit.
    */
-  private replaceOnPagesWithSameEdit(quantity: number, inCart: SourcedQuantity): void {
+  private showHereAndOnPagesWithSameEdit(quantity: number, inCart: SourcedQuantity): void {
     const { source } = this.shown;
     const affected = source ? this.amountsOnAllPages.filter(({ shown }) => shown.source === source) : [this];
     for (const amount of affected) {
@@ -185,9 +189,9 @@ export class Amount {
   /**
    * Applies the quantity that was last sent on another page, unless the quantity or the document of this page is newer.
    */
-  adoptIfNewer(other: Amount, document: JsonMap): void {
+  adoptShownQuantityIfNewer(other: Amount, documentOfThisAmount: JsonMap): void {
     const { shown: latest, confirmed } = other;
-    const source = this.shown.source ?? this.timeline.sourceOrCurrentlyDrawnSource(document);
+    const source = this.shown.source ?? this.timeline.sourceOrCurrentlyDrawnSource(documentOfThisAmount);
     const isNewer = latest.source && source && !isMadeAfter(source, latest.source);
     if (!isNewer) return;
     this.setShown(latest);

@@ -102,10 +102,10 @@ function performSteps(picker: AmountPicker, steps: readonly Step[]): void {
   for (const step of steps) {
     if (step === '+') picker.plus();
     else if (step === '-') picker.minus();
-    else if (typeof step === 'string') picker.setNearestAllowedAmount(Number(step));
+    else if (typeof step === 'string') picker.selectAmountWithinLimits(Number(step));
     else {
       const text = String(step);
-      for (let end = 1; end <= text.length; end++) picker.handleTyping(text.slice(0, end));
+      for (let end = 1; end <= text.length; end++) picker.selectTypedAmountIfPossible(text.slice(0, end));
       picker.endTyping();
     }
   }
@@ -143,21 +143,21 @@ test.each<[what: string, options: Partial<PickerOptions>, steps: readonly Step[]
 test('a lower limit reduces the amount, but not while the shopper is on another page', () => {
   const { picker, changes, outbox } = mountPicker({ amount: 12, end: 10 });
   const document = optionsFromNewDocument(12);
-  picker.update({ ...document, end: 10 });
+  picker.updateOptionsAndAmount({ ...document, end: 10 });
   expect([picker.view().amount, changes]).toEqual([12, []]);
-  picker.update({ ...document, end: 9 });
+  picker.updateOptionsAndAmount({ ...document, end: 9 });
   expect([picker.view().amount, changes]).toEqual([9, [[9, 'limit']]]);
   outbox.markPageLeftAndNotify();
   outbox.sendLostAndDebouncedChanges();
-  picker.update({ ...document, end: 5 });
+  picker.updateOptionsAndAmount({ ...document, end: 5 });
   expect([picker.view().amount, changes]).toEqual([9, [[9, 'limit']]]);
 });
 
 test('a number that is too small during typing is only shown in the field', () => {
   const { picker, changes, product } = mountPicker({ start: 6, amount: 7 }, { product: new Product() });
-  picker.handleTyping('3');
+  picker.selectTypedAmountIfPossible('3');
   expect([picker.view().text, picker.view().amount, product?.shownQuantity, changes]).toEqual(['3', 7, 7, []]);
-  picker.handleTyping('30');
+  picker.selectTypedAmountIfPossible('30');
   expect([picker.view().text, picker.view().amount, product?.shownQuantity]).toEqual(['30', 30, 30]);
 });
 
@@ -194,7 +194,9 @@ test.each<[requestState: RequestState, requested: 'before' | 'after', documentAm
       if (requestState === 'refused') onRefused?.();
     }
     const source = requested === 'before' ? before : timeline.startRoundTripForRead();
-    timeline.drawWithSource(source, undefined, () => picker.update(optionsFromNewDocument(documentAmount)));
+    timeline.drawWithSource(source, undefined, () =>
+      picker.updateOptionsAndAmount(optionsFromNewDocument(documentAmount)),
+    );
     expect([picker.view().amount, product?.shownQuantity]).toEqual([expected, expected]);
   },
 );
@@ -206,25 +208,27 @@ test('a document that confirms an earlier amount does not undo a later change', 
   completeRoundTrip(timeline, timeline.startRoundTripForChange(edits));
   onAccepted?.();
   performSteps(picker, ['+', '+']);
-  timeline.drawWithSource(timeline.startRoundTripForRead(), undefined, () => picker.update(optionsFromNewDocument(3)));
+  timeline.drawWithSource(timeline.startRoundTripForRead(), undefined, () =>
+    picker.updateOptionsAndAmount(optionsFromNewDocument(3)),
+  );
   expect(picker.view()).toMatchObject({ amount: 5, confirmed: 3 });
 });
 
 test('a late document with an old amount changes nothing, and blocks no orders', () => {
   const { picker, timeline } = mountPicker({ amount: 1 });
   const [late, latest] = [timeline.startRoundTripForRead(), timeline.startRoundTripForRead()];
-  timeline.drawWithSource(latest, undefined, () => picker.update(optionsFromNewDocument(1)));
-  timeline.drawWithSource(late, undefined, () => picker.update(optionsFromNewDocument(5)));
+  timeline.drawWithSource(latest, undefined, () => picker.updateOptionsAndAmount(optionsFromNewDocument(1)));
+  timeline.drawWithSource(late, undefined, () => picker.updateOptionsAndAmount(optionsFromNewDocument(5)));
   expect(picker.view().amount).toBe(1);
   expect(timeline.didShopperSeeOutdatedValueAt(timeline.currentLogicalTime)).toBe(false);
 });
 
 test('an amount is rolled back after a refusal, even if the state of the page has repeated it', () => {
   const { picker: cola } = mountPicker({ amount: 4 });
-  cola.setNearestAllowedAmount(9);
+  cola.selectAmountWithinLimits(9);
   const { edits, onRefused } = startSending(cola);
   for (const edit of edits ?? []) edit.markSentInOwnCall(new RoundTrip(true));
-  cola.update({ ...defaultOptions, parameters: defaultOptions.parameters, amount: 9, confirmed: 9 });
+  cola.updateOptionsAndAmount({ ...defaultOptions, parameters: defaultOptions.parameters, amount: 9, confirmed: 9 });
   onRefused?.();
   expect(cola.view().amount).toBe(4);
 });
@@ -235,12 +239,12 @@ test('an amount that was refused while a tray was closed is not shown when the t
   page.timeline.setDocumentSource(options.parameters, page.timeline.startRoundTripForRead());
   const [onPage, inTray] = [new AmountPicker(options, {}, page), new AmountPicker(options, {}, page)];
   onPage.mount();
-  onPage.setNearestAllowedAmount(3);
+  onPage.selectAmountWithinLimits(3);
   startSending(onPage);
   inTray.mount()();
   expect(inTray.view().amount).toBe(3);
   // Only the latest amount is sent to the backend, which refuses it.
-  onPage.setNearestAllowedAmount(4);
+  onPage.selectAmountWithinLimits(4);
   startSending(onPage).onRefused?.();
   inTray.mount();
   expect([onPage.view().amount, inTray.view().amount]).toEqual([0, 0]);
@@ -260,7 +264,9 @@ test('a refused amount goes back to the latest one that the backend has confirme
   const { edits = [], onRefused } = startSending(picker);
   timeline.startRoundTripForChange(edits);
   const sourceOfNewDocument = timeline.startRoundTripForRead();
-  timeline.drawWithSource(sourceOfNewDocument, undefined, () => picker.update(optionsFromNewDocument(7)));
+  timeline.drawWithSource(sourceOfNewDocument, undefined, () =>
+    picker.updateOptionsAndAmount(optionsFromNewDocument(7)),
+  );
   expect(picker.view().amount).toBe(4);
   onRefused?.();
   expect(picker.view().amount).toBe(7);
@@ -286,7 +292,7 @@ test.each([
   const before = page.timeline.startRoundTripForRead();
   model.returnedPicker.plus();
   const source = when === 'late' ? before : page.timeline.startRoundTripForRead();
-  page.timeline.drawWithSource(source, undefined, () => model.update(createProperties(5, 1)));
+  page.timeline.drawWithSource(source, undefined, () => model.updatePropertiesAndAmounts(createProperties(5, 1)));
   expect(model.returnedPicker.view().amount).toBe(shown);
 });
 
@@ -389,9 +395,9 @@ test('a suggested amount stays until the productProvider has another amount than
   const seen = () => [picker.view().amount, picker.view().confirmed];
   expect(seen()).toEqual([2, 0]);
   performSteps(picker, ['+']);
-  product.updateFromDocument({ quantity: 0 });
+  product.mergeChangesFromDocument({ quantity: 0 });
   expect(seen()).toEqual([3, 0]);
-  product.updateFromDocument({ quantity: 4 });
+  product.mergeChangesFromDocument({ quantity: 4 });
   expect(seen()).toEqual([4, 4]);
 });
 
@@ -399,9 +405,9 @@ test('a new document only replaces the amount that the shopper has selected if i
   const product = new Product({ quantity: 1, name: 'Cola' });
   const { picker } = mountPicker({}, { product });
   performSteps(picker, ['+']);
-  product.updateFromDocument({ quantity: 1, name: 'Cola Zero' });
+  product.mergeChangesFromDocument({ quantity: 1, name: 'Cola Zero' });
   expect([picker.view().amount, product.current().name]).toEqual([2, 'Cola Zero']);
-  product.updateFromDocument({ quantity: 4 });
+  product.mergeChangesFromDocument({ quantity: 4 });
   expect([picker.view().amount, product.shownQuantity]).toEqual([4, 4]);
 });
 

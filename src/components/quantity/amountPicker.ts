@@ -8,7 +8,7 @@ import {
   type AmountLimits,
   amountAfterMinus,
   amountAfterPlus,
-  clampToLimitsUnlessZero,
+  clampToLimitsOrZero,
   getMaxAmount,
   getMinAmount,
   parseTypedAmount,
@@ -98,7 +98,7 @@ export class AmountPicker implements PageInput {
     const { product, list } = surroundings;
     // The amount comes from the first of these that has one: the product's other pickers, the product's document, the
     // list, the picker's own document.
-    const documentAmount = product?.preferProductAmount(options, options.confirmed);
+    const documentAmount = product?.chooseProductOrPickerAmount(options, options.confirmed);
     const { identifier } = options;
     const listAmount = product && identifier && !documentAmount ? list?.findAmount(identifier) : undefined;
     const existingAmount = product?.amountOfPickers ?? listAmount;
@@ -116,13 +116,13 @@ export class AmountPicker implements PageInput {
   }
 
   /** Whether the picker shows what the shopper has entered, here or in another picker of the same product. */
-  get hasShopperInput(): boolean {
+  get isTypingOrAmountChanged(): boolean {
     return this.isChanged || this.typing !== undefined || this.currentAmount.editThatSetQuantity !== undefined;
   }
 
   /** Called when the picker appears on the screen. The returned function is called when the picker disappears. */
   mount(surroundings = this.surroundings): () => void {
-    const disconnect = this.connectWith(surroundings);
+    const disconnect = this.connectWithProductAndList(surroundings);
     this.isShown = true;
     const edit = this.currentAmount.editThatSetQuantity;
     if (edit) this.page.states.restoreStateEntriesOfShownInput(edit);
@@ -137,18 +137,18 @@ export class AmountPicker implements PageInput {
   }
 
   /** Connects the picker with the product and the list around it. The returned function disconnects it. */
-  private connectWith(surroundings: PickerSurroundings): () => void {
+  private connectWithProductAndList(surroundings: PickerSurroundings): () => void {
     const { product } = surroundings;
     const previousProduct = this.surroundings.product;
     this.surroundings = surroundings;
     this.registerInListAndAdoptAmount();
     // The page may have a new list, which doesn't know the shopper's amount yet.
-    if (this.isChanged) this.addToListUnlessInsideProvider(this.currentAmount.shownQuantity);
+    if (this.isChanged) this.addProductToListUnlessInProductProvider(this.currentAmount.shownQuantity);
     const disconnect = combineCleanups([
       product?.connectPicker(this.currentAmount, () => this.options),
       this.currentAmount.subscribe(() => this.updateView()),
     ]);
-    product?.applyDocumentAmountIfPickerChangedProduct(previousProduct);
+    product?.adoptNewerDocumentAmountIfProductChanged(previousProduct);
     return () => {
       disconnect();
       this.listedProduct = undefined;
@@ -164,12 +164,13 @@ export class AmountPicker implements PageInput {
     const { product, list } = this.surroundings;
     const { identifier } = this.options;
     const productAmount = product?.amountOfPickers ?? this.currentAmount;
-    this.listedProduct = product && identifier ? list?.registerPicker(identifier, product, productAmount) : undefined;
+    this.listedProduct =
+      product && identifier ? list?.findOrAddProductOfPicker(identifier, product, productAmount) : undefined;
     this.currentAmount = this.listedProduct?.amount ?? productAmount;
   }
 
   /** Applies new settings: from a new document, or from the same one after an action has changed the page's state. */
-  update(options: PickerOptions): void {
+  updateOptionsAndAmount(options: PickerOptions): void {
     const previous = this.options;
     this.options = options;
     if (this.isShown && options.sharedAmount !== previous.sharedAmount) this.joinSharedAmount();
@@ -177,19 +178,20 @@ export class AmountPicker implements PageInput {
       (name) => options[name] !== previous[name],
     );
     // Each document creates a new `parameters` object.
-    if (options.parameters !== previous.parameters) this.adoptDocumentAmount(hasNewAmount);
+    if (options.parameters !== previous.parameters) this.adoptDocumentAmountIfNewOrNotShared(hasNewAmount);
     else if (hasNewAmount) this.currentAmount.adoptStateAmountUnlessEditUnsent(options);
     this.reduceAmountIfLimitIsLower(previous);
     this.updateView();
   }
 
   /** Applies the amount from a new document, unless the shopper has changed the amount in the meantime. */
-  private adoptDocumentAmount(isNew: boolean): void {
+  private adoptDocumentAmountIfNewOrNotShared(isNew: boolean): void {
     const { options, currentAmount } = this;
     // If a new document repeats the previous amount, the backend may have refused the shopper's change. But if the
     // amount comes from the "productProvider" or the list, the picker's document says nothing about that change.
     const mayUndoChange = currentAmount === this.amountFromParameters;
-    if (isNew || mayUndoChange) currentAmount.adoptDocumentAmountIfNewer(options.parameters, options, isNew);
+    if (isNew || mayUndoChange)
+      currentAmount.adoptNewerDocumentAmountAndBlockOutdatedOrders(options.parameters, options, isNew);
   }
 
   /**
@@ -202,24 +204,24 @@ export class AmountPicker implements PageInput {
     const max = getMaxAmount(this.options);
     const isLimitLower = max < getMaxAmount(previousOptions);
     if (isLimitLower && shownQuantity > max && !this.page.outbox.isLeft)
-      this.setNearestAllowedAmount(shownQuantity, 'limit');
+      this.selectAmountWithinLimits(shownQuantity, 'limit');
   }
 
   readonly plus = (): void => {
     this.endTyping();
     if (!this.currentView.canPlus) return;
-    this.changeAmount(amountAfterPlus(this.currentAmount.shownQuantity, this.options), 'plus');
+    this.changeAmountAndAddToRequests(amountAfterPlus(this.currentAmount.shownQuantity, this.options), 'plus');
   };
 
   readonly minus = (): void => {
     this.endTyping();
-    this.changeAmount(amountAfterMinus(this.currentAmount.shownQuantity, this.options), 'minus');
+    this.changeAmountAndAddToRequests(amountAfterMinus(this.currentAmount.shownQuantity, this.options), 'minus');
   };
 
   /** Selects this amount, or the nearest one that the limits of the picker and of the list allow. */
-  setNearestAllowedAmount(amount: number, method: 'edit' | 'limit' = 'edit'): void {
+  selectAmountWithinLimits(amount: number, method: 'edit' | 'limit' = 'edit'): void {
     this.typing = undefined;
-    this.changeAmount(this.findNearestAllowedAmount(amount), method);
+    this.changeAmountAndAddToRequests(this.clampToAllLimitsOrKeepPrevious(amount), method);
     this.updateView();
   }
 
@@ -227,14 +229,14 @@ export class AmountPicker implements PageInput {
    * Selects a typed number at once if it is a possible amount. A number that is too small isn't selected yet, because
    * more digits may follow.
    */
-  readonly handleTyping = (text: string): void => {
+  readonly selectTypedAmountIfPossible = (text: string): void => {
     const amountBefore = this.typing?.amountBefore ?? this.currentAmount.shownQuantity;
     this.typing = { text, amountBefore };
     const wanted = parseTypedAmount(text) ?? 0;
     if (wanted >= getMinAmount(this.options)) {
-      const amount = this.findNearestAllowedAmount(wanted);
+      const amount = this.clampToAllLimitsOrKeepPrevious(wanted);
       if (amount !== wanted) this.typing = { text: String(amount), amountBefore };
-      this.changeAmount(amount, 'edit');
+      this.changeAmountAndAddToRequests(amount, 'edit');
     }
     this.updateView();
   };
@@ -251,7 +253,10 @@ export class AmountPicker implements PageInput {
     // If the shopper hasn't changed the number, a 0 isn't raised to the minimum. After the shopper has left the page,
     // no amount is changed, because they wouldn't see the change.
     if (wanted !== shownQuantity && !this.page.outbox.isLeft)
-      this.changeAmount(this.findNearestAllowedAmount(Math.max(wanted, this.options.start)), 'edit');
+      this.changeAmountAndAddToRequests(
+        this.clampToAllLimitsOrKeepPrevious(Math.max(wanted, this.options.start)),
+        'edit',
+      );
     this.updateView();
   };
 
@@ -264,13 +269,13 @@ export class AmountPicker implements PageInput {
    * Shows another amount, sends it with all further requests of the page, and runs the picker's action. The action
    * comes last, so that its request contains the new amount.
    */
-  private changeAmount(amount: number, method: AmountChange['method']): void {
+  private changeAmountAndAddToRequests(amount: number, method: AmountChange['method']): void {
     const previousAmount = this.currentAmount.shownQuantity;
     if (amount === previousAmount) return;
     this.isChanged = true;
     // This also updates the view, from which `sent` and `onChange` take the amount.
     this.currentAmount.setWithNewEdit(amount);
-    this.addToListUnlessInsideProvider(previousAmount);
+    this.addProductToListUnlessInProductProvider(previousAmount);
     this.page.inputValues.readFrom(this);
     // An amount that the app has reduced by itself doesn't count as the shopper's input.
     if (method !== 'limit') this.page.inputValues.rememberUserInput(this.sent());
@@ -281,15 +286,15 @@ export class AmountPicker implements PageInput {
    * Adds the product to the list. `sentQuantity` is the quantity that the backend already has. Inside a
    * "productProvider", the product was already added when the picker appeared on the screen.
    */
-  private addToListUnlessInsideProvider(sentQuantity: number): void {
+  private addProductToListUnlessInProductProvider(sentQuantity: number): void {
     const { product, list } = this.surroundings;
     const { identifier } = this.options;
     if (!product && identifier) list?.addOrUpdateProduct(identifier, this.currentAmount, sentQuantity);
   }
 
   /** Returns the amount nearest to `wanted` that the limits of the picker and of the list allow. */
-  private findNearestAllowedAmount(wanted: number): number {
-    const allowed = clampToLimitsUnlessZero(wanted, this.options);
+  private clampToAllLimitsOrKeepPrevious(wanted: number): number {
+    const allowed = clampToLimitsOrZero(wanted, this.options);
     // If the amount exceeds the limit of the product's group, the previous amount stays.
     if (this.listedProduct?.exceedsGroupLimit(allowed))
       return this.typing?.amountBefore ?? this.currentAmount.shownQuantity;
@@ -315,12 +320,12 @@ export class AmountPicker implements PageInput {
       isTyping: typing !== undefined,
       isChanged: this.isChanged,
       canMinus: amount > 0,
-      canPlus: this.isPlusWithinLimits,
+      canPlus: this.isAmountAfterPlusAllowed,
     };
   }
 
   /** Whether the limits of the picker and of the list allow another tap on the plus button. */
-  private get isPlusWithinLimits(): boolean {
+  private get isAmountAfterPlusAllowed(): boolean {
     const { amountAddedByPlus, listedProduct } = this;
     if (this.currentAmount.shownQuantity + amountAddedByPlus > getMaxAmount(this.options)) return false;
     return !listedProduct || listedProduct.canAdd(amountAddedByPlus);

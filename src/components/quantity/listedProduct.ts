@@ -43,7 +43,7 @@ export class ListedProduct {
   }
 
   /** Sets the price in points, and the group whose limit applies to the product. */
-  setPointsAndGroup(pointsEach: number, group: SharedLimit | undefined): void {
+  setGroupAndUpdateUsedPoints(pointsEach: number, group: SharedLimit | undefined): void {
     this.group = group;
     this.list.pointBudget?.addUsed((pointsEach - this.pointsEach) * this.currentAmount.shownQuantity);
     this.pointsEach = pointsEach;
@@ -63,14 +63,14 @@ export class ListedProduct {
    * this amount again.
    */
   markAsSentOnAllPages(): ChangeCallbacks {
-    this.setSentQuantityAndUpdateList(this.currentAmount.shownQuantity);
+    this.setSentQuantityAndNotifyList(this.currentAmount.shownQuantity);
     this.currentAmount.showEditOnAllPages();
     return { ...this.currentAmount.createRequestCallbacks(), onRefused: undefined };
   }
 
   /** Called when the request that sends the list has failed. */
   undoMarkAsSent(): void {
-    this.setSentQuantityAndUpdateList(this.currentAmount.quantityBeingAddedOrConfirmed);
+    this.setSentQuantityAndNotifyList(this.currentAmount.quantityBeingAddedOrConfirmed);
   }
 
   exceedsGroupLimit(wantedQuantity: number): boolean {
@@ -98,7 +98,7 @@ export class ListedProduct {
     );
   }
 
-  private setSentQuantityAndUpdateList(quantity: number): void {
+  private setSentQuantityAndNotifyList(quantity: number): void {
     this.sentQuantity = quantity;
     this.list.onChange(this);
   }
@@ -106,12 +106,12 @@ export class ListedProduct {
   private addAmountToLimitsAndObserve(alreadyCounted: number): void {
     this.currentAmount.setQuantityListener((difference, isKnownToBackend) => {
       if (isKnownToBackend) this.sentQuantity = this.currentAmount.quantityBeingAddedOrConfirmed;
-      this.addToUsedLimits(difference);
+      this.addToUsedLimitsAndNotifyList(difference);
     });
-    this.addToUsedLimits(this.currentAmount.shownQuantity - alreadyCounted);
+    this.addToUsedLimitsAndNotifyList(this.currentAmount.shownQuantity - alreadyCounted);
   }
 
-  private addToUsedLimits(difference: number): void {
+  private addToUsedLimitsAndNotifyList(difference: number): void {
     for (const group of this.list.groups) group.addUsed(difference);
     this.list.pointBudget?.addUsed(difference * this.pointsEach);
     this.list.onChange(this);

@@ -30,9 +30,9 @@ export class NumberModel {
     return this.picker.mount();
   }
 
-  update(properties: Properties): void {
+  updatePropertiesAndAmounts(properties: Properties): void {
     this.properties = properties;
-    this.picker.update(createPickerOptions(properties));
+    this.picker.updateOptionsAndAmount(createPickerOptions(properties));
   }
 
   get pickers(): readonly AmountPicker[] {

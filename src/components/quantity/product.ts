@@ -34,7 +34,7 @@ export class Product {
    * Returns the amount in the product's document, which takes precedence over `pickerAmount`, the one in the picker's
    * document. Returns undefined if the product's document has no amount.
    */
-  preferProductAmount(pickerAmount: DocumentAmount, quantityInCart: number): DocumentAmount | undefined {
+  chooseProductOrPickerAmount(pickerAmount: DocumentAmount, quantityInCart: number): DocumentAmount | undefined {
     const amount = readWholeNumber(this.documentValues.quantity);
     if (amount === undefined) return undefined;
     // If both documents name the same amount in the cart, the picker's amount is shown, because it may be a suggestion.
@@ -61,34 +61,35 @@ export class Product {
    * Applies the values of a new document. A value that is the same as in the previous document doesn't overwrite later
    * changes.
    */
-  updateFromDocument(values: JsonMap): void {
+  mergeChangesFromDocument(values: JsonMap): void {
     if (values === this.documentValues) return;
     const previousValues = this.documentValues;
     this.documentValues = values;
     const changes = Object.entries(values).filter(([key, value]) => !deepEqual(value, previousValues[key]));
     this.mergeValues(Object.fromEntries(changes));
-    this.applyDocumentAmountIfNewer(previousValues);
+    this.adoptNewerDocumentAmount(previousValues);
   }
 
   /**
    * Called when a picker is connected to this product. If the picker belonged to another product before, it gets the
    * amount of this product.
    */
-  applyDocumentAmountIfPickerChangedProduct(previousProduct: Product | undefined): void {
-    if (previousProduct !== this) this.applyDocumentAmountIfNewer(previousProduct?.documentValues);
+  adoptNewerDocumentAmountIfProductChanged(previousProduct: Product | undefined): void {
+    if (previousProduct !== this) this.adoptNewerDocumentAmount(previousProduct?.documentValues);
   }
 
   /**
    * Applies the amount in the product's document to all pickers. An amount that is still being sent is only overwritten
    * if the document's amount differs from the one in the previous document.
    */
-  private applyDocumentAmountIfNewer(previousValues: JsonMap = {}): void {
+  private adoptNewerDocumentAmount(previousValues: JsonMap = {}): void {
     const { sharedAmount, documentValues } = this;
     if (!sharedAmount) return;
     const { quantityBeingAddedOrConfirmed: quantityInCart } = sharedAmount;
-    const documentAmount = this.preferProductAmount(this.readPickerAmount(), quantityInCart);
+    const documentAmount = this.chooseProductOrPickerAmount(this.readPickerAmount(), quantityInCart);
     const isNew = documentValues.quantity !== previousValues.quantity;
-    if (documentAmount) sharedAmount.adoptDocumentAmountIfNewer(documentValues, documentAmount, isNew);
+    if (documentAmount)
+      sharedAmount.adoptNewerDocumentAmountAndBlockOutdatedOrders(documentValues, documentAmount, isNew);
   }
 
   mergeValues(changes: JsonMap): void {

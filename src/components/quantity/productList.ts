@@ -84,7 +84,7 @@ export class ProductList {
   private addProduct(identifier: string, amount: Amount): ListedProduct {
     const groups = this.combinations.filter(({ identifiers }) => identifiers.has(identifier)).map(({ limit }) => limit);
     const product = new ListedProduct(
-      { pointBudget: this.pointBudget, groups, onChange: (changed) => this.updateSelectedAndChangedProducts(changed) },
+      { pointBudget: this.pointBudget, groups, onChange: (changed) => this.updateListAfterProductChange(changed) },
       amount,
     );
     this.products.set(identifier, product);
@@ -95,30 +95,26 @@ export class ProductList {
    * Called when a picker inside a "productProvider" appears on the screen. Returns the product in the list. All pickers
    * of a product show the amount of its first picker.
    */
-  registerPicker(identifier: string, product: Product, amount: Amount): ListedProduct {
+  findOrAddProductOfPicker(identifier: string, product: Product, amount: Amount): ListedProduct {
     const listedProduct = this.products.get(identifier) ?? this.addProduct(identifier, amount);
-    this.applyPointsAndGroup(listedProduct, product.current());
+    this.setPointsAndGroup(listedProduct, product.current());
     if (!listedProduct.hasPicker)
-      this.adoptFirstPickerAsSentUnlessSuggested(listedProduct, amount, product.isAmountOnlySuggested);
+      this.adoptFirstPickerAndDetectSuggestion(listedProduct, amount, product.isAmountOnlySuggested);
     return listedProduct;
   }
 
   /** Sets the product's price in points and its group, which are both values of the "productProvider". */
-  private applyPointsAndGroup(product: ListedProduct, { points, groupIndex }: JsonMap): void {
+  private setPointsAndGroup(product: ListedProduct, { points, groupIndex }: JsonMap): void {
     const combinationIndex = readWholeNumber(groupIndex);
     const combination = combinationIndex === undefined ? undefined : this.combinations[combinationIndex];
-    product.setPointsAndGroup(readWholeNumber(points) ?? 0, combination?.limit);
+    product.setGroupAndUpdateUsedPoints(readWholeNumber(points) ?? 0, combination?.limit);
   }
 
   /**
    * Uses the amount of the first picker for the product. The amount comes from the backend, so it counts as sent. Only
    * a suggested amount must still be sent.
    */
-  private adoptFirstPickerAsSentUnlessSuggested(
-    product: ListedProduct,
-    amount: Amount,
-    isOnlySuggested: boolean,
-  ): void {
+  private adoptFirstPickerAndDetectSuggestion(product: ListedProduct, amount: Amount, isOnlySuggested: boolean): void {
     const sentQuantity = isOnlySuggested ? 0 : amount.quantityBeingAddedOrConfirmed;
     product.adoptAmountOfFirstPicker(amount, sentQuantity);
     if (amount.shownQuantity > sentQuantity) this.hasSuggestion = true;
@@ -148,19 +144,22 @@ export class ProductList {
     this.hasSuggestion = false;
     const productCallbacks = request.products.map((product) => product.markAsSentOnAllPages());
     this.listeners.notify();
-    return mergeCallbacksAndForbidRetry([...productCallbacks, { onRefused: () => this.removeFailedRequest(request) }]);
+    return mergeCallbacksAndForbidRetry([
+      ...productCallbacks,
+      { onRefused: () => this.undoMarkAsSentIfLatest(request) },
+    ]);
   }
 
   /**
    * Lets the shopper send the list again. If the list was already sent again, only the result of the newer request
    * matters, because that request contains all amounts.
    */
-  private removeFailedRequest(failed: ListRequest): void {
-    const isLatest = failed === [...this.sentRequests].at(-1);
-    this.sentRequests.delete(failed);
+  private undoMarkAsSentIfLatest(failedRequest: ListRequest): void {
+    const isLatest = failedRequest === [...this.sentRequests].at(-1);
+    this.sentRequests.delete(failedRequest);
     if (!isLatest) return;
-    this.hasSuggestion ||= failed.hasSuggestion;
-    for (const product of failed.products) product.undoMarkAsSent();
+    this.hasSuggestion ||= failedRequest.hasSuggestion;
+    for (const product of failedRequest.products) product.undoMarkAsSent();
     this.listeners.notify();
   }
 
@@ -177,7 +176,7 @@ export class ProductList {
   }
 
   /** Called when the amount of a product has changed, or when it was sent. */
-  private updateSelectedAndChangedProducts(product: ListedProduct): void {
+  private updateListAfterProductChange(product: ListedProduct): void {
     addOrRemove(this.selectedProducts, product, product.amount.shownQuantity > 0);
     addOrRemove(this.changedProducts, product, product.hasUnsentChange);
     // `values` contains the used points, because texts on the page can show them.

@@ -1,7 +1,7 @@
 import { DebouncedChange, type UnsentChange } from '../../engine/actions/debouncedChange';
 import type { Resolved, Trigger } from '../../engine/nodes/resolveProperties';
 import type { RecordOf } from '../../records/record';
-import { clampToLimitsUnlessZero } from './amountLimits';
+import { clampToLimitsOrZero } from './amountLimits';
 import { AmountPicker, type PickerOptions, type PickerPage, type PickerSurroundings } from './amountPicker';
 import type { QuantityDefinition } from './definitions';
 import { findOrCreateSharedAmount } from './sharedAmount';
@@ -22,7 +22,7 @@ export class QuantityModel {
   ) {
     this.pendingChange = new DebouncedChange(page.outbox);
     this.picker = new AmountPicker(createPickerOptions(properties), surroundings, page);
-    this.picker.onChange = () => this.runActionsForAmount();
+    this.picker.onChange = () => this.runWarningAndScheduleChangeAction();
     this.picker.sent = () => this.createRequestValues();
   }
 
@@ -30,9 +30,9 @@ export class QuantityModel {
     return this.picker.mount(surroundings);
   }
 
-  update(properties: QuantityProperties): void {
+  updatePropertiesAndAmounts(properties: QuantityProperties): void {
     this.properties = properties;
-    this.picker.update(createPickerOptions(properties));
+    this.picker.updateOptionsAndAmount(createPickerOptions(properties));
   }
 
   get pickers(): readonly AmountPicker[] {
@@ -48,18 +48,18 @@ export class QuantityModel {
    * selected it: runs the document's actions, and adds the amount to all further requests of the page. The actions run
    * only once for the same amount and limits.
    */
-  runActionsOnceForInitialAmount(): void {
+  treatInitialAmountAsSelectedOnce(): void {
     const haveActionsRun = this.lastKeyWithActions === this.amountAndLimitsKey;
     if (!this.properties.initialValidation || haveActionsRun || !this.isAmountConfirmedAndAllowed) return;
     // This comes first, because the requests of the actions contain the amount, too.
     this.page.inputValues.readFrom(this.picker);
-    this.runActionsForAmount();
+    this.runWarningAndScheduleChangeAction();
   }
 
   /** False for an amount that is only suggested: it doesn't count before the shopper selects it. */
   private get isAmountConfirmedAndAllowed(): boolean {
     const { amount, confirmed } = this.picker.view();
-    return amount === confirmed && amount === clampToLimitsUnlessZero(amount, this.properties);
+    return amount === confirmed && amount === clampToLimitsOrZero(amount, this.properties);
   }
 
   /** Identifies the combination of the selected amount and its limits. */
@@ -73,7 +73,7 @@ export class QuantityModel {
     return { identifier, type, quantity: String(this.picker.view().amount) };
   }
 
-  private runActionsForAmount(): void {
+  private runWarningAndScheduleChangeAction(): void {
     this.lastKeyWithActions = this.amountAndLimitsKey;
     if (this.properties.eventOnWarning) this.runWarningActionWithTextOrEmpty();
     if (!findChangeAction(this.properties)) return;

@@ -49,10 +49,10 @@ export class ReturnableModel extends AddToCartModel {
     ]);
   }
 
-  override update(properties: Properties): void {
+  override updatePropertiesAndAmounts(properties: Properties): void {
     this.isUpdating = true;
-    super.update(properties);
-    this.returnedPicker.update(this.createReturnedPickerOptions());
+    super.updatePropertiesAndAmounts(properties);
+    this.returnedPicker.updateOptionsAndAmount(this.createReturnedPickerOptions());
     this.isUpdating = false;
   }
 
@@ -120,6 +120,6 @@ export class ReturnableModel extends AddToCartModel {
    */
   private limitReturnedContainersUnlessTyping(): void {
     if (this.isUpdating || this.picker.view().isTyping) return;
-    this.returnedPicker.update(this.createReturnedPickerOptions());
+    this.returnedPicker.updateOptionsAndAmount(this.createReturnedPickerOptions());
   }
 }

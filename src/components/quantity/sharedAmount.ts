@@ -19,7 +19,7 @@ export class SharedAmount {
   addPickerWithLatestAmount(picker: { readonly amount: Amount }, document: JsonMap): () => void {
     picker.amount.findAmountsElsewhere = this.listAmounts;
     picker.amount.rollBackToConfirmedIfRefusedElsewhere(this.latest);
-    picker.amount.adoptIfNewer(this.latest, document);
+    picker.amount.adoptShownQuantityIfNewer(this.latest, document);
     this.mountedPickers.add(picker);
     return () => void this.mountedPickers.delete(picker);
   }

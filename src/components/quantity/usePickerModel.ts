@@ -29,12 +29,12 @@ interface PickerModel<P> {
   readonly pendingChange: Pick<DebouncedChange, 'sendUnlessObsolete'>;
   /** Called when the component appears on the screen. The returned function is called when the component disappears. */
   mount(surroundings: PickerSurroundings): () => void;
-  update(properties: P): void;
+  updatePropertiesAndAmounts(properties: P): void;
   /**
    * Called after the component has appeared or changed. Some documents contain actions that run for the initial amount,
    * even if the shopper never changes it.
    */
-  runActionsOnceForInitialAmount?(): void;
+  treatInitialAmountAsSelectedOnce?(): void;
   readonly pickers: readonly AmountPicker[];
   /** Whether the model has run actions that must not run again when its component is drawn again. */
   readonly hasRunActions?: boolean;
@@ -74,7 +74,7 @@ export function useRememberedPickerModel<P extends Properties, M extends PickerM
   const createModel = () => new modelClass(properties, page, surroundings);
   const remembered = useRememberedValue('pickers', component, createModel, {
     isTouched: ({ pickers, hasRunActions = false }) =>
-      hasRunActions || pickers.some((picker) => picker.hasShopperInput),
+      hasRunActions || pickers.some((picker) => picker.isTypingOrAmountChanged),
     givenBy: amountFields,
   });
   useMountedModel(remembered, properties, surroundings);
@@ -93,7 +93,7 @@ function useMountedModel<P>(
     // If the model of an earlier component was just restored, the next render uses that model, and this one is dropped.
     if (model !== remembered.value) return undefined;
     const unmount = model.mount({ product, list });
-    model.runActionsOnceForInitialAmount?.();
+    model.treatInitialAmountAsSelectedOnce?.();
     return () => {
       unmount();
       model.pendingChange.sendUnlessObsolete();
@@ -101,8 +101,8 @@ function useMountedModel<P>(
   }, [remembered, model, product, list]);
   useLayoutEffect(() => {
     if (model !== remembered.value) return;
-    model.update(properties);
-    model.runActionsOnceForInitialAmount?.();
+    model.updatePropertiesAndAmounts(properties);
+    model.treatInitialAmountAsSelectedOnce?.();
   }, [remembered, model, properties]);
 }
 
@@ -113,7 +113,7 @@ function useRestoredAmounts(component: IdentifiableComponent, getPickers: () => 
     const amounts = takeRestoredAmounts(memory, component);
     const pickers = getPickers();
     for (const [index, amount] of amounts.entries())
-      if (amount !== null) pickers[index]?.setNearestAllowedAmount(amount);
+      if (amount !== null) pickers[index]?.selectAmountWithinLimits(amount);
   });
   // The list around the pickers limits the sum of their amounts. It must know all pickers for that, so the amounts are
   // only restored when all pickers are mounted.

@@ -32,7 +32,7 @@ export interface FittedText {
   lineHeight: number;
 }
 
-interface NarrowedText {
+interface TextWithLimitingAncestor {
   readonly element: HTMLElement;
   /** The nearest ancestor that has kept its width. It determines the space of the text. */
   readonly limitingAncestor: HTMLElement;
@@ -43,8 +43,8 @@ interface NarrowedText {
  * lines, or is cut off. Each step changes the elements, so `isTooLong` measures them again after every step. Returns the
  * texts that have become narrower, and could grow again if there were more space.
  */
-export function fitTexts(texts: readonly FittedText[]): readonly NarrowedText[] {
-  for (const text of texts) restoreFullSize(text);
+export function fitTexts(texts: readonly FittedText[]): readonly TextWithLimitingAncestor[] {
+  for (const text of texts) undoFitting(text);
   addLinesForLargeLetters(texts.filter(({ limits }) => limits.maxLines > 1));
   limitLinesToHeight(texts.filter(({ limits }) => limits.isHeightLimited));
 
@@ -65,7 +65,7 @@ export function fitTexts(texts: readonly FittedText[]): readonly NarrowedText[] 
  * Gives the text its normal size again, by resetting everything that the last fitting has changed: the measured values
  * in `text`, the font size and number of lines in the element's `style`, and the marks in its `dataset`.
  */
-export function restoreFullSize(text: FittedText): void {
+export function undoFitting(text: FittedText): void {
   const { element, limits } = text;
   text.height = undefined;
   text.maxLines = limits.maxLines;
@@ -171,37 +171,39 @@ function applyLargestFittingSizes(searches: readonly FontSizeSearch[]): void {
 class FontSizeSearch {
   private readonly font: FontMeasures;
   /** The smallest and the largest font size that may fit, as multiples of the `step`. */
-  private minSteps: number;
-  private maxSteps: number;
+  private minSizeInSteps: number;
+  private maxSizeInSteps: number;
 
   constructor(readonly text: FittedText) {
     const { step } = text.limits;
     this.font = measureFont(text);
-    this.minSteps = Math.ceil(this.font.minSize / step);
-    this.maxSteps = Math.floor(findMaxFontSize(text, this.font) / step);
+    this.minSizeInSteps = Math.ceil(this.font.minSize / step);
+    this.maxSizeInSteps = Math.floor(findMaxFontSize(text, this.font) / step);
   }
 
   get hasSizesToTry(): boolean {
-    return this.minSteps <= this.maxSteps;
+    return this.minSizeInSteps <= this.maxSizeInSteps;
   }
 
   applyNextSize(): void {
-    this.applyFontSizeAndLines(this.nextStepCount * this.text.limits.step);
+    this.applyFontSizeAndLines(this.nextSizeInSteps * this.text.limits.step);
   }
 
   narrowSearchByFit(): void {
-    if (isTooLong(this.text)) this.maxSteps = this.nextStepCount - 1;
-    else this.minSteps = this.nextStepCount + 1;
+    if (isTooLong(this.text)) this.maxSizeInSteps = this.nextSizeInSteps - 1;
+    else this.minSizeInSteps = this.nextSizeInSteps + 1;
   }
 
   /** Called after the search. If no size fits, the text gets its smallest size. */
   applyFoundSize(): void {
-    this.applyFontSizeAndLines(Math.max(this.font.minSize, this.maxSteps * this.text.limits.step));
+    this.applyFontSizeAndLines(Math.max(this.font.minSize, this.maxSizeInSteps * this.text.limits.step));
   }
 
-  private get nextStepCount(): number {
+  private get nextSizeInSteps(): number {
     // For a single line, the upper limit is nearly always the result, so it is tried first.
-    return this.text.limits.maxLines === 1 ? this.maxSteps : Math.ceil((this.minSteps + this.maxSteps) / 2);
+    return this.text.limits.maxLines === 1
+      ? this.maxSizeInSteps
+      : Math.ceil((this.minSizeInSteps + this.maxSizeInSteps) / 2);
   }
 
   /** Applies a font size, and lets the text show as many lines as fit at this size. */
@@ -320,7 +322,11 @@ function findAncestors({ parentElement }: HTMLElement): HTMLElement[] {
 }
 
 /** Returns an empty list if the text is as wide as before. */
-function findLimitingAncestorIfNarrowed({ element, width, ancestors }: NormalWidths): readonly NarrowedText[] {
+function findLimitingAncestorIfNarrowed({
+  element,
+  width,
+  ancestors,
+}: NormalWidths): readonly TextWithLimitingAncestor[] {
   if (element.clientWidth >= width) return [];
   const [limitingAncestor] =
     ancestors.find(([ancestor, normalWidth]) => normalWidth > 0 && ancestor.offsetWidth === normalWidth) ?? [];

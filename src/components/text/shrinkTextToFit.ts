@@ -1,5 +1,5 @@
 import { subscribeToRowsFarFromScreen } from '../../engine/nodes/RestingRows';
-import { type FittedText, fitTexts, restoreFullSize, type TextLimits } from './fitTexts';
+import { type FittedText, fitTexts, type TextLimits, undoFitting } from './fitTexts';
 
 /**
  * Shrinks a text until it fits into its space, and again whenever that space changes. Returns a function that stops
@@ -17,7 +17,7 @@ export function shrinkTextToFit(element: HTMLElement, limits: TextLimits): () =>
     pendingTexts.delete(text);
     observer?.unobserve(element);
     stopObservingSpace(text);
-    restoreFullSize(text);
+    undoFitting(text);
   };
 }
 
@@ -83,13 +83,13 @@ function pauseOrResumeTexts(rows: Element, arePaused: boolean): void {
     else observer?.observe(element);
     // The space around the text may change unnoticed while the rows are paused. Without a known size, the text is
     // fitted again when the rows resume.
-    if (text.space) forgetSize(text);
+    if (text.space) forgetSizeAndSpace(text);
   }
 }
 
 function refitAllTexts(): void {
   for (const text of texts.values()) {
-    forgetSize(text);
+    forgetSizeAndSpace(text);
     observer?.unobserve(text.element);
     observer?.observe(text.element);
   }
@@ -97,7 +97,7 @@ function refitAllTexts(): void {
 }
 
 /** Lets the next report of the text's size count as a change, even if the size is the same as before. */
-function forgetSize(text: ObservedText): void {
+function forgetSizeAndSpace(text: ObservedText): void {
   text.size = undefined;
   stopObservingSpace(text);
 }

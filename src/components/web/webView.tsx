@@ -17,7 +17,7 @@ import { BottomBar } from '../navigation/bottomBarFlex';
 import { Text } from '../text/Text';
 import { useReportFaultOfDocument } from '../useReportFaultOfDocument';
 import { WebViewDefinition } from './definitions';
-import { runScriptChainWhileFound } from './runScriptChainWhileFound';
+import { runScriptsAndActionsWhileFound } from './runScriptsAndActionsWhileFound';
 import { isAllowedOrigin, listHostsAllowedInWebView, resolveHttpUrl, startsWithDeepLink } from './urlRules';
 import css from './webView.module.css';
 
@@ -28,7 +28,7 @@ export const webView = component(WebViewDefinition, (view, self) => {
   const allowedHosts = listHostsAllowedInWebView(view);
   useReportFaultOfDocument(
     self,
-    pageUrl ? findUnsupportedSettings(view, pageUrl) : 'The "url" is not the URL of a web page.',
+    pageUrl ? describeUnsupportedSettings(view, pageUrl) : 'The "url" is not the URL of a web page.',
   );
   if (!pageUrl || !allowedHosts.includes(pageUrl.hostname)) {
     return onNotAllowedWidget ? <NodeView node={onNotAllowedWidget} /> : null;
@@ -157,7 +157,11 @@ function usePageScript(page: RefObject<WebPage | undefined>, script: View['jsVan
     async runUnlessStarted() {
       if (!script || run.current) return;
       run.current = new AbortController();
-      await runScriptChainWhileFound(script, (code) => page.current?.evaluateInSandboxedCopy(code), run.current.signal);
+      await runScriptsAndActionsWhileFound(
+        script,
+        (code) => page.current?.evaluateInSandboxedCopy(code),
+        run.current.signal,
+      );
     },
     reset() {
       run.current?.abort();
@@ -208,7 +212,7 @@ function Controls({ view, self, onBack, onReload }: ControlsProps): ReactNode {
 }
 
 /** Returns an error message if settings have no effect because the web page has another origin than the app. */
-function findUnsupportedSettings(view: View, pageUrl: URL): string | undefined {
+function describeUnsupportedSettings(view: View, pageUrl: URL): string | undefined {
   const hasAppOrigin = (url: string | undefined) => !url || resolveHttpUrl(url)?.origin === location.origin;
   const unsupported: string[] = (['errorUrl', 'successUrl'] as const).filter((key) => !hasAppOrigin(view[key]));
   if (!hasAppOrigin(pageUrl.href)) {

@@ -1,5 +1,5 @@
 import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useSyncExternalStore } from 'react';
-import { AlertBox } from '../../components/overlays/AlertBox';
+import { AlertMessage } from '../../components/overlays/AlertMessage';
 import { SwipeToDismiss } from '../../components/overlays/SwipeToDismiss';
 import { AlertsStyle } from '../../design/styles/pages';
 import { useStyle } from '../../design/ThemeScope';
@@ -53,7 +53,7 @@ function NoticeView({ notice, messages, overPanel }: ShownProps): ReactNode {
       data-message
     >
       <SwipeToDismiss direction={dismissDirection} onEnd={(isGone) => isGone && hide()}>
-        <AlertBox
+        <AlertMessage
           variant={status === 'userTriggeredStatus' ? 'snackbar' : 'toast'}
           alertType={status}
           message={message}

@@ -18,7 +18,7 @@ type Properties = Pick<
  * Manages the selected options, the error message and the actions of a dropdown. `kind` decides whether shoppers can
  * select one option or several.
  */
-export function useDropdown<P extends Properties>(
+export function useDropdownField<P extends Properties>(
   self: Self<P>,
   properties: Properties,
   kind: 'single' | 'multiple',

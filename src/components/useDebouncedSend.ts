@@ -8,7 +8,7 @@ import type { Edit } from '../engine/state/timeline';
  * something else. The value is also sent if the component has disappeared in the meantime, for example because its tray
  * was closed.
  */
-export function useDebounceScheduler(send: () => void) {
+export function useDebouncedSend(send: () => void) {
   const { outbox } = useNodeScope();
   const [change] = useState(() => new DebouncedChange(outbox));
   const latestSend = useRef(send);

@@ -16,7 +16,7 @@ import { IconButton } from '../buttons/IconButton';
 import { UnstyledButton } from '../buttons/UnstyledButton';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
-import css from './AlertBox.module.css';
+import css from './AlertMessage.module.css';
 
 /** A button of the message. */
 const AlertsAction = record('AlertsAction', {
@@ -80,7 +80,7 @@ interface AlertAction {
 }
 
 /** A short message in a coloured box. */
-export function AlertBox(props: AlertProps): ReactNode {
+export function AlertMessage(props: AlertProps): ReactNode {
   const { variant = 'inline', actions = [], testId } = props;
   const type = variant === 'snackbar' ? 'userTriggeredStatus' : (props.alertType ?? 'info');
   const style = useStyle(AlertsStyle);
